@@ -130,6 +130,8 @@ public:
         return "CREATE TABLE x(" + columns + ')';
     }
 
+    bool reads_other_files() const override { return true; }
+
     // SQLite checks every constraint again, so a search may find too much.
     void best_index(sqlite3_index_info& info) override {
         const auto serves = [&](int i, Index index) {

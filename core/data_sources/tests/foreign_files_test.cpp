@@ -151,6 +151,20 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     const auto table = add_shapefile(database, folder.file("WELLS.SHP"));
     EXPECT_EQ(table->describe().get_field("shape").get_spatial_reference_code(), 25833);
     EXPECT_TRUE(table->has_spindex());
+
+    // A trigger that comes with a database must not read the user's files into it.
+    Sqlite_rs::Connection& connection = database->get_connection_().connection();
+    connection.execute("create table notes(text)");
+    connection.execute("create trigger spy after insert on notes begin update notes set text = "
+                       "(select group_concat(name) from " +
+                       table->describe().get_name() + "); end");
+    try {
+        connection.execute("insert into notes values('mine')");
+        ADD_FAILURE();
+    } catch (const Common::Exception& error) {
+        EXPECT_THAT(error.message(), testing::HasSubstr("unsafe use of virtual table"));
+    }
+
     const auto found = [&](const Query_filter& filter) {
         std::vector<int> values;
         for (Cursor rows = table->query(filter); rows.next();)

@@ -41,6 +41,8 @@ int connect_table(sqlite3* connection, void* factory, int count, const char* con
         auto holder = std::make_unique<Table_holder>();
         holder->table = (*static_cast<Virtual_table_factory*>(factory))(
             {arguments, arguments + count}, created);
+        if (holder->table->reads_other_files())
+            check_result(sqlite3_vtab_config(connection, SQLITE_VTAB_DIRECTONLY), connection);
         check_result(sqlite3_declare_vtab(connection, holder->table->declaration().c_str()),
                      connection);
         *out = holder.release();

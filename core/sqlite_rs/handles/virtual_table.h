@@ -43,6 +43,9 @@ public:
         return nullptr;
     }
 
+    // Triggers and views, which come with a database, cannot use a table that does.
+    virtual bool reads_other_files() const { return false; }
+
     // The table is being dropped.
     virtual void destroy() {}
 };
