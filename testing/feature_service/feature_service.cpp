@@ -85,6 +85,9 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
         reply.cutAfter = int(qMin<qint64>(size / 2, std::numeric_limits<int>::max()));
         break;
     }
+    case Trouble::HalveBody:
+        reply.body.truncate(reply.body.size() / 2);
+        break;
     case Trouble::Stall:
         return {.stall = true};
     case Trouble::Hold:

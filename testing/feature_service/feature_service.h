@@ -73,6 +73,7 @@ public:
             None,
             Cut,       // closes the connection without a word
             CutBody,   // closes it halfway through the reply
+            HalveBody, // sends half of the reply as if it were all
             Stall,     // never answers
             Hold,      // answers once `release` is called
             Refuse,    // answers with a service error, 500

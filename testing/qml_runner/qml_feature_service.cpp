@@ -93,8 +93,9 @@ void QmlFeatureService::troubleNext(const QString& request, const QString& troub
                                     const QString& moment, int times) {
     using Trouble = FeatureService::Trouble;
     withScriptErrors(this, [&] {
-        const auto kind = enumeratorNamed<Trouble::Kind>(
-            trouble, {"None", "Cut", "CutBody", "Stall", "Hold", "Refuse", "LoginPage"});
+        const auto kind =
+            enumeratorNamed<Trouble::Kind>(trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall",
+                                                     "Hold", "Refuse", "LoginPage"});
         const auto when = enumeratorNamed<Trouble::Moment>(moment, {"Before", "After"});
         service().troubleNext(requestNamed(request), {kind, when}, times);
     });

@@ -194,6 +194,10 @@ Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer,
             continue;
         const Service_request download = attachment_request(layer, feature_id, info);
         const QByteArray data = co_await request_bytes(download);
+        if (info.size() > 0 && data.size() != info.size()) {
+            const ServiceError cut(-1, "The service sent only a part of the attachment.", {});
+            throw Job_failure(cut, Job_failure::Cause::no_answer);
+        }
         const Sent_file file({data, info.name(), info.contentType()});
         if (lost.sent.contains(file))
             co_return Found_attachment{info.attachmentId(), file};
@@ -219,8 +223,8 @@ Service_request attachment_request(const Service_request& layer, qint64 feature_
 
 QList<AttachmentInfo> read_attachment_infos(const QByteArray& reply) {
     QVariantMap json;
-    JSON_helper::load_JSON_utf8(json, reply);
-    if (!json.contains("attachmentInfos"))
+    const bool is_whole = JSON_helper::load_JSON_utf8(json, reply);
+    if (!is_whole || !json.contains("attachmentInfos"))
         throw Job_failure("The service's reply lists no attachments.");
     return Json_codec<QList<AttachmentInfo>>::read(json["attachmentInfos"]);
 }

@@ -323,6 +323,19 @@ MapTestCase {
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes", "final"])
     }
 
+    function test_aLostAttachmentIsNotMissedInHalfAnAnswer() {
+        const table = filledTable()
+        attach(table, "2", "photo.txt", "bytes")
+        service.troubleNext("AddAttachment", "Cut", "After")
+        run(table, "applyAttachmentEdits", errored)
+        for (const request of ["AttachmentInfos", "AttachmentData"]) {
+            service.troubleNext(request, "HalveBody", "After")
+            run(table, "applyAttachmentEdits", errored)
+        }
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
+    }
+
     function test_whatAColleagueHasDeleted_data() {
         return [{ tag: "deleteFeature", ids: ["2"], left: [0, 0, 1] }, { tag: "clearEdits", ids: [], left: [0, 0, 0] }]
     }
