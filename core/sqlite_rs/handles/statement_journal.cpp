@@ -1,5 +1,7 @@
 #include "core/sqlite_rs/handles/statement_journal.h"
 
+#include "core/common/ascii.h"
+
 #include <sqlite3.h>
 
 #include <algorithm>
@@ -96,10 +98,21 @@ struct Journal_vfs : sqlite3_vfs {
     sqlite3_vfs* system;
 };
 
+// A change of several databases leaves a file beside them that their journals name, and which
+// SQLite deletes with them. A journal that came with somebody's database may name any file.
+bool is_shared_journal(std::string_view name) {
+    constexpr std::size_t digit_count = 9;
+    const std::size_t start = name.size() - std::min(name.size(), digit_count);
+    return name.substr(0, start).ends_with("-mj") &&
+           std::ranges::all_of(name.substr(start), Common::Ascii::is_hex_digit);
+}
+
 int open_journal_or_file(sqlite3_vfs* vfs, const char* name, sqlite3_file* file, int flags,
                          int* granted) {
     static const sqlite3_io_methods methods = make_journal_methods();
     sqlite3_vfs* const system = static_cast<Journal_vfs*>(vfs)->system;
+    if ((flags & SQLITE_OPEN_SUPER_JOURNAL) && !is_shared_journal(name ? name : ""))
+        return SQLITE_CANTOPEN;
     if (!(flags & SQLITE_OPEN_SUBJOURNAL))
         return system->xOpen(system, name, file, flags, granted);
     auto* const memory = static_cast<char*>(sqlite3_malloc64(journal_bytes_in_memory));

@@ -8,6 +8,8 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // SQLite moves that journal to a file once one statement has changed 64 KB, as a split in an R-tree
 // does. For the rest of the transaction, every page that any statement changes then costs a system
 // call.
+//
+// It also keeps a journal from having SQLite delete a file that is none of its own.
 const char* statement_journal_vfs();
 
 } // namespace Vorl_runtimecore::Sqlite_rs

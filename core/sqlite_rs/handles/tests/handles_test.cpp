@@ -5,6 +5,9 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
+
 namespace Vorl_runtimecore::Sqlite_rs {
 namespace {
 
@@ -32,6 +35,35 @@ TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
         EXPECT_THROW(refused.release(), Common::Sqlite_constraint_exception);
     }
     EXPECT_FALSE(db.in_transaction());
+}
+
+// The journal's format is that of SQLite's documentation: a header, then the name with its length,
+// the sum of its bytes and the magic number.
+TEST(Handles, a_journal_deletes_no_other_file) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg"), diary = folder.file("diary.txt");
+    {
+        Connection made(file, Access::create);
+        made.execute("PRAGMA page_size = 4096; CREATE TABLE t (a)");
+    }
+    std::ofstream(diary) << "private";
+    const std::string magic = "\xd9\xd5\x05\xf9\x20\xa1\x63\xd7";
+    const auto number = [](std::uint32_t value) {
+        return std::string{char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    };
+    const auto pages = std::uint32_t(std::filesystem::file_size(file) / 4096);
+    std::string journal =
+        magic + number(0) + number(1) + number(pages) + number(512) + number(4096);
+    journal.resize(512);
+    std::uint32_t sum = 0;
+    for (const char c : diary)
+        sum += std::uint32_t(c);
+    journal += number(0x40000000 / 4096 + 1) + diary + number(std::uint32_t(diary.size())) +
+               number(sum) + magic;
+    std::ofstream(file + "-journal", std::ios::binary) << journal;
+
+    Connection(file, Access::read_write).execute("SELECT * FROM t");
+    EXPECT_TRUE(std::filesystem::exists(diary));
 }
 
 TEST(Handles, bind_by_name_and_clean_up_their_files) {
