@@ -13,6 +13,7 @@ Sheet {
     // Whether it may be changed and deleted.
     property bool isObservation: false
     property GeodatabaseFeatureTable teamTable
+    property ObservationSheet form
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
@@ -60,6 +61,20 @@ Sheet {
             failed(qsTr("The observation cannot be deleted."))
     }
 
+    // A change that is kept in the form goes along.
+    function give() {
+        const table = featureLayer.featureTable
+        const original = table.feature(feature.uniqueId)
+        const model = attachments.model
+        const files = Array.from({ length: model ? model.count : 0 }, (_, index) => model.get(index))
+        form.change(table, feature.uniqueId)
+        const newFiles = form.isBegun ? form.fillIn(original) : []
+        if (newFiles)
+            handover.give(table, original, files.concat(newFiles))
+        else
+            app.sheet = form // which says what is wrong
+    }
+
     function unselect() {
         if (featureLayer)
             featureLayer.clearSelection()
@@ -70,7 +85,10 @@ Sheet {
     Handover {
         id: handover
         target: sheet.teamTable
-        onDone: sheet.given(id)
+        onDone: {
+            sheet.form.forget(source, originalId)
+            sheet.given(id)
+        }
         onFailed: sheet.failed(qsTr("The team cannot take this observation."))
     }
 
@@ -100,7 +118,7 @@ Sheet {
                      sheet.featureLayer.featureTable !== sheet.teamTable
             enabled: !handover.isBusy
             text: qsTr("Give to the team")
-            onClicked: handover.give(sheet.featureLayer.featureTable, sheet.feature, attachments.model)
+            onClicked: sheet.give()
         }
         SureButton {
             id: remover

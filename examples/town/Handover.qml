@@ -17,7 +17,7 @@ Item {
     signal done(string id)
     signal failed()
 
-    function give(table, feature, attachments) {
+    function give(table, feature, files) {
         const kind = table.featureType(feature.attributeValue(table.typeIdField))
         const type = Array.from(target.featureTypes).find(type => kind && type.name === kind.name)
         const copy = type ? target.createFeatureWithType(type, feature.geometry)
@@ -29,7 +29,7 @@ Item {
 
         source = table
         originalId = feature.uniqueId
-        photos = Array.from({ length: attachments ? attachments.count : 0 }, (_, index) => attachments.get(index))
+        photos = files
         const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
         copyId = canTakeAll ? target.addFeature(copy) : "-1"
         isBusy = copyId !== "-1"

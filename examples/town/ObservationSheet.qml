@@ -86,16 +86,10 @@ Sheet {
             photo = previous
     }
 
-    // What the table has taken is on the disk when each call returns.
-    function save() {
+    // Gives the feature what the form shows. Returns the photos to attach, or null if one cannot be read.
+    function fillIn(feature) {
         const type = types[typeIndex]
-        const feature = featureId ? table && table.feature(featureId)
-                      : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
         const values = { Note: note.text }
-        if (!feature) {
-            problem = qsTr("This observation has been deleted.")
-            return
-        }
         if (!featureId)
             values.Seen = new Date()
         else if (type)
@@ -104,19 +98,40 @@ Sheet {
             feature.setAttributeValue(name, values[name])
         feature.geometry = place
 
-        const hasPhoto = takesPhotos && String(photo) !== ""
-        if (hasPhoto && !attachment.loadFromFile(photo, /\.png$/i.test(photo) ? "image/png" : "image/jpeg")) {
-            problem = qsTr("The photo cannot be read.")
+        const urls = takesPhotos && String(photo) !== "" ? [photo] : []
+        const files = urls.map(() => attachments.createObject(null))
+        const areRead = urls.every((url, index) =>
+            files[index].loadFromFile(url, /\.png$/i.test(url) ? "image/png" : "image/jpeg"))
+        problem = areRead ? "" : qsTr("The photo cannot be read.")
+        return areRead ? files : null
+    }
+
+    // The observation has been given away, with the change that was kept.
+    function forget(table, id) {
+        if (featureTable === table && featureId === id)
+            fill(original)
+    }
+
+    // What the table has taken is on the disk when each call returns.
+    function save() {
+        const type = types[typeIndex]
+        const feature = featureId ? table && table.feature(featureId)
+                      : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
+        if (!feature) {
+            problem = qsTr("This observation has been deleted.")
             return
         }
+        const files = fillIn(feature)
+        if (!files)
+            return
         const id = !featureId ? table.addFeature(feature) : table.updateFeature(featureId, feature) ? featureId : "-1"
         if (id === "-1") {
             problem = qsTr("The observation cannot be saved.")
             return
         }
-        if (hasPhoto) {
+        if (files.length > 0) {
             photoTable = table
-            table.addAttachment(id, attachment)
+            table.addAttachment(id, files[0])
         }
         const isNew = !featureId
         fill(original)
@@ -237,7 +252,7 @@ Sheet {
     }
 
     Component { id: points; Point {} }
-    GeodatabaseAttachment { id: attachment }
+    Component { id: attachments; GeodatabaseAttachment {} }
 
     Connections {
         target: sheet.photoTable

@@ -206,6 +206,7 @@ App {
         id: featureSheet
         app: app
         teamTable: team.table
+        form: observationSheet
         onChangeRequested: {
             observationSheet.change(table, id)
             app.sheet = observationSheet
