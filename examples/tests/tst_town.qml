@@ -152,7 +152,9 @@ TestCase {
         click("observe")
         findChild(app, "note").text = "Heron"
         const sheet = app.sheet
-        sheet.takePhoto("file://" + pictures + "/heron.png")
+        TestFiles.writeBytes(pictures + "/nest.png", TestTiles.png("#6b4f2a"))
+        for (const name of ["heron", "nest"])
+            sheet.takePhoto(`file://${pictures}/${name}.png`)
         sheet.takePhoto("file://" + pictures + "/broken.png")
         compare(sheet.problem, "The photo cannot be read.")
 
@@ -180,7 +182,9 @@ TestCase {
         click("close")
         click("observe")
         compare(texts("note"), ["Heron"])
-        verify(String(app.sheet.photo).endsWith("heron.png"))
+        compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["heron.png", "nest.png"])
+        click("discardPhoto")
+        compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["nest.png"])
     }
 
     function test_day_data() {
@@ -220,6 +224,8 @@ TestCase {
         observe(1475400, 7085900, "Heron")
         click("choose")
         findChild(app, "picker").item.click(StandardButton.Ok)
+        TestFiles.writeBytes(pictures + "/nest.png", TestTiles.png("#6b4f2a"))
+        app.sheet.takePhoto(`file://${pictures}/nest.png`)
         look("observation")
         type("search", "Ihlenfelder Str 20") // meanwhile; the observation waits
         tryVerify(() => texts("candidate").length > 0, patience)
@@ -253,7 +259,7 @@ TestCase {
         look("signed-in")
         click("close")
         tap(1475400, 7085900, "#1f6fd0")
-        tryVerify(() => shown("photo").length === 1, patience)
+        tryVerify(() => shown("photo").length === 2, patience)
         click("change")
         type("note", " with a fish")
         click("close")
@@ -271,14 +277,14 @@ TestCase {
         start(row.size)
         tap(1475400, 7085900, "#ff0000")
         tryVerify(() => texts("value").includes("Heron with a fish") && texts("value").includes("Bird"), patience)
-        tryVerify(() => shown("photo").some(photo => photo.status === Image.Ready), patience)
+        tryVerify(() => shown("photo").filter(photo => photo.status === Image.Ready).length === 2, patience)
         look("photo")
         click("change")
         click("Damage")
         type("note", "!")
         keyClick(Qt.Key_Return)
         tryVerify(() => texts("value").includes("Heron with a fish!") && texts("value").includes("Damage"))
-        tryVerify(() => shown("photo").length === 1, patience)
+        tryVerify(() => shown("photo").length === 2, patience)
         click("delete")
         click("deleteForGood")
         compare(map.observations.numberOfFeatures, String(known))

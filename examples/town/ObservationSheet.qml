@@ -23,13 +23,14 @@ Sheet {
     readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
     property bool takesPhotos: false
     property Point place
-    property alias photo: preview.source
-    property GeodatabaseFeatureTable photoTable // which is taking one
+    property var photos: [] // their URLs
+    // What still gets its photos: { table, id, files, isNew, message }. A table takes one at a time.
+    property var saving: null
     property string problem
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
-        note: note.text, photo: String(photo), type: typeName, place: placeText, isForTheTeam: forTheTeam.checked
+        note: note.text, photo: photos.join("\n"), type: typeName, place: placeText, isForTheTeam: forTheTeam.checked
     })
     property string placeText
     property var original: ({})
@@ -64,7 +65,7 @@ Sheet {
     function fill(values) {
         problem = ""
         note.text = values.note
-        photo = values.photo
+        photos = values.photo.split("\n").filter(url => url !== "")
         if ("place" in values) {
             typeName = values.type
             place = points.createObject(null, { json: JSON.parse(values.place) })
@@ -77,13 +78,13 @@ Sheet {
         app.settings.setValue(draftKey, isBegun ? JSON.stringify(draft) : "")
     }
 
-    // A picture that cannot be shown does not replace the one before.
+    // A picture that cannot be shown is not taken.
     function takePhoto(url) {
-        const previous = photo
-        photo = url
-        problem = preview.status === Image.Error ? qsTr("The photo cannot be read.") : ""
+        const previous = photos
+        photos = previous.filter(other => other !== String(url)).concat(String(url))
+        problem = previews.itemAt(photos.length - 1).status === Image.Error ? qsTr("The photo cannot be read.") : ""
         if (problem)
-            photo = previous
+            photos = previous
     }
 
     // Gives the feature what the form shows. Returns the photos to attach, or null if one cannot be read.
@@ -98,7 +99,7 @@ Sheet {
             feature.setAttributeValue(name, values[name])
         feature.geometry = place
 
-        const urls = takesPhotos && String(photo) !== "" ? [photo] : []
+        const urls = takesPhotos ? photos : []
         const files = urls.map(() => attachments.createObject(null))
         const areRead = urls.every((url, index) =>
             files[index].loadFromFile(url, /\.png$/i.test(url) ? "image/png" : "image/jpeg"))
@@ -114,6 +115,8 @@ Sheet {
 
     // What the table has taken is on the disk when each call returns.
     function save() {
+        if (saving)
+            return
         const type = types[typeIndex]
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
@@ -129,15 +132,22 @@ Sheet {
             problem = qsTr("The observation cannot be saved.")
             return
         }
-        if (files.length > 0) {
-            photoTable = table
-            table.addAttachment(id, files[0])
-        }
-        const isNew = !featureId
+        const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
+                                                   : qsTr("Saved on this device only")
+        saving = { table, id, files, isNew: !featureId, message }
         fill(original)
         app.sheet = null
-        saved(isNew ? "" : id, !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
-                                                          : qsTr("Saved on this device only"))
+        goOn()
+    }
+
+    function goOn() {
+        const { table, id, files, isNew, message } = saving
+        if (files.length > 0) {
+            table.addAttachment(id, files.shift())
+            return
+        }
+        saving = null
+        saved(isNew || app.sheet ? "" : id, message) // what was opened meanwhile stays
     }
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
@@ -183,13 +193,35 @@ Sheet {
 
         TextButton { text: qsTr("Camera"); icon.source: "icons/camera.svg"; onClicked: pick(cameras) }
         TextButton { objectName: "choose"; text: qsTr("Photos"); icon.source: "icons/picture.svg"; onClicked: pick(choosers) }
-        Image {
-            id: preview
-            Layout.preferredWidth: 56
-            Layout.preferredHeight: 40
-            sourceSize.width: 112
-            fillMode: Image.PreserveAspectFit
-            autoTransform: true
+    }
+
+    Flow {
+        Layout.fillWidth: true
+        visible: sheet.takesPhotos && sheet.photos.length > 0
+        spacing: 8
+
+        Repeater {
+            id: previews
+            model: sheet.photos
+
+            Image {
+                width: 96
+                height: 72
+                source: modelData
+                sourceSize.width: 192
+                fillMode: Image.PreserveAspectFit
+                autoTransform: true
+
+                IconButton {
+                    objectName: "discardPhoto"
+                    anchors { right: parent.right; top: parent.top }
+                    width: 32
+                    radius: 16
+                    symbol: "close"
+                    hint: qsTr("Discard")
+                    onClicked: sheet.photos = sheet.photos.filter(url => url !== modelData)
+                }
+            }
         }
     }
 
@@ -221,6 +253,7 @@ Sheet {
         TextButton {
             objectName: "save"
             visible: !discarder.isAsking
+            enabled: !sheet.saving
             highlighted: true
             text: qsTr("Save")
             onClicked: sheet.save()
@@ -255,10 +288,12 @@ Sheet {
     Component { id: attachments; GeodatabaseAttachment {} }
 
     Connections {
-        target: sheet.photoTable
+        target: sheet.saving ? sheet.saving.table : null
         function onAddAttachmentStatusChanged() {
-            if (sheet.photoTable.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
-                sheet.saved("", qsTr("Saved, but without the photo"))
+            if (target.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
+                sheet.saving.message = qsTr("Saved, but without the photo")
+            if (target.addAttachmentStatus !== Enums.AttachmentEditStatusInProgress)
+                Qt.callLater(sheet.goOn)
         }
     }
 }
