@@ -213,7 +213,7 @@ App {
         }
         onFailed: notice.show(message)
         onGiven: {
-            app.finish(qsTr("The team has it now"))
+            app.finish(qsTr("The team gets it with the next sync"))
             app.showFeature(map.teamLayer, id)
         }
         onDeleted: {

@@ -109,7 +109,7 @@
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
-    <message><source>The team has it now</source><translation>أصبحت لدى الفريق</translation></message>
+    <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
 </context>
 <context>
     <name>data</name>

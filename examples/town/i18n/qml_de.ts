@@ -109,7 +109,7 @@
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
-    <message><source>The team has it now</source><translation>Das Team hat sie jetzt</translation></message>
+    <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -109,7 +109,7 @@
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
-    <message><source>The team has it now</source><translation>チームに渡しました</translation></message>
+    <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
 </context>
 <context>
     <name>data</name>
