@@ -33,6 +33,9 @@ void QmlFeatureLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this,
             &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
+    // It is black until there is a drawing.
+    connect(this, &QmlLayer::statusChanged, this, &QmlFeatureLayer::selectionColorChanged,
+            Qt::UniqueConnection);
 }
 
 void QmlFeatureLayer::disconnectSignals() {
@@ -40,7 +43,7 @@ void QmlFeatureLayer::disconnectSignals() {
     disconnect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this, nullptr);
 }
 
-// Both may be the table's own now.
+// All three may be the table's own now.
 void QmlFeatureLayer::onLayerCreateComplete() {
     const QPointer<QmlFeatureLayer> alive(this);
     QmlLayer::onLayerCreateComplete();
@@ -48,6 +51,7 @@ void QmlFeatureLayer::onLayerCreateComplete() {
         return;
     emit nameChanged();
     emit rendererChanged();
+    emit geometryTypeChanged();
 }
 
 QmlFeatureTable* QmlFeatureLayer::featureTable() {
@@ -79,6 +83,8 @@ void QmlFeatureLayer::onTableStatusChanged() {
     const VorlRuntimeQt::FeatureTable* const table = m_table->rtFeatureTable();
     if (table && table != rtFeatureLayer()->featureTable())
         createFeatureLayer();
+    else
+        emit geometryTypeChanged(); // which a service tells late
 }
 
 void QmlFeatureLayer::createFeatureLayer() {
@@ -95,6 +101,8 @@ void QmlFeatureLayer::createFeatureLayer() {
     exchangeRtLayer(layer);
     if (alive && hadSelection)
         emit selectionChanged();
+    if (alive)
+        emit geometryTypeChanged();
 }
 
 QString QmlFeatureLayer::geometryTypeString() const {

@@ -30,8 +30,8 @@ class QmlFeatureLayer : public QmlLayer {
     // a description, as in a GeoPackage or a shapefile, a warning tells that there are none. The
     // labels of all layers are drawn above the layers, and so above graphics too.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
-    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
-    Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
+    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)
 
 public:
     QmlFeatureLayer(VorlRuntimeQt::FeatureLayer* layer, QObject* parent);
@@ -90,6 +90,7 @@ public:
 
 signals:
     void featureTableChanged();
+    void geometryTypeChanged();
     void selectionChanged();
     void rendererChanged();
 

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/unadded_child.h"
+#include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 
@@ -25,10 +26,12 @@ int QmlGroupLayerBase::add(QmlLayer* layer) {
         raiseError(QmlEnums::CategoryParameter, "Null layer not added");
         return -1;
     }
+    const LayerChanges changes({layer->rtLayer()});
     const int index = rtGroupLayerBase()->add(layer->rtLayer());
     if (index != -1) {
         setLayerParentToMap(layer);
         emit layersChanged();
+        changes.tell();
     }
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer added @" << index;
     return index;
@@ -41,12 +44,14 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
     }
     if (index == size()) // the runtime inserts only below a layer
         return add(layer) != -1;
+    const LayerChanges changes({layer->rtLayer()});
     const bool added =
         guarded(false, [&] { return rtGroupLayerBase()->addLayerAt(layer->rtLayer(), index); });
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer add at index" << index << added;
     if (added) {
         setLayerParentToMap(layer);
         emit layersChanged();
+        changes.tell();
     }
     return added;
 }
@@ -71,18 +76,24 @@ QmlLayer* QmlGroupLayerBase::layerByName(const QString& layerName) const {
 }
 
 void QmlGroupLayerBase::removeLayerByIndex(int index) {
+    const LayerChanges changes(rtGroupLayerBase()->getLayers());
     rtGroupLayerBase()->remove(index);
     emit layersChanged();
+    changes.tell();
 }
 
 void QmlGroupLayerBase::removeLayerByName(const QString& layerName) {
+    const LayerChanges changes(rtGroupLayerBase()->getLayers());
     rtGroupLayerBase()->remove(layerName);
     emit layersChanged();
+    changes.tell();
 }
 
 void QmlGroupLayerBase::removeAllLayers() {
+    const LayerChanges changes(rtGroupLayerBase()->getLayers());
     rtGroupLayerBase()->removeAllLayers();
     emit layersChanged();
+    changes.tell();
 }
 
 QmlGroupLayer::QmlGroupLayer(QObject* parent)

@@ -59,7 +59,7 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference)
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
                    statusChanged)
-    Q_PROPERTY(QmlMap* map READ map CONSTANT)
+    Q_PROPERTY(QmlMap* map READ map NOTIFY mapChanged)
     Q_PROPERTY(QUrl thumbnail READ thumbnail WRITE setThumbnail NOTIFY thumbnailUrlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
@@ -154,6 +154,7 @@ signals:
     void progressChanged();
     void waitingForNetworkChanged();
     void statusChanged();
+    void mapChanged();
     void layerIdChanged();
     void urlChanged();
     void opacityChanged();

@@ -41,7 +41,13 @@ QmlEnums::GridType QmlGrid::gridType() const {
 }
 
 void QmlGrid::setGridType(QmlEnums::GridType type) {
+    const bool wasVisible = visible();
+    const bool wereLabelsVisible = labelVisible();
     change(rtGrid(), &Grid::gridType, &Grid::setGridType, type, &QmlGrid::gridTypeChanged);
+    if (visible() != wasVisible)
+        emit visibleChanged();
+    if (labelVisible() != wereLabelsVisible)
+        emit labelVisibleChanged();
 }
 
 int QmlGrid::levelCount() const {

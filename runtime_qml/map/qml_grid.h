@@ -23,7 +23,7 @@ class QmlGrid : public QmlObject {
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
     Q_PROPERTY(bool labelVisible READ labelVisible WRITE setLabelVisible NOTIFY labelVisibleChanged)
     Q_PROPERTY(QmlEnums::GridType gridType READ gridType WRITE setGridType NOTIFY gridTypeChanged)
-    Q_PROPERTY(int levelCount READ levelCount CONSTANT)
+    Q_PROPERTY(int levelCount READ levelCount NOTIFY gridTypeChanged)
 
 public:
     QmlGrid(VorlRuntimeQt::Map* map, QObject* parent);

@@ -1,6 +1,7 @@
 #include "runtime_qml/map/qml_map.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qt/map/view/map_quick_item.h"
 #include "utility_qt/list_owner.h"
@@ -20,6 +21,7 @@ QSizeF viewSizeFor(const QSizeF& size) {
 
 QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
     setFlag(ItemHasContents);
+    connect(this, &QmlMap::layersChanged, this, &QmlMap::layerNamesChanged);
     create();
 }
 
@@ -80,6 +82,7 @@ void QmlMap::tearDown() {
 }
 
 void QmlMap::reset() {
+    const LayerChanges changes(m_map->layers());
     // Not at once: this may be a handler of an event that the view is being given.
     if (m_view) {
         connect(m_view, &QObject::destroyed, m_map, &QObject::deleteLater);
@@ -91,6 +94,7 @@ void QmlMap::reset() {
     delete m_spatialReference; // a handler of the status may have read the old map's
     create();
     QmlObject::emitPropertiesChanged(this, QQuickItem::staticMetaObject); // it is as a new one
+    changes.tell();
 }
 
 void QmlMap::classBegin() {
@@ -149,6 +153,10 @@ void QmlMap::onMapReady() {
     emit spatialReferenceChanged();
     emit extentChanged();
     emit mapScaleChanged();
+    // The first layer's, if the application has set none.
+    emit fullExtentChanged();
+    emit minMapScaleChanged();
+    emit maxMapScaleChanged();
 }
 
 void QmlMap::onExtentChanged() {

@@ -38,7 +38,7 @@ class QmlMap : public QQuickItem {
 
     Q_PROPERTY(QQmlListProperty<QmlLayer> layers READ layers NOTIFY layersChanged)
     Q_PROPERTY(int layerCount READ layerCount NOTIFY layerCountChanged)
-    Q_PROPERTY(QStringList layerNames READ layerNames NOTIFY layersChanged)
+    Q_PROPERTY(QStringList layerNames READ layerNames NOTIFY layerNamesChanged)
 
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
@@ -282,6 +282,7 @@ signals:
     void extentChanged();
     void fullExtentChanged();
     void layersChanged();
+    void layerNamesChanged();
     void spatialReferenceChanged();
 
     // Also for the first finger on the map, like all signals of the mouse.

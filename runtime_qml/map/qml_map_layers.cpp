@@ -1,6 +1,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/unadded_child.h"
+#include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/map/qml_map.h"
 #include "utility_qt/secret_utility.h"
@@ -35,6 +36,7 @@ void QmlMap::followLayer(QmlLayer* layer) {
     layer->setParent(this);
     connect(layer, &QObject::destroyed, this, &QmlMap::emitLayersChanged,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    connect(layer, &QmlLayer::nameChanged, this, &QmlMap::layerNamesChanged, Qt::UniqueConnection);
     if (m_status == QmlEnums::MapStatusReady)
         layer->onMapReady();
 }
@@ -56,11 +58,13 @@ bool QmlMap::addLayer(QmlLayer* layer) {
         return false;
     }
     const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
+    const LayerChanges changes({layer->rtLayer()});
     const bool added = m_map->addLayer(layer->rtLayer());
     if (added)
         followLayer(layer);
     else
         warnOfRefusal(*layer, wasInMap);
+    changes.tellMaps();
     emit layer->statusChanged();
     if (m_status == QmlEnums::MapStatusUninitialized)
         setStatus(QmlEnums::MapStatusInitializing);
@@ -78,12 +82,14 @@ bool QmlMap::insertLayer(QmlLayer* layer, int index) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << "index=" << index << layer
                      << SecretUtility::masked(layer->property("url").toString());
     const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
+    const LayerChanges changes({layer->rtLayer()});
     if (!m_map->insertLayer(layer->rtLayer(), index)) {
         warnOfRefusal(*layer, wasInMap);
         return false;
     }
     followLayer(layer);
     emitLayersChanged();
+    changes.tell();
     return true;
 }
 
@@ -100,8 +106,10 @@ void QmlMap::removeLayer(QmlLayer* layer) {
                    << "Null layer";
         return;
     }
+    const LayerChanges changes(m_map->layers());
     m_map->removeLayer(layer->rtLayer());
     emitLayersChanged();
+    changes.tell();
 }
 
 void QmlMap::removeLayerByIndex(int index) {
@@ -110,13 +118,17 @@ void QmlMap::removeLayerByIndex(int index) {
                    << "Invalid layer index: " << index;
         return;
     }
+    const LayerChanges changes(m_map->layers());
     m_map->removeLayer(index);
     emitLayersChanged();
+    changes.tell();
 }
 
 void QmlMap::removeAll() {
+    const LayerChanges changes(m_map->layers());
     m_map->removeAll();
     emitLayersChanged();
+    changes.tell();
 }
 
 bool QmlMap::containsLayer(QmlLayer* layer) const {

@@ -33,13 +33,10 @@ void QmlMap::setFullExtent(QmlEnvelope* extent) {
 
 // The full extent first, since the map jumps to it.
 void QmlMap::applyPendingExtents() {
-    const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt);
-    if (fullExtent)
+    if (const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt))
         m_map->setFullExtent(inMapReference(*fullExtent));
     if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
         m_map->setExtent(inMapReference(*extent));
-    if (fullExtent)
-        emit fullExtentChanged();
 }
 
 VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& envelope) const {

@@ -200,7 +200,9 @@ void QmlGraphic::moveTo(const QVariant& point) {
     const Point target = QmlPoint::rtPoint(point);
     if (target.isEmpty())
         return raiseError(QmlEnums::CategoryParameter, "Cannot move to null point");
-    succeeds([&] { rtGraphic()->holder()->move_held(int(rtGraphic()->uniqueId()), target); });
+    Graphic* const graphic = rtGraphic();
+    if (succeeds([&] { graphic->holder()->move_held(int(graphic->uniqueId()), target); }))
+        emit graphic->contentChanged(Feature::Content::Geometry);
 }
 
 bool QmlGraphic::inLayerCheck() {

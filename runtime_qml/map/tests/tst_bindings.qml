@@ -1,0 +1,97 @@
+import QtQuick 2.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+
+// Binds to each property of a map and of what is on it, and looks for bindings that go on showing an
+// old value.
+MapTestCase {
+    id: test
+    name: "Bindings"
+
+    // The engine warns of bindings to these, which the map has with a signal.
+    readonly property var withoutSignal: ["extent", "resolution", "spatialReference", "defaultSpatialReference",
+                                          "minScale", "maxScale", "groupLayerId", "selectionIds", "json"]
+    // A table has bindings of its own, and off the map a layer has no brightness.
+    readonly property var excepted: ["parts", "objects", "featureTable", "brightness"]
+
+    Component {
+        id: scene
+
+        Map {
+            property alias path: geodatabase.path
+            readonly property var parts: ({map: this, grid: grid, features: features, tiles: tiles,
+                                           group: group, grouped: grouped, graphic: graphic})
+
+            width: 256
+            height: 256
+
+            Geodatabase { id: geodatabase }
+            FeatureLayer {
+                id: features
+                featureTable: GeodatabaseFeatureTable {
+                    geodatabase: geodatabase
+                    featureServiceLayerName: "Water"
+                }
+            }
+            KartixLocalTiledLayer { id: tiles; path: world }
+            GroupLayer {
+                id: group
+                GraphicsLayer { id: grouped }
+            }
+            GraphicsLayer {
+                Graphic { id: graphic; geometry: Point { x: 1; y: 2 } symbol: SimpleMarkerSymbol {} }
+            }
+        }
+    }
+    Component { id: plainItem; Item {} }
+    Component {
+        id: binding
+
+        QtObject {
+            property var object
+            property string name
+            readonly property string shown: test.textOf(object[name])
+        }
+    }
+
+    function textOf(value) {
+        return value && value.xMin !== undefined ? [value.xMin, value.yMin, value.xMax, value.yMax].join()
+             : value && value.toJSON ? JSON.stringify(value.toJSON())
+             : typeof value === "object" && value && value.length !== undefined ? value.length + " elements"
+             : String(value)
+    }
+
+    function test_showWhatIsThere() {
+        const map = createTemporaryObject(scene, this)
+        const item = createTemporaryObject(plainItem, this)
+        const bound = []
+        for (const part in map.parts) {
+            const object = map.parts[part]
+            for (const name in object) {
+                if (name in item || excepted.includes(name) || typeof object[name] === "function" ||
+                        (object !== map && withoutSignal.includes(name)))
+                    continue
+                bound.push({part: part, binding: binding.createObject(map, {object: object, name: name})})
+            }
+        }
+        verify(bound.length > 100)
+
+        for (const change of [
+                 () => { map.path = TestFiles.townGeodatabase(); tryCompare(map, "status", Enums.MapStatusReady) },
+                 () => map.grid.gridType = Enums.GridTypeUtm,
+                 () => map.parts.graphic.moveTo({x: 5, y: 6}),
+                 () => map.removeLayer(map.parts.features),
+                 () => map.insertLayer(map.parts.features, 0),
+                 () => map.removeLayer(map.parts.group),
+                 () => map.addLayer(map.parts.group),
+                 () => map.parts.group.removeAllLayers(),
+                 () => map.removeAll(),
+                 () => map.addLayer(map.parts.tiles),
+                 () => map.reset()]) {
+            change()
+            eventually(() => bound.map(({part, binding}) => [part + "." + binding.name, binding.shown,
+                                                             textOf(binding.object[binding.name])])
+                                  .filter(([name, shown, value]) => shown !== value).join("; "), "")
+        }
+    }
+}
