@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     const QString path = FileUtility::resolvedPath("~/notes/today.txt");
+//     if (!FileUtility::mkpath(QFileInfo(path).dir()) || !FileUtility::writeFile(path, "Oak"))
+//         qWarning("%s cannot be written.", qUtf8Printable(path));
+//     const QByteArray text = FileUtility::readFile(path); // null if there is no such file
+
 #include <QDateTime>
 #include <QDir>
 #include <QUrl>

@@ -1,5 +1,11 @@
 #pragma once
 
+// An example:
+//
+//     const QVariantMap oak = JsonUtility::toVariantMap(QByteArray(R"({"height": 21.5})"), true);
+//     const double height = oak["height"].toDouble();
+//     const QByteArray json = JsonUtility::toBytes({{"seen", QDateTime::currentDateTime()}});
+
 #include <QVariant>
 
 // JSON text to variants and back. For any thread.

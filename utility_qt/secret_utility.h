@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     const QUrl url("https://maps.example/query?token=abc&f=json");
+//     qWarning() << "No answer from" << SecretUtility::masked(url); // …?token=***&f=json
+//     const bool mayGetToken = SecretUtility::mayReceiveSecretOf(QUrl("https://other.example"),
+//     url);
+
 #include <QUrl>
 #include <QVariant>
 

@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     static_assert(Ascii::equals_ignoring_case("Shape", "SHAPE"));
+//     static_assert(Ascii::trim(" 12 \n") == "12");
+//     std::map<std::string, int, Case_independent_less> columns{{"Name", 1}};
+//     const bool is_there = columns.contains("NAME"); // true
+
 #include <algorithm>
 #include <cstddef>
 #include <string>

@@ -1,5 +1,14 @@
 #pragma once
 
+// An example:
+//
+//     try {
+//         throw Invalid_argument_exception("The width is negative.", Library::common);
+//     } catch (const Exception& error) {
+//         // code() is 3, what() "Invalid argument", and message() says what happened here.
+//         report("%s: %s", error.what(), error.message().c_str());
+//     }
+
 #include <algorithm>
 #include <concepts>
 #include <cstddef>

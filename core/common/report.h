@@ -1,5 +1,10 @@
 #pragma once
 
+// An example:
+//
+//     // The Qt layers send these texts into the app's log.
+//     report("%s has %d unreadable rows.", "trees.geodatabase", 3);
+
 namespace Vorl_runtimecore::Common {
 
 // Tells whoever reads the log of a trouble that no caller hears of. The text is one message,

@@ -1,5 +1,13 @@
 #pragma once
 
+// An example:
+//
+//     std::string text = "x=";
+//     String_utils::append_double(0.1, 6, text); // "x=0.1", whatever the user's locale
+//     double x = 0;
+//     if (String_utils::str_to_double(std::string_view(text).substr(2), x) == 0)
+//         report("%s holds no number.", text.c_str());
+
 #include "core/common/ascii.h"
 
 #include <cstddef>

@@ -1,5 +1,15 @@
 #pragma once
 
+// An example:
+//
+//     struct Counter {
+//         static Job<int> count(QByteArray bytes) {
+//             co_await pause_for(std::chrono::seconds(1)); // holds no thread
+//             co_return co_await on_pool([](QByteArray text) { return int(text.count('a')); },
+//             bytes);
+//         }
+//     };
+
 #include "runtime_qt/core/job_run.h"
 
 #include <QTimer>

@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     QVariantMap reply;
+//     if (!JSON_helper::load_JSON_utf8(reply, R"({"error": {"code": 498}})"))
+//         qWarning("The reply is no JSON object.");
+//     const bool is_expired = JSON_helper::check_error(reply) == Reply_code::invalid_token;
+
 #include <QByteArray>
 #include <QString>
 #include <QVariant>

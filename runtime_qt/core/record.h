@@ -1,5 +1,18 @@
 #pragma once
 
+// An example:
+//
+//     struct Road {
+//         QString name;
+//         int lanes = 1;
+//     };
+//     const Record<Road> rows{
+//         Record<Road>::Row("name", &Road::name),
+//         Record<Road>::Row("lanes", &Road::lanes).missing_is(1).omits(1),
+//     };
+//     Road road;
+//     rows.read(road, {{"name", "Ring"}}); // and rows.write(road) gives the same back
+
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/literals.h"
 

@@ -1,5 +1,13 @@
 #pragma once
 
+// An example:
+//
+//     const SpatialReference wgs84(4326);
+//     const Point bern(7.4386, 46.9511, wgs84);
+//     const Geometry there = GeometryEngine::project(bern, SpatialReference(2056));
+//     if (there.isEmpty())
+//         qWarning() << GeometryEngine::error(true);
+
 #include "runtime_qt/geometry/geodesic_parameters.h"
 #include "runtime_qt/geometry/measurement_results.h"
 #include "runtime_qt/geometry/multi_path.h"

@@ -41,8 +41,6 @@ public:
         return false;
     }
 
-    const std::vector<Override>& get_entries() const { return entries_; }
-
     // Both copy deeply; the first appends.
     void copy_to(Overrides& target) const;
     std::unique_ptr<Overrides> clone() const;

@@ -1,5 +1,15 @@
 #pragma once
 
+// An example:
+//
+//     const auto database = Database::open_database("trees.geodatabase");
+//     const std::shared_ptr<Table> trees = database->open<Table>("Trees");
+//     const auto transaction = database->start_transaction();
+//     trees->insert({{"Name", "Old oak"}, {"Height", 21.5}});
+//     transaction->commit(); // without it, the transaction's end takes the row back
+//     for (Cursor rows = trees->query({"", "Height > 20"}); rows.next();)
+//         std::cout << rows["Name"].as<std::string>() << '\n';
+
 #include "core/geodatabase/base/difference_from.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/sql/sqlite_database.h"

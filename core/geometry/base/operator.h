@@ -1,5 +1,13 @@
 #pragma once
 
+// An example:
+//
+//     #include "core/geometry/operators/operator_buffer.h"
+//     const auto reference = Spatial_reference::create(2056);
+//     const std::shared_ptr<Geometry> tree = std::make_shared<Point>(2600000, 1200000);
+//     const std::shared_ptr<Geometry> crown =
+//         Operator_buffer::local()->execute(tree, reference, 5, nullptr); // 5 metres around it
+
 #include "core/geometry/model/geometry.h"
 #include "core/geometry/model/geometry_accelerators.h"
 #include "core/geometry/model/progress_tracker.h"

@@ -81,7 +81,6 @@ public:
     double get_semi_major_axis() const { return shape_.semi_major_axis; }
     double get_semi_minor_axis() const { return shape_.semi_major_axis * shape_.axis_ratio; }
     double get_axis_ratio() const { return shape_.axis_ratio; }
-    double get_rotation() const { return shape_.rotation; }
     Point_2D get_center() const { return shape_.center; }
     double get_start_angle() const { return shape_.start_angle; }
     double get_sweep_angle() const { return shape_.sweep_angle; }

@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     Envelope area(0, 0, 10, 5);
+//     area.merge(Point(12, 7, 300)); // now reaches to 12, 7, and has a range of z
+//     area.inflate(1, 1);
+//     const double width = area.get_box().get_width(); // 14
+
 #include "core/geometry/model/attribute_values.h"
 #include "core/geometry/model/geometry.h"
 

@@ -1,5 +1,15 @@
 #pragma once
 
+// An example:
+//
+//     #include "core/geometry/model/polygon.h"
+//     Polygon square;
+//     square.add_envelope(Envelope_2D{0, 0, 10, 10}, false);
+//     const std::unique_ptr<Geometry> copy = square.clone();
+//     const Envelope_2D box = copy->get_envelope_2D(); // 0 to 10
+//     copy->add_attribute(Vertex_description::Semantics::Z); // 0 at each vertex
+//     const bool is_area = Geometry::is_area(copy->get_geometry_type());
+
 #include "core/geometry/model/envelope_2d.h"
 #include "core/geometry/model/envelope_3d.h"
 #include "core/geometry/model/geometry_exception.h"

@@ -1,5 +1,17 @@
 #pragma once
 
+// An example:
+//
+//     #include "core/geometry/model/polyline.h"
+//     Polyline track;
+//     track.start_path(Point_2D{0, 0});
+//     track.line_to(Point_2D{3, 4});
+//     track.add_path(std::array{Point_2D{10, 0}, Point_2D{10, 5}}); // a second part
+//     for (std::int64_t path = 0; path < track.get_path_count(); ++path) {
+//         for (const Point_2D& vertex : track.get_path_points(path))
+//             std::cout << vertex.x << ' ' << vertex.y << '\n';
+//     }
+
 #include "core/geometry/model/multi_path_impl.h"
 #include "core/geometry/model/multi_vertex_geometry.h"
 #include "core/geometry/model/segment_iterator.h"

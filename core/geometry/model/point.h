@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     Point summit(7.658, 45.976, 4478); // x, y, z
+//     summit.set_m(12.5);
+//     if (!summit.is_empty()) // reading an empty point throws
+//         std::cout << summit.get_z() << " metres\n";
+
 #include "core/geometry/model/attribute_values.h"
 #include "core/geometry/model/geometry.h"
 

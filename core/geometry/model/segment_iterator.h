@@ -104,7 +104,6 @@ public:
     const Segment* next_segment();
 
     // Knows the path and the vertices of the segment returned last.
-    const Segment_iterator& get_segment_iterator() const { return iterator_; }
     std::int64_t get_path_index() const { return iterator_.get_path_index(); }
     std::int64_t get_start_point_index() const { return iterator_.get_start_point_index(); }
 

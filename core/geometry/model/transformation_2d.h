@@ -19,7 +19,6 @@ struct Transformation_2D {
 
     friend constexpr bool operator==(const Transformation_2D&, const Transformation_2D&) = default;
 
-    void set_identity() { *this = {}; }
     void set_zero() { *this = {0, 0, 0, 0, 0, 0}; }
     void set_shift(double dx, double dy) { *this = {1, 0, dx, 0, 1, dy}; }
     void set_scale(double sx, double sy) { *this = {sx, 0, 0, 0, sy, 0}; }

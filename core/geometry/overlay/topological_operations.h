@@ -118,8 +118,6 @@ public:
                                  double tolerance, bool winding, bool dirty,
                                  Progress_tracker* tracker);
 
-    const Topo_graph& get_topo_graph() const { return graph_; }
-
 private:
     struct Pair_overlay;
 

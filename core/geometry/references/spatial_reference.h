@@ -1,5 +1,14 @@
 #pragma once
 
+// An example:
+//
+//     #include "core/geometry/projecting/operator_project.h"
+//     const auto from = Spatial_reference::create(Spatial_reference::WGS_1984);
+//     const auto to = Spatial_reference::create(2056);
+//     const auto way = Projection_transformation::create(from, to); // with a datum shift, if any
+//     Point_2D bern{7.4386, 46.9511};
+//     Operator_project::local()->transform(way, &bern, 1, &bern);
+
 #include "core/geometry/references/precision_descriptor.h"
 #include "core/geometry/references/unit.h"
 

@@ -102,7 +102,6 @@ public:
 
     // All handles so far are below these.
     std::int64_t get_vertex_index_limit() const { return std::ssize(vertices_.records); }
-    std::int64_t get_path_index_limit() const { return std::ssize(paths_.records); }
 
     const Vertex_description* get_vertex_description() const { return description_; }
     bool has_attributes() const { return row_size_ > 0; } // beyond x and y
@@ -128,9 +127,7 @@ public:
     // Geometry records.
 
     Handle get_first_geometry() const { return first_geometry_; }
-    Handle get_last_geometry() const { return last_geometry_; }
     Handle get_next_geometry(Handle geometry) const { return geometries_[geometry].next; }
-    Handle get_prev_geometry(Handle geometry) const { return geometries_[geometry].prev; }
     Geometry_type get_geometry_type(Handle geometry) const { return geometries_[geometry].type; }
     Handle get_first_path(Handle geometry) const { return geometries_[geometry].first; }
     Handle get_last_path(Handle geometry) const { return geometries_[geometry].last; }
@@ -140,7 +137,6 @@ public:
     // Paths.
 
     Handle get_next_path(Handle path) const { return paths_[path].next; }
-    Handle get_prev_path(Handle path) const { return paths_[path].prev; }
     Handle get_geometry_from_path(Handle path) const { return paths_[path].geometry; }
     Handle get_first_vertex(Handle path) const { return paths_[path].first; }
     Handle get_last_vertex(Handle path) const { return paths_[path].last; }
@@ -166,9 +162,8 @@ public:
     // Returns the next path.
     Handle remove_path(Handle path);
 
-    // Positive when clockwise. Stays cached, whatever moves, until `invalidate_ring_area`.
+    // Positive when clockwise. Stays cached, whatever moves.
     double get_ring_area(Handle path);
-    void invalidate_ring_area(Handle path) { set_flag_(path, path_area_cached, false); }
 
     // Vertices.
 
@@ -280,16 +275,6 @@ public:
     void set_next_vertex_(Handle vertex, Handle next) { vertices_[vertex].next = link_(next); }
     void set_prev_vertex_(Handle vertex, Handle prev) { vertices_[vertex].prev = link_(prev); }
     void set_path_to_vertex_(Handle vertex, Handle path) { vertices_[vertex].path = link_(path); }
-    void set_first_vertex_(Handle path, Handle vertex) { paths_[path].first = link_(vertex); }
-    void set_last_vertex_(Handle path, Handle vertex) { paths_[path].last = link_(vertex); }
-    void set_path_size_(Handle path, std::int64_t size) { paths_[path].size = link_(size); }
-    void set_path_flags_(Handle path, int flags) { paths_[path].flags = flags; }
-    void set_geometry_path_count_(Handle geometry, std::int64_t count) {
-        geometries_[geometry].paths = count;
-    }
-    void set_geometry_vertex_count_(Handle geometry, std::int64_t count) {
-        geometries_[geometry].points = count;
-    }
 
     // Sets the geometry's two counts from its list of paths and their sizes.
     void recount_geometry_(Handle geometry);

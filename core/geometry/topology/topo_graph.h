@@ -48,9 +48,6 @@ public:
     const std::shared_ptr<Edit_shape>& get_shape() const { return shape_; }
     std::int64_t get_geometry_ID(std::int64_t geometry) const { return geometry_IDs_[geometry]; }
 
-    // The first bit that is no geometry's id.
-    std::int64_t get_outside_marker() const { return outside_marker_; }
-
     // Clusters are numbered by y, then x.
     std::int64_t get_cluster_count() const { return std::ssize(clusters_); }
     std::int64_t get_first_cluster() const { return clusters_.empty() ? -1 : 0; }
@@ -58,7 +55,6 @@ public:
     std::int64_t get_next_cluster(std::int64_t cluster) const {
         return cluster < get_last_cluster() ? cluster + 1 : -1;
     }
-    std::int64_t get_prev_cluster(std::int64_t cluster) const { return cluster - 1; }
     Point_2D get_xy(std::int64_t cluster) const { return positions_[cluster]; }
     void get_xy(std::int64_t cluster, Point_2D& point) const { point = get_xy(cluster); }
     std::int64_t get_cluster_parentage(std::int64_t cluster) const {
@@ -184,7 +180,6 @@ public:
     int create_user_index_for_chains() { return user_indices_.create(chains_.size()); }
     void delete_user_index_for_half_edges(int index) { user_indices_.remove(index); }
     void delete_user_index_for_clusters(int index) { user_indices_.remove(index); }
-    void delete_user_index_for_chains(int index) { user_indices_.remove(index); }
     std::int64_t get_half_edge_user_index(std::int64_t half_edge, int index) const {
         return user_indices_.slots[index][half_edge];
     }

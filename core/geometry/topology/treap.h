@@ -48,7 +48,6 @@ public:
     void set_comparator(std::shared_ptr<Comparator> comparator) {
         comparator_ = std::move(comparator);
     }
-    Comparator* get_comparator() const { return comparator_.get(); }
 
     void set_capacity(std::int64_t record_count) { pool_.set_capacity(record_count); }
 

@@ -61,8 +61,6 @@ public:
     std::int32_t get_service_id() const { return service_id_; }
     const std::string& get_name() const { return name_; }
     const std::string& get_table_name() const { return table_name_; }
-    std::uint32_t get_capabilities() const { return capabilities_; }
-    bool has_advanced_drawing_info() const { return has_advanced_drawing_info_; }
 
     // Bare names; the last two may be empty.
     const std::string& get_oid_field_name() const { return oid_field_; }

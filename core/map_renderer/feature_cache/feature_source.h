@@ -18,9 +18,6 @@ public:
 
     // The area that a replica was made for, which every new shape must touch. They are null and
     // empty without one.
-    const std::shared_ptr<Geometry::Geometry>& get_replica_extent() const {
-        return replica_extent_;
-    }
     const Geometry::Envelope& get_replica_envelope() const { return replica_envelope_; }
 
     // Makes the renderer of the stored drawing information, if that has one. It is null till then.

@@ -57,7 +57,6 @@ public:
     void set_default_label(std::string label) { default_label_ = std::move(label); }
 
     // These two are only kept and written back.
-    const std::string& classification_method() const { return classification_method_; }
     void set_classification_method(std::string name) { classification_method_ = std::move(name); }
     const Symbol_ptr& background_fill_symbol() const { return background_fill_symbol_.symbol; }
     void set_background_fill_symbol(Symbol_ptr symbol) {

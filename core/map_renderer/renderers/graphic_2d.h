@@ -54,7 +54,6 @@ public:
     // Only a point can be.
     bool is_near(Point_2D location, double distance) const;
 
-    Selection_draw_mode selection_draw_mode() const { return selection_draw_mode_; }
     void set_selection_draw_mode(Selection_draw_mode mode);
     void select_with_halo(bool on);
 

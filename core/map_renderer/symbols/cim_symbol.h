@@ -37,7 +37,6 @@ public:
     // Empty without parts.
     std::string to_JSON() const override;
 
-    CIM_symbol_type cim_symbol_type() const { return cim_symbol_type_; }
     const std::vector<Symbol_part>& parts() const { return parts_; }
 
     // Throws Internal_error_exception for a standard symbol.

@@ -67,7 +67,6 @@ public:
 
     int mosaic_width() const { return bitmap_->width(); }
     int mosaic_height() const { return bitmap_->height(); }
-    bool is_packable() const { return packable_; }
     bool has_halos() const { return two_halves_; }
 
     // Null before the first `prepare`, and if the GPU cannot hold it.

@@ -156,7 +156,6 @@ public:
 
     // Counts the running animations up or down.
     void set_animating(bool animating);
-    int animation_count() const { return animation_count_; }
     bool is_animating() const { return animation_count_ > 0; }
 
     // Whether the user drags or pinches.

@@ -1,5 +1,12 @@
 #pragma once
 
+// An example:
+//
+//     const double angle = to_full_circle(-90); // 270
+//     constexpr double world_width = 40075016.7;
+//     const int copy = world_index_of(30e6, world_width); // 1: the copy in the east
+//     const double x = normalize_x(30e6, world_width);    // the same place in the first
+
 #include "core/geometry/model/envelope_2d.h"
 
 #include <memory>
