@@ -49,7 +49,8 @@ public:
     const std::string& database_file_name() const { return database_file_name_; }
     const std::string& database_version() const { return database_version_; }
 
-    // Both tell whether the file is open, and complain on standard error if it is not.
+    // `set_database_source` and `read_from_sqlite_data_source` tell whether the file is open, and
+    // complain on standard error if it is not.
     bool set_database_source(std::string path);
     bool read_from_sqlite_data_source();
     void read_sqlite_database_version();

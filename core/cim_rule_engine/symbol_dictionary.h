@@ -56,7 +56,7 @@ public:
     const std::string& version() const { return provider_->database_version(); }
     const std::string& dictionary_database_path() const { return provider_->database_source(); }
 
-    // It has no lock of its own; the operations below take the dictionary's.
+    // The rule engine has no lock of its own; the operations below take the dictionary's.
     const std::shared_ptr<Rule_engine>& rule_engine() const { return rule_engine_; }
 
     std::shared_ptr<Dictionary_search> create_search() const;

@@ -229,7 +229,7 @@ public:
 
     JSON_array() = default;
 
-    // They read like those of JSON_object. All three throw
+    // The constructors read like those of JSON_object. All three throw
     // JSON_object_expecting_start_array_exception if there is something else than an array.
     explicit JSON_array(std::string_view text);
     explicit JSON_array(std::istream& in);

@@ -35,7 +35,7 @@ public:
     // Changes to the storage of `buffer`, like the constructor.
     void reset(std::string&& buffer);
 
-    // Both count bytes of text.
+    // `reserve` and `size` count bytes of text.
     void reserve(std::size_t capacity) { json_.reserve(capacity); }
     std::size_t size() const noexcept { return json_.size(); }
 

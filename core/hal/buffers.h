@@ -39,8 +39,8 @@ public:
 
     virtual int size() const = 0;
 
-    // Both lose the content and fail while the buffer is locked. After a failed allocation only
-    // `initialize` makes it valid again.
+    // `initialize` and `resize` lose the content and fail while the buffer is locked. After a
+    // failed allocation only `initialize` makes it valid again.
     virtual bool initialize(const Device_ptr& device, int size, Usage usage) = 0;
     virtual bool resize(const Device_ptr& device, int size) = 0;
 
@@ -75,7 +75,8 @@ public:
     virtual int count() const = 0;
     virtual Index_type index_type() const = 0;
 
-    // Both lose the content. `initialize` ends a lock, `resize` fails under one.
+    // `initialize` and `resize` lose the content. `initialize` ends a lock, `resize` fails under
+    // one.
     virtual bool initialize(const Device_ptr& device, int count, Index_type type, Usage usage) = 0;
     virtual bool resize(const Device_ptr& device, int count) = 0;
 

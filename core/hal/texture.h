@@ -62,7 +62,7 @@ public:
 
     virtual bool is_valid() const = 0;
 
-    // Its modes are those last sent. Setting it changes nothing on the GPU.
+    // The description's modes are those last sent. Setting it changes nothing on the GPU.
     const Texture_desc& desc() const { return desc_; }
     void set_desc(const Texture_desc& desc) { desc_ = desc; }
 

@@ -42,7 +42,7 @@ public:
     void set_all() { set_range(0, size_ - 1); }
     void clear_all() { clear_range(0, size_ - 1); }
 
-    // Both ends included.
+    // From `first` to `last`, both ends included.
     void set_range(int first, int last) { assign_range_(first, last, true); }
     void clear_range(int first, int last) { assign_range_(first, last, false); }
 

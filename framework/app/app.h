@@ -28,7 +28,7 @@ class App : public QQuickItem {
     // The app's own, in a JSON file in the player's Settings folder. The file has the name of the
     // app's item id or, without one, of its folder.
     Q_PROPERTY(Settings* settings READ settings CONSTANT)
-    // Those of `info` that have an item id fit for the name of a folder.
+    // The dependencies of `info` that have an item id fit for the name of a folder.
     Q_PROPERTY(QQmlListProperty<AppDependency> dependencies READ dependencies CONSTANT)
     // The process's command line; empty unless this is the root object.
     Q_PROPERTY(QStringList arguments READ arguments CONSTANT)

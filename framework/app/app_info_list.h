@@ -21,7 +21,7 @@ class AppInfoList : public VelmoraObject, public QQmlParserStatus {
     Q_INTERFACES(QQmlParserStatus)
     // Reading it while it is empty scans the folders.
     Q_PROPERTY(QQmlListProperty<AppInfo> apps READ apps NOTIFY appsChanged)
-    // Those of `apps` that `filter` lets through, sorted.
+    // The apps of `apps` that `filter` lets through, sorted.
     Q_PROPERTY(QQmlListProperty<AppInfo> filteredApps READ filteredApps NOTIFY filteredAppsChanged)
     // At first it lets all apps through, but no templates and tools.
     Q_PROPERTY(AppFilter* filter READ filter CONSTANT)

@@ -34,7 +34,7 @@ public:
     explicit BinaryData(QObject* parent = nullptr);
     explicit BinaryData(const QByteArray& bytes, QObject* parent = nullptr);
 
-    // Both belong to the scripts' garbage collector. A string is taken as UTF-8.
+    // The new object belongs to the scripts' garbage collector. A string is taken as UTF-8.
     static BinaryData* fromByteArray(const QByteArray& bytes, QObject* parent = nullptr);
     static BinaryData* fromValue(const QJSValue& value, QObject* parent = nullptr);
 

@@ -41,7 +41,7 @@ public:
     void setPath(const QString& path);
     bool isOpen() const { return m_archive->isOpen(); }
     QStringList fileNames();
-    // Those with an entry of their own or a file directly in them; "." is the top.
+    // The folders with an entry of their own or a file directly in them; "." is the top.
     QStringList folderNames();
 
     // Lets go of the file. The next use opens it again.

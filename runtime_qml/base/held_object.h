@@ -9,17 +9,19 @@
 template <class T>
 class HeldObject {
 public:
-    // It lives as long as any copy of this.
+    // The object lives as long as any copy of this.
     explicit HeldObject(std::shared_ptr<T> own = std::make_shared<T>()) : m_own(std::move(own)) {}
 
-    // It stays its owner's. Once that has deleted it, a copy of how it was now takes its place.
+    // The object stays its owner's. Once that has deleted it, a copy of how it was now takes its
+    // place.
     static HeldObject lent(T* object) {
         HeldObject held(std::shared_ptr<T>(object->clone()));
         held.m_lent = object;
         return held;
     }
 
-    // It belongs to `owner`, which lives as long as any copy of this: a stop of a shared result.
+    // The object belongs to `owner`, which lives as long as any copy of this: a stop of a shared
+    // result.
     template <class Owner>
     static HeldObject partOf(const std::shared_ptr<Owner>& owner, T* object) {
         return HeldObject(std::shared_ptr<T>(owner, object));

@@ -14,7 +14,7 @@
 // script can still destroy them.
 class ScriptReferences {
 public:
-    // Those that go with `holder`, under the name `role`.
+    // The references that go with `holder`, under the name `role`.
     static ScriptReferences& of(QObject* holder, const char* role) {
         return attached<ScriptReferences>(holder, role);
     }

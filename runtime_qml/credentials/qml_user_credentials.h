@@ -11,7 +11,7 @@ class QmlUserCredentials : public QmlObject {
     Q_OBJECT
     // With `password`, the account. It cannot be changed while there is a `token`.
     Q_PROPERTY(QString userName READ userName WRITE setUserName NOTIFY userNameChanged)
-    // It cannot be changed while there is a `token`.
+    // The password cannot be changed while there is a `token`.
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
     // How the server has asked for these credentials: by a token, or with each request by HTTP.
     // `Enums.AuthenticationTypeNoType` until it has.

@@ -87,11 +87,11 @@ public:
         m_errors->fromJson(JsonUtility::toString(json));
     }
 
-    // Those of features.
+    // The errors of features.
     QQmlListProperty<QmlGeodatabaseEditError> featureEditErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::ofFeatures>(this);
     }
-    // Those of attachments.
+    // The errors of attachments.
     QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::ofAttachments>(this);
     }

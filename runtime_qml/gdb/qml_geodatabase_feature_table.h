@@ -132,8 +132,8 @@ public:
     // Whether the table has been found in its geodatabase.
     bool geodatabaseFeatureTableValid() const { return table().isInitialized(); }
 
-    // It takes "geodatabase" with "layerId" or "layerName", also when it is bound already. Reading
-    // gives nothing.
+    // `json` takes "geodatabase" with "layerId" or "layerName", also when it is bound already.
+    // Reading gives nothing.
     QVariantMap json() const override;
     void setJson(const QVariantMap& json) override;
 
@@ -175,7 +175,7 @@ public:
     QmlEditFieldsInfo* editFieldsInfo() const;
     // What users may do to features that others have made.
     QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures() const;
-    // Those of `fields` whose values may be changed.
+    // The fields of `fields` whose values may be changed.
     QQmlListProperty<QmlField> editableAttributeFields();
     // The kinds of features that the layer tells apart; may be empty.
     QQmlListProperty<QmlFeatureType> featureTypes();

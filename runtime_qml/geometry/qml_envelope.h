@@ -63,7 +63,7 @@ public:
     QmlPoint* lowerRight() const { return newScriptObject<QmlPoint>(m_envelope.lowerRight()); }
     QmlPoint* upperRight() const { return newScriptObject<QmlPoint>(m_envelope.upperRight()); }
 
-    // Its origin is the upper left corner: y is yMax.
+    // The rectangle's origin is the upper left corner: y is yMax.
     QRectF rect() const { return {xMin(), yMax(), width(), height()}; }
     void setRect(const QRectF& rect);
 

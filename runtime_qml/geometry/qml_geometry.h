@@ -134,8 +134,8 @@ public:
                                                         bool testPolygonInterior);
     // The nearest of its points, in the plane of the coordinates.
     Q_INVOKABLE QmlProximity2DResult* nearestVertex(QmlPoint* inputPoint);
-    // Its points within the radius as Proximity2DResults, the nearest first. A view can show them
-    // until a thousand more have been asked for.
+    // The geometry's points within the radius as Proximity2DResults, the nearest first. A view can
+    // show them until a thousand more have been asked for.
     Q_INVOKABLE QVariantList nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                              int maxVertexCountToReturn);
 

@@ -38,7 +38,7 @@ public:
     Q_INVOKABLE void addMultipoint(QmlMultiPoint* multiPoint, int fromPointIndex, int toPointIndex);
     // Before a point that exists: `add` puts one at the end.
     Q_INVOKABLE void insertPoint(int beforePointIndex, QmlPoint* point);
-    // Those behind it move up.
+    // The points behind it move up.
     Q_INVOKABLE void removePoint(int pointIndex);
 
 private:

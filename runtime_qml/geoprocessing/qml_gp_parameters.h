@@ -102,7 +102,7 @@ public:
     QString toText() const override { return rt()->toString(); }
 };
 
-// Its value is a decimal text, since a script's numbers do not hold 64 bits.
+// `value` is a decimal text, since a script's numbers do not hold 64 bits.
 class QmlGPLong : public QmlGPKind<VorlRuntimeQt::GPLong> {
     Q_OBJECT
     Q_PROPERTY(QString value READ value WRITE setValue NOTIFY valueChanged)

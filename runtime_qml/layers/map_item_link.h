@@ -12,7 +12,7 @@ struct MapItemLink {
     QmlMap* item = nullptr;
     QObject* object = nullptr;
 
-    // Both are null for null, and for a map without an item.
+    // Map and item are null for null, and for a map without an item.
     static MapItemLink of(const VorlRuntimeQt::Map* map);
     void storeIn(VorlRuntimeQt::Map& map) const;
 };

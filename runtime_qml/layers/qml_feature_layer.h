@@ -73,7 +73,7 @@ public:
     // Takes the features that are left in the iterator out of the selection, and rewinds it.
     Q_INVOKABLE void unselectFeaturesFromIterator(QmlFeatureQueryIterator* iterator);
 
-    // It takes a Query or its JSON, and `selectionChanged` follows later.
+    // The call takes a Query or its JSON, and `selectionChanged` follows later.
     Q_INVOKABLE void
     selectFeaturesByQuery(const QVariant& query,
                           QmlEnums::SelectionMethod selectionMethod = QmlEnums::SelectionMethodNew);

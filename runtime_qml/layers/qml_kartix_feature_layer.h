@@ -38,7 +38,7 @@ class QmlKartixFeatureLayer : public QmlGraphicsLayer {
 
     Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology
                    NOTIFY useAdvancedSymbologyChanged)
-    // It is only kept: no request depends on it.
+    // The factor is only kept: no request depends on it.
     QML_PROPERTY(int, bufferFactor, setBufferFactor, *rt())
     // An SQL condition for the features that are shown and found, beside the service's own. Empty
     // for all.

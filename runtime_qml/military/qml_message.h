@@ -21,7 +21,7 @@ public:
     QVariantMap properties() const override { return m_message.properties(); }
     void setProperties(const QVariantMap& properties) override;
 
-    // They replace those of the same names.
+    // These properties replace those of the same names.
     Q_INVOKABLE void addProperties(const QVariantMap& properties);
 
 signals:

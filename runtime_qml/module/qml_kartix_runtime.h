@@ -20,9 +20,9 @@ class QmlKartixRuntime : public QmlObject {
                    installDirectoryChanged)
     // The sign-ins to services.
     Q_PROPERTY(QmlIdentityManager* identityManager READ identityManager CONSTANT)
-    // It calculates with geometries.
+    // The engine calculates with geometries.
     Q_PROPERTY(QmlGeometryEngine* geometryEngine READ geometryEngine CONSTANT)
-    // It converts between points and coordinates as text.
+    // The object converts between points and coordinates as text.
     Q_PROPERTY(QmlCoordinateConversion* coordinateConversion READ coordinateConversion CONSTANT)
     // Where the runtime's own files were looked for in vain. Empty if none were missed. Bindings
     // don't hear of changes.

@@ -33,7 +33,7 @@ class QmlPortal : public QmlObject {
     Q_PROPERTY(QmlPortalInfo* portalInfo READ portalInfo NOTIFY infoChanged)
     // The user who has signed in. Empty without an account.
     Q_PROPERTY(QmlPortalUserInfo* user READ user NOTIFY userChanged)
-    // It holds the token, and so is not for logs.
+    // `json` holds the token, and so is not for logs.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     // For the module itself, not for apps.
     Q_PROPERTY(QObject* _internalObject READ rtObject CONSTANT)

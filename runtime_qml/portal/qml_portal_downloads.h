@@ -121,7 +121,7 @@ class QmlPortalDownloadUserContent
     Q_PROPERTY(QmlPortalFolderInfo* currentFolder READ currentFolder NOTIFY currentFolderChanged)
     // The user's folders, to look into by their `folderId`.
     Q_PROPERTY(QQmlListProperty<QmlPortalFolderInfo> folders READ folders NOTIFY foldersChanged)
-    // Those in the folder.
+    // The items in the folder.
     Q_PROPERTY(QQmlListProperty<QmlPortalItemInfo> items READ items NOTIFY itemsChanged)
 
 public:

@@ -42,7 +42,8 @@ public:
     Q_INVOKABLE QmlPortalRestValue* item(const QString& key) const;
 
     bool isEmpty() const { return m_value->isEmpty(); }
-    // It can only be written: what scripts read under this name is a function. Read `stringValue`.
+    // The value can only be written: what scripts read under this name is a function. Read
+    // `stringValue`.
     QString toString() const { return m_value->toString(); }
     // The value as text. What is written replaces the value.
     QString stringValue() const { return m_value->toString(); }

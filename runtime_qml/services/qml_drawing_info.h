@@ -59,7 +59,7 @@ class QmlDrawingInfo : public QmlJsonObject<VorlRuntimeQt::DrawingInfo> {
 public:
     using QmlJsonObject::QmlJsonObject;
 
-    // It is shared: later changes of the renderer count.
+    // The renderer is shared: later changes of the renderer count.
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
 

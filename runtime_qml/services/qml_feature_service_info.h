@@ -107,7 +107,7 @@ class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo>
     Q_PROPERTY(QmlSyncCapabilities* syncCapabilities READ syncCapabilities NOTIFY changed)
     // Whether it records its editors.
     Q_PROPERTY(QmlEditorTrackingInfo* editorTrackingInfo READ editorTrackingInfo NOTIFY changed)
-    // They know little more than their ids and names.
+    // These descriptions know little more than their ids and names.
     Q_PROPERTY(QQmlListProperty<QmlFeatureLayerInfo> layers READ layers NOTIFY changed)
     // The layers without geometry.
     Q_PROPERTY(QQmlListProperty<QmlTable> tables READ tables NOTIFY changed)

@@ -117,7 +117,7 @@ public:
     QmlLayerDataSource(VorlRuntimeQt::LayerDataSource* source, QObject* parent)
         : QmlLayerSource(source, parent) {}
 
-    // It is shared: later changes of the data source count.
+    // The source is shared: later changes of the data source count.
     QmlDataSource* dataSource() const;
     void setDataSource(QmlDataSource* value);
 

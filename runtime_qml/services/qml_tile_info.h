@@ -9,7 +9,7 @@
 // The QML type LOD: one level of detail of a tiling scheme. Its JSON can only be written.
 class QmlLOD : public QmlValue<VorlRuntimeQt::LOD> {
     Q_OBJECT
-    // Its number, which grows as one zooms in. -1 until it is set.
+    // The level's number, which grows as one zooms in. -1 until it is set.
     QML_PROPERTY(int, level, setLevel, m_value)
     // How many map units a pixel is wide.
     QML_PROPERTY(double, resolution, setResolution, m_value)

@@ -8,7 +8,7 @@
 // The QML type TimeReference: the time zone of a service's data. Its JSON can only be written.
 class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {
     Q_OBJECT
-    // Its name, as the service writes it.
+    // The zone's name, as the service writes it.
     Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
     // Whether the data follow summer time.
     Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)

@@ -44,7 +44,7 @@ struct Job_cancelled {};
 ServiceError error_of_current_exception();
 // The same with its cause, if it has one.
 Job_failure failure_of_current_exception();
-// Its message alone: what was wrong, where `what` only names the kind of fault.
+// The exception's message alone: what was wrong, where `what` only names the kind of fault.
 QString message_of_current_exception();
 
 // A run is the machinery behind one started job. Only job.h, Job_runner and new kinds of steps use

@@ -116,7 +116,7 @@ public:
             return std::move(*this);
         }
 
-        // It is left out when it would be this JSON value.
+        // The member is left out when it would be this JSON value.
         Row omits(const QVariant& json) && {
             return std::move(*this).omits_if([json](const QVariant& v) { return v == json; });
         }

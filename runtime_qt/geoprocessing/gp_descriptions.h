@@ -29,8 +29,9 @@ public:
     ParamType parameterType() const { return type_; }
     QStringList choiceList() const { return choices_; }
 
-    // Both stay the description's, and have the service's text for the data type as their name.
-    // Null for an unknown type; the default is also null unless the service gives it as an object.
+    // Type and default stay the description's, and have the service's text for the data type as
+    // their name. Null for an unknown type; the default is also null unless the service gives it as
+    // an object.
     GPParameter* dataType() const { return prototype_.get(); }
     GPParameter* defaultValue() const { return default_.get(); }
 

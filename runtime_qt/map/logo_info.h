@@ -8,7 +8,7 @@ namespace VorlRuntimeQt {
 struct Logo_info {
     enum class Corner { bottom_left = 0, bottom_right = 1, top_left = 2, top_right = 3 };
 
-    // Its place in a view of that size, both in item pixels.
+    // The logo's place in a view of that size, both in item pixels.
     QRect rect_in(const QSize& view) const {
         const QSize size(static_cast<int>(image.width() / image.devicePixelRatio()),
                          static_cast<int>(image.height() / image.devicePixelRatio()));

@@ -31,7 +31,7 @@ class Map : public Object {
 
 public:
     explicit Map(QObject* parent = nullptr);
-    // Its layers live on, and can join another map.
+    // The map's layers live on, and can join another map.
     ~Map() override;
 
     bool isInitialized() const;

@@ -168,7 +168,7 @@ public:
     Grid* grid();
     PositionDisplay* position_display();
 
-    // It must be taken back, with null, before it goes.
+    // The panner must be taken back, with null, before it goes.
     void set_auto_pan(Auto_pan* auto_pan) { auto_pan_ = auto_pan; }
     bool is_anchored_on_position_display() const { return auto_pan_ && auto_pan_->is_anchored(); }
     bool is_navigating() const { return auto_pan_ && auto_pan_->is_navigating(); }

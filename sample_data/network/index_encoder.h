@@ -16,7 +16,7 @@ struct Index_options {
 // The contents of an index's six files, by the endings of their names.
 using Index_files = std::map<std::string, std::string>;
 
-// Its sources are those of the streets, then the junctions, then the turns.
+// The index's sources are those of the streets, then the junctions, then the turns.
 Index_files encode_index(const Layout& layout, const Index_options& options);
 
 } // namespace Sample_data::Network

@@ -47,7 +47,7 @@ struct Theme {
 // In drawing order, from the bottom up.
 std::vector<Theme> themes();
 
-// It lies above the layer that people edit.
+// The theme lies above the layer that people edit.
 Theme settlements();
 
 // The kind of land that lies under everything else.

@@ -10,7 +10,7 @@ namespace Testing {
 class LogSpy : public QObject {
     Q_OBJECT
     Q_PROPERTY(QStringList messages READ messages)
-    // Those of them that are warnings or worse.
+    // The messages that are warnings or worse.
     Q_PROPERTY(QStringList warnings READ warnings)
 
 public:

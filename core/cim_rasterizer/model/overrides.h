@@ -41,7 +41,7 @@ public:
         return false;
     }
 
-    // Both copy deeply; the first appends.
+    // `copy_to` and `clone` copy deeply; the first appends.
     void copy_to(Overrides& target) const;
     std::unique_ptr<Overrides> clone() const;
 

@@ -213,7 +213,8 @@ public:
     void copy_to(Symbol_layer& target) const override;
     Symbol_layer_type get_symbol_layer_type() const override { return Symbol_layer_type::group; }
 
-    // Both ignore null, and throw std::invalid_argument for a fill or a stroke.
+    // `add_layer` and `insert_layer` ignore null, and throw std::invalid_argument for a fill or a
+    // stroke.
     void add_layer(std::shared_ptr<Symbol_layer> layer);
     void insert_layer(std::size_t index, std::shared_ptr<Symbol_layer> layer);
 
@@ -247,7 +248,8 @@ public:
     // A symbol of just that layer.
     static std::shared_ptr<Symbol> create(std::shared_ptr<Symbol_layer> layer);
 
-    // Both copy deeply. The target keeps its effects and layers in front of the copies.
+    // `clone` and `copy_to` copy deeply. The target keeps its effects and layers in front of the
+    // copies.
     std::unique_ptr<Symbol> clone() const;
     void copy_to(Symbol& target) const;
 

@@ -32,7 +32,7 @@ public:
     Military_rule_engine();
     ~Military_rule_engine() override;
 
-    // Both are empty without a code.
+    // Names and label ids are empty without a code.
     Texts get_symbol_names(const Attribute_map& attributes) override;
     Texts symbol_attributes_to_label_ids(const Attribute_map& attributes) override;
 

@@ -23,8 +23,9 @@ public:
 
     const Spatial_reference_ptr& target() const { return target_; }
 
-    // Both give no points if one of them lies where the other reference does not reach. Points on
-    // either side of the antimeridian stay neighbours. They throw what the project operator does.
+    // `project_to` and `project_from` give no points if one of them lies where the other reference
+    // does not reach. Points on either side of the antimeridian stay neighbours. They throw what
+    // the project operator does.
     Points project_to(const Spatial_reference_ptr& source, Points points);
     Points project_from(const Spatial_reference_ptr& wanted, Points points);
 

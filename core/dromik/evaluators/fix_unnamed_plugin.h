@@ -12,7 +12,7 @@ public:
     // At a sensitivity of 0.5, short is a tenth of a mile; further from 0.5 it is more.
     Fix_unnamed_plugin(double sensitivity, Attribute_units length_units);
 
-    // Both lists have an entry for each record. Only full names are written.
+    // `names` and `lengths` have an entry for each record. Only full names are written.
     void update_names(std::vector<Road_names>& names, const std::vector<double>& lengths) const;
 
 private:

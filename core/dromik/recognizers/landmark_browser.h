@@ -40,8 +40,8 @@ public:
     explicit Landmark_browser(const Landmarks_context& context)
         : context_(context), metric_(context.reference) {}
 
-    // Those within the tolerance of a segment, each at the first of the nearest. With `use_levels`
-    // the two must be on the same level, which is -1 for a landmark without one.
+    // The landmarks within the tolerance of a segment, each at the first of the nearest. With
+    // `use_levels` the two must be on the same level, which is -1 for a landmark without one.
     std::vector<Landmark_location> search(const std::vector<Route_segment>& segments,
                                           bool use_levels) const;
 

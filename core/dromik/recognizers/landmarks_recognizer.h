@@ -10,8 +10,8 @@ namespace Vorl_runtimecore::Dromik {
 // in a row.
 class Landmarks_recognizer {
 public:
-    // It searches the network's landmark sources of the kinds that the style declares. The
-    // reference is the network's.
+    // The recognizer searches the network's landmark sources of the kinds that the style declares.
+    // The reference is the network's.
     Landmarks_recognizer(const Directions_configuration::Style& style,
                          const std::shared_ptr<Transportation_network>& network,
                          const std::shared_ptr<Geometry::Spatial_reference>& reference);

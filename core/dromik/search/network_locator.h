@@ -11,8 +11,8 @@ namespace Vorl_runtimecore::Dromik {
 // equally near ones the earlier source wins, and then the smaller object id.
 class Network_locator {
 public:
-    // It takes the impedance, the input spatial reference and the first stop's bearing and advance
-    // from the settings. The view must outlive it.
+    // The locator takes the impedance, the input spatial reference and the first stop's bearing and
+    // advance from the settings. The view must outlive it.
     Network_locator(const Transportation_network_view& view, const Route_settings& settings);
 
     // Without `relocate` they skip what is located already. They return whether they worked on any.

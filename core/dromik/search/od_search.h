@@ -23,7 +23,8 @@ public:
     // Makes another view like the given one, as each serves a single thread.
     using View_maker = std::function<std::unique_ptr<const Transportation_network_view>()>;
 
-    // Both must outlive it. Without `make_view` it keeps to the caller's thread.
+    // The view and `cancel` must outlive the search. Without `make_view` it keeps to the caller's
+    // thread.
     OD_search(const Transportation_network_view& view, const Route_cancel& cancel,
               View_maker make_view = {});
     ~OD_search();

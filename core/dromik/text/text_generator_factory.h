@@ -12,7 +12,7 @@ class Generator_builder;
 // once. It is for one thread at a time.
 class Text_generator_factory {
 public:
-    // Both must outlive the factory.
+    // The style and the language must outlive the factory.
     Text_generator_factory(const Directions_configuration::Style& style,
                            const Directions_resources::Language& language);
     ~Text_generator_factory();

@@ -37,7 +37,7 @@ void create_index(const std::shared_ptr<Database>& database, const std::string& 
 void drop_index(const std::shared_ptr<Database>& database, const std::string& table,
                 const Index_definition& index);
 
-// Both drop the table's editing view and its geometry views.
+// Renaming and dropping remove the table's editing view and its geometry views.
 void rename_table_basic(const std::shared_ptr<Database>& database, const std::string& old_name,
                         const std::string& new_name);
 void drop_table_basic(const std::shared_ptr<Database>& database, const std::string& name);

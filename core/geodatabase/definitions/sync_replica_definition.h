@@ -83,7 +83,8 @@ public:
     bool add_sync_dataset(Sync_dataset_definition dataset);
     void remove_sync_dataset(std::string_view name, Item_type type = Item_type::table);
 
-    // Both throw Replica_does_not_exist_exception when there is no dataset of that name.
+    // `alter_sync_dataset` throws Replica_does_not_exist_exception when there is no dataset of that
+    // name.
     void alter_sync_dataset(std::string_view name,
                             const std::function<void(Sync_dataset_definition&)>& change);
     void alter_sync_dataset(const Sync_dataset_definition& dataset);

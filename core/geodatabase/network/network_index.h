@@ -72,7 +72,7 @@ public:
     // `day` counts from Sunday, 0, to 6.
     Historical_profile get_historical_profile(Directed_edge edge, int day) const;
 
-    // Both are -1 where no range of the hierarchy applies.
+    // The edge's value and the greatest one are -1 where no range of the hierarchy applies.
     std::int32_t get_edge_hierarchy_value(std::int32_t edge) const;
     std::int32_t get_max_edge_hierarchy_value() const;
 

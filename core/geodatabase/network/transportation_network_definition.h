@@ -217,7 +217,7 @@ public:
     const Traffic_data& get_traffic_data() const { return traffic_data_; }
     void set_traffic_data(const Traffic_data& traffic_data) { traffic_data_ = traffic_data; }
 
-    // Both are empty when the network has no time zones.
+    // The attribute's name and the table's are empty when the network has no time zones.
     const std::string& get_time_zone_attribute_name() const { return time_zone_attribute_name_; }
     void set_time_zone_attribute_name(const std::string& name) { time_zone_attribute_name_ = name; }
     const std::string& get_time_zone_table_name() const { return time_zone_table_name_; }

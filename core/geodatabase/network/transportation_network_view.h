@@ -169,7 +169,8 @@ public:
     // A hyperedge spans several consecutive edges of one feature.
     bool get_edge_is_hyperedge(std::int64_t edge) const;
 
-    // Both are negative for an edge without historical traffic. Sunday is day 0.
+    // The travel time and the profile's id are negative for an edge without historical traffic.
+    // Sunday is day 0.
     double get_edge_freeflow_travel_time_in_minutes(std::int64_t edge) const;
     std::int32_t get_edge_traffic_profile_id(std::int64_t edge, std::int32_t day_of_week) const;
 

@@ -26,7 +26,7 @@ bool schema_item_exists(const std::shared_ptr<Database>& database, std::string_v
 // Takes `count` ids from the table's generator.
 void update_rowid_generator(Database* database, std::string_view table, std::int32_t count = 1);
 
-// It need not exist.
+// The trigger need not exist.
 void drop_trigger(const std::shared_ptr<Database>& database, std::string_view name);
 
 // A Sql_function is a prepared call of an SQL function for its effect. Arguments that are not bound

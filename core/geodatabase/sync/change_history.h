@@ -10,8 +10,8 @@ namespace Vorl_runtimecore::Geodatabase {
 
 using Difference_type = Difference_cursor::Difference_type;
 
-// Both leave a table that is not change tracked alone. Trimming removes the versions that ended
-// before the last acknowledged upload.
+// Asking and trimming leave a table that is not change tracked alone. Trimming removes the versions
+// that ended before the last acknowledged upload.
 bool get_table_has_changed(const std::shared_ptr<Database>& database, const Table_definition& table,
                            Difference_type type, Common::Date_time moment);
 void trim_table_history(const std::shared_ptr<Database>& database, const Table_definition& table);

@@ -31,9 +31,9 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
 void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
                                  Common::Date_time last_write);
 
-// Both set the upload time, or the acknowledged one, wherever the direction allows uploads. For the
-// epoch they acknowledge the last upload, or throw Replica_no_upload_to_acknowledge_exception. No
-// layer ids stand for all.
+// These two set the upload time, or the acknowledged one, wherever the direction allows uploads.
+// For the epoch they acknowledge the last upload, or throw
+// Replica_no_upload_to_acknowledge_exception. No layer ids stand for all.
 void update_last_upload_time(Sync_replica_definition& replica, bool acknowledge,
                              Common::Date_time time);
 void update_last_upload_time_per_layer(Sync_replica_definition& replica, bool acknowledge,

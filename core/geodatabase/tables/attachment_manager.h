@@ -36,7 +36,7 @@ public:
     void table_renamed(std::string new_name);
     void set_change_tracked(bool tracked);
 
-    // Both give the attachment its id, unless it has a positive one.
+    // Adding gives the attachment its id, unless it has a positive one.
     void add_attachment(std::int64_t parent_id, Attachment& attachment);
     void add_attachment(std::int64_t parent_id, const Guid& parent_global_id,
                         Attachment& attachment);

@@ -50,8 +50,8 @@ public:
 
     // The rest is for the schema operations.
 
-    // Both are undone if the open transaction is rolled back. The database finds the class under
-    // its new name.
+    // Renaming and closing are undone if the open transaction is rolled back. The database finds
+    // the class under its new name.
     void update_definition_(const Relationship_class_definition& definition);
     void close_until_rollback_();
 

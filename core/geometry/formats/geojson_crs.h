@@ -35,8 +35,9 @@ struct GeoJSON_crs_tables {
 
 // What the member "crs" or "crsURN" of a GeoJSON object says.
 struct GeoJSON_crs {
-    // Both go from the first token of the member's value to its last. An id that names no system
-    // gives no reference in "crs", and throws in "crsURN".
+    // `import_spatial_reference_from_crs` and `…_crsURN` go from the first token of the member's
+    // value to its last. An id that names no system gives no reference in "crs", and throws in
+    // "crsURN".
     static GeoJSON_crs import_spatial_reference_from_crs(Common::JSON_iterator& json);
     static GeoJSON_crs import_spatial_reference_from_crsURN(Common::JSON_iterator& json);
 

@@ -115,7 +115,7 @@ private:
     void choose_method_();
     Strips choose_strips_() const;
 
-    // Both take one more box as the probe and gather its hits; false when none is left.
+    // These steps take one more box as the probe and gather its hits; false when none is left.
     bool advance_brute_force_();
     bool advance_sweep_();
 

@@ -27,10 +27,10 @@ public:
 
     const Rasterized_geometry_2D* get_rasterized_geometry() const { return raster_.get(); }
 
-    // Its elements are the start vertices of the segments.
+    // The tree's elements are the start vertices of the segments.
     const Quad_tree_impl* get_quad_tree() const { return segment_tree_.get(); }
 
-    // Its elements are path indices.
+    // The tree's elements are path indices.
     const Quad_tree_impl* get_quad_tree_for_paths() const { return path_tree_.get(); }
 
     void set_rasterized_geometry(std::shared_ptr<const Rasterized_geometry_2D> raster,

@@ -146,7 +146,7 @@ public:
     }
     void clear_accelerators_() { accelerators_.reset(); }
 
-    // Both say whether the geometry now has such an accelerator.
+    // These functions say whether the geometry now has such an accelerator.
     virtual bool build_rasterized_geometry_accelerator_(double /*tolerance*/,
                                                         Geometry_acceleration_degree) {
         return false;

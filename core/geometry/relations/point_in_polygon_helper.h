@@ -65,7 +65,8 @@ public:
     bool test_border_(const Segment& segment) const;
 
 private:
-    // Both give up after `limit` segments; the second, whose ray goes down, takes no curves.
+    // The two rays give up after `limit` segments; the second, whose ray goes down, takes no
+    // curves.
     static std::optional<int> cast_ray_left_(const Multi_path_impl& polygon,
                                              const Quad_tree_impl& tree, Point_2D point,
                                              double tolerance, std::int64_t limit);

@@ -22,7 +22,7 @@ struct Polygon_utils {
     static Pi_p_result is_point_in_polygon_2D(const Polygon& polygon, Point_2D point,
                                               double tolerance);
 
-    // Both are true on the ring too.
+    // A point on the ring counts as inside for both.
     static bool is_point_in_ring_2D(const Polygon& polygon, std::int64_t ring, Point_2D point,
                                     double tolerance);
     static bool is_point_in_any_outer_ring(const Polygon& polygon, Point_2D point,

@@ -22,7 +22,7 @@ public:
     void clear(std::int64_t list);
     void clear();
 
-    // Both return the new node; `before` -1 appends.
+    // `add_element` and `insert_element` return the new node; `before` -1 appends.
     std::int64_t add_element(std::int64_t list, std::int64_t data) {
         return insert_element(list, -1, data);
     }

@@ -32,7 +32,7 @@ struct OperatorSimplifyLocalHelper {
     static int is_simple_OGC(const Geometry& geometry, const Reference_ptr& reference, bool force,
                              Non_simple_result* result, Progress_tracker* tracker);
 
-    // Both may return the input itself. A segment becomes a polyline and a flat envelope an empty
+    // The result may be the input itself. A segment becomes a polyline and a flat envelope an empty
     // one. Curves become fine lines, but as a feature only where something has to be mended. The
     // ends of a polyline's paths stay.
     static std::shared_ptr<Geometry> SimplifyAsFeature(const std::shared_ptr<Geometry>& geometry,

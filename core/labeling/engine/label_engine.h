@@ -44,7 +44,7 @@ public:
 
     static Label_class_factory get_label_class_factory() { return {}; }
 
-    // It limits the type of each class.
+    // The map's type limits the type of each class.
     void schedule_set_deconfliction_type(Deconfliction type);
     void schedule_set_all_label_visibility(bool visible);
 
@@ -108,7 +108,7 @@ public:
     void set_animation_rotate_frames(std::uint8_t frames);
 
 private:
-    // It returns whether labels have to be placed.
+    // An event returns whether labels have to be placed.
     using Event = std::function<bool()>;
 
     struct Data_source_data {

@@ -7,7 +7,7 @@
 namespace Vorl_runtimecore::Labeling {
 
 struct Placement_rules {
-    // It limits that of each class.
+    // The map's type limits that of each class.
     Label_class::Label_deconfliction_type deconfliction_type;
 
     // The labels of other classes are hidden.

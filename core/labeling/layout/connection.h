@@ -9,7 +9,7 @@ namespace Vorl_runtimecore::Labeling {
 // A connection set stands for line labels that look alike and whose lines meet end to end. Only one
 // of them is shown: that of the longest piece on which it fits.
 struct Connection_set {
-    // Those that are shown or about to be, and perhaps some that were.
+    // The labels that are shown or about to be, and perhaps some that were.
     std::vector<Label_2D*> contenders;
 };
 
@@ -17,7 +17,7 @@ struct Connection_set {
 // Adding and removing only note the change; the sets are found when they are next needed.
 class Connection {
 public:
-    // It ignores a family that has no line position. Remove a family before its text or its labels
+    // A family that has no line position is ignored. Remove a family before its text or its labels
     // change.
     void add_label(Label_family& family);
     void remove_label(Label_family& family);

@@ -62,7 +62,7 @@ struct Label_2D {
 // the feature's geometry.
 class Label_family {
 public:
-    // Both must outlive it. It has no labels yet.
+    // The class and the feature must outlive the family. It has no labels yet.
     Label_family(const Label_class& its_class, const Feature_family& feature)
         : label_class(its_class), feature_family(feature) {}
     Label_family(const Label_family&) = delete;

@@ -39,7 +39,7 @@ struct Render_position {
     double opacity = 1;
     std::vector<Grapheme_position> grapheme_positions;
 
-    // Those of the label's text, shared with its family; null until they are measured.
+    // The metrics of the label's text, shared with its family; null until they are measured.
     std::shared_ptr<const Grapheme_metrics> grapheme_metrics;
 };
 

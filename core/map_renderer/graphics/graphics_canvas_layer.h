@@ -20,8 +20,8 @@ public:
     create(std::shared_ptr<Spatial_reference_status_callback> callback);
     Graphics_canvas_layer(Private_key, std::shared_ptr<Spatial_reference_status_callback> callback);
 
-    // It throws before any change: Null_value_exception for an empty map, and Null_ptr_exception
-    // for a null graphic.
+    // `replace_graphics` throws before any change: Null_value_exception for an empty map, and
+    // Null_ptr_exception for a null graphic.
     void replace_graphics(const std::map<int, Graphic_ptr>& graphics) override;
 
     // False also clears the selection.

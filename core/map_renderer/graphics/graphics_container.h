@@ -54,7 +54,7 @@ public:
                     const std::vector<Spatial_reference_ptr>* supported,
                     const Geometry::Envelope_2D* full_extent);
 
-    // It chooses the symbols of the graphics that have none; may be null.
+    // The renderer chooses the symbols of the graphics that have none; may be null.
     Renderer_ptr renderer() const { return read_(renderer_); }
     bool has_renderer() const { return renderer() != nullptr; }
     void set_renderer(Renderer_ptr renderer);
@@ -86,7 +86,7 @@ public:
     // The very graphic that it holds, or null. Only the thread that changes it may read it.
     Graphic_ptr find_graphic_(int id) const;
 
-    // It grows whenever the list of ids changes; 0 at first.
+    // The revision grows whenever the list of ids changes; 0 at first.
     std::uint64_t order_revision() const { return order_revision_; }
 
     // The new graphic takes the id of the old. Both throw for a null graphic.

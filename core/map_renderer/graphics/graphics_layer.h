@@ -33,7 +33,7 @@ public:
     Graphics_layer(Private_key, std::shared_ptr<Spatial_reference_status_callback> callback,
                    Graphic_buffer_update_mode mode);
 
-    // It throws Internal_error_exception for an unknown id.
+    // An unknown id throws Internal_error_exception.
     void remove_graphic(int id) override;
 
     // The first is of the graphic's own symbol only. The second is the selection symbol while that

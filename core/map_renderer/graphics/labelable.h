@@ -43,7 +43,7 @@ public:
     // Without any, it shows no labels.
     bool has_label_classes() const;
 
-    // Those that the classes' expressions and where clauses read.
+    // The attributes that the classes' expressions and where clauses read.
     std::set<std::string> labeling_attributes() const;
 
     // Changes of visibility, opacity and scale range reach the engine together, after 100 ms.

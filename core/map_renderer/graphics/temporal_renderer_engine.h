@@ -35,7 +35,7 @@ public:
         std::vector<Graphic_2D_ptr> dropped_lines;
     };
 
-    // It holds the renderer weakly, and does nothing once that is gone.
+    // The engine holds the renderer weakly, and does nothing once that is gone.
     static std::shared_ptr<Temporal_renderer_engine>
     create(const std::shared_ptr<Temporal_renderer>& renderer) {
         return std::make_shared<Temporal_renderer_engine>(Private_key{}, renderer);

@@ -47,7 +47,7 @@ struct Screen_axes {
     bool swapped = false;
 };
 
-// Those that a Grid_axes_label_style asks for, `offset` pixels inside the edges.
+// The axes that a Grid_axes_label_style asks for, `offset` pixels inside the edges.
 Screen_axes construct_screen_axis_lines(int style, const Display_properties& display,
                                         double offset);
 

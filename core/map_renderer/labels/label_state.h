@@ -21,7 +21,7 @@ class Label_state {
 public:
     static constexpr double frame_time = 20;
 
-    // It starts invisible, and on its way in.
+    // A label starts invisible, and on its way in.
     Label_state(double opacity, std::uint8_t fade_frames)
         : opacity_(opacity), fade_time_(fade_frames * frame_time) {}
 

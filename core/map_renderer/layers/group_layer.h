@@ -12,8 +12,9 @@ public:
     // For snapshots: groups are copied, other layers shared.
     virtual std::shared_ptr<Group_layer> copy() = 0;
 
-    // Both throw Invalid_argument_exception for null and for a group that would occur twice in the
-    // tree, and Internal_error_exception for a layer that cannot be bound to the group's map.
+    // Adding and inserting throw Invalid_argument_exception for null and for a group that would
+    // occur twice in the tree, and Internal_error_exception for a layer that cannot be bound to the
+    // group's map.
     virtual void add_layer(const Layer_ptr& layer) = 0;
 
     // Before the child at `index`; throws Invalid_argument_exception if there is none.

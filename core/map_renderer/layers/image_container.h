@@ -108,7 +108,7 @@ private:
         Chunk_index index;
     };
 
-    // Those of which the bitmap has more than `least_size` pixels across and down.
+    // The pieces of which the bitmap has more than `least_size` pixels across and down.
     std::vector<Piece> pieces_of_(const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
                                   int least_size) const;
 

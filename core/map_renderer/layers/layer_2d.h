@@ -66,7 +66,7 @@ protected:
     // For snapshots; refers to the same map. The most derived class copies the Layer.
     explicit Layer_2D(const Layer_2D* source);
 
-    // Both run with no lock held. False refuses the map.
+    // These two run with no lock held. False refuses the map.
     virtual bool on_bind_to_map_() { return true; }
     virtual void on_unbind_from_map_() {}
 

@@ -36,7 +36,7 @@ public:
         compass = 3,    // the heading points up
     };
 
-    // Its graphics go into the map's GPS layer. Null for null.
+    // The display's graphics go into the map's GPS layer. Null for null.
     static std::shared_ptr<Location_display> create(const std::shared_ptr<Map>& map);
     Location_display(Private_key, const std::shared_ptr<Map>& map);
     Location_display(const Location_display&) = delete;
@@ -61,8 +61,8 @@ public:
         fix_reference_ = std::move(reference);
     }
 
-    // Both are in map coordinates: the last fix, and where the marker has got on its way there. In
-    // a world that repeats they may lie in any copy.
+    // Both places are in map coordinates: the last fix, and where the marker has got on its way
+    // there. In a world that repeats they may lie in any copy.
     const Location& currentLocation() const { return current_; }
     Geometry::Point_2D current_map_location() const;
 

@@ -335,7 +335,7 @@ public:
     // For the drawables of the frame.
     const std::shared_ptr<HAL::Offscreen_buffer>& offscreen_buffer();
 
-    // It is released before a frame, once nobody else holds it.
+    // The resource is released before a frame, once nobody else holds it.
     void dispose_gpresource(std::shared_ptr<HAL::Graphics_hardware_resource> resource) override;
 
     // Waits for a frame that is being drawn. With `release`, all GPU objects are given up on the

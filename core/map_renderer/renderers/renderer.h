@@ -88,8 +88,8 @@ public:
     void set_rotation_type(Rotation_type type) { rotation_type_ = type; }
     void set_rotation_type(std::string_view name);
 
-    // It names fields in square brackets; the first holds the angle, and all else is ignored.
-    // Throws Internal_error_exception for a bracket that is not closed.
+    // The expression names fields in square brackets; the first holds the angle, and all else is
+    // ignored. Throws Internal_error_exception for a bracket that is not closed.
     const std::string& rotation_expression() const { return rotation_expression_; }
     void set_rotation_expression(std::string expression);
 

@@ -51,8 +51,8 @@ public:
         double world_width;              // in which they count their copies; 0 if none wraps
     };
 
-    // It holds the pipeline weakly. One with 16-bit indices stops drawing for good once it has held
-    // 65536 vertices.
+    // The buffer holds the pipeline weakly. One with 16-bit indices stops drawing for good once it
+    // has held 65536 vertices.
     static std::shared_ptr<Graphic_buffer> create(const std::shared_ptr<Vector_pipeline>& pipeline,
                                                   HAL::Buffer_type type,
                                                   Graphic_buffer_update_mode mode);

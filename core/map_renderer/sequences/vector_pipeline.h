@@ -35,8 +35,8 @@ public:
     static Cim_rasterizer::Color_RGBA selection_color() { return s_selection_color; }
     static void set_selection_color(Cim_rasterizer::Color_RGBA color) { s_selection_color = color; }
 
-    // Its width in points. Less than 4 pixels is ignored; more is rounded up to an even number, and
-    // is at most 256.
+    // The width of the selection's glow in points. Less than 4 pixels is ignored; more is rounded
+    // up to an even number, and is at most 256.
     static int selection_size();
     static void set_selection_size(int points);
     static inline std::atomic<int> s_selection_size_in_pixels = 4;

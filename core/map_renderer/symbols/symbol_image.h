@@ -53,9 +53,9 @@ protected:
     Symbol_image(const Symbol_image& other);
     Symbol_image& operator=(const Symbol_image& other);
 
-    // Both throw Invalid_argument_exception with `failure`: for an image that cannot be encoded,
-    // and for an unknown type. The error icon is not written, so that whoever reads the JSON tries
-    // the URL again.
+    // These two throw Invalid_argument_exception with `failure`: for an image that cannot be
+    // encoded, and for an unknown type. The error icon is not written, so that whoever reads the
+    // JSON tries the URL again.
     void write_image_(Common::JSON_string_writer& json, const char* failure) const;
     void read_content_type_(const Common::JSON_parser& parser, const char* failure);
 

@@ -81,7 +81,7 @@ public:
     // Different for every font of the process.
     std::uint32_t id() const { return id_; }
 
-    // Both are positive.
+    // Ascent and descent are positive.
     float ascent() const { return float(metrics_.ascent); }
     float descent() const { return float(metrics_.descent); }
     float line_spacing() const { return float(metrics_.line_spacing); }

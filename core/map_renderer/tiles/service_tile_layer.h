@@ -19,8 +19,8 @@ class Service_tile_layer final : public Tile_layer {
 public:
     static constexpr Type type{516};
 
-    // Both come on any of the core's threads and must return at once. Mind the order of the
-    // numbers.
+    // Requests and cancellations come on any of the core's threads and must return at once. Mind
+    // the order of the numbers.
     class Tile_request_callback {
     public:
         virtual ~Tile_request_callback() = default;

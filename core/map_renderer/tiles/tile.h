@@ -24,7 +24,7 @@ public:
     // Of a 32-bit bitmap: whether all its pixels are transparent, all opaque, or neither.
     static Coverage coverage_of(const Raster::Bitmap& bitmap);
 
-    // Its fader is set, but not started, to fade in within a quarter of a second.
+    // The tile's fader is set, but not started, to fade in within a quarter of a second.
     static std::shared_ptr<Tile> create(const Geometry::Envelope_2D& envelope, const Tile_key& key);
 
     // On the render thread. Gives up the bitmap and leaves the tile ready or failed; false, and no

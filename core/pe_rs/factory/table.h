@@ -38,8 +38,8 @@ public:
     int index(int position, pe_db_record_t& record) const;
     int size() const { return int(entries_.size()); }
 
-    // Both replace the entry with the same key or add one, but an object may be in the catalogue
-    // many times, so there `add` always appends.
+    // `add` and `update` replace the entry with the same key or add one, but an object may be in
+    // the catalogue many times, so there `add` always appends.
     void add(Pe_db_entry entry);
     void update(Pe_db_entry entry);
     // `key` is that of `pe_database_delrec`. False when there is no such entry.

@@ -106,7 +106,7 @@ inline int pe_object_code(const pe_object_t* object) {
     return pe_object_p(object) ? object->code : -1;
 }
 
-// Both fill a buffer of PE_NAME_MAX bytes and return it.
+// These functions fill a buffer of PE_NAME_MAX bytes and return it.
 char* pe_object_name(const pe_object_t* object, char* buffer);
 char* pe_object_orig_name(const pe_object_t* object, char* buffer);
 

@@ -59,7 +59,7 @@ inline constexpr int PE_ARRAY_MAX = 16;
 pe_object_t* pe_array_new_errext(const char* name, int count, const double* values, pe_err_t* err);
 pe_object_t* pe_array_new(const char* name, int count, const double* values);
 int pe_array_num_values(const pe_object_t* array);
-// Both give PE_ARRAY_MAX values, the unused ones 0.
+// These functions give PE_ARRAY_MAX values, the unused ones 0.
 const double* pe_array_values_pointer(const pe_object_t* array);
 void pe_array_values_copy(const pe_object_t* array, double* values);
 // The setters return 1 when they stored something. `count` must be the array's own.

@@ -14,15 +14,16 @@
 
 struct pe_xd_t;
 
-// Both return 0 when the text and its terminator fit `size` bytes; else the text's length, and the
-// buffer is empty. -1 for a null buffer or an invalid object.
+// These functions return 0 when the text and its terminator fit `size` bytes; else the text's
+// length, and the buffer is empty. -1 for a null buffer or an invalid object.
 int pe_xml_object_to_buf(const pe_object_t* object, const char* auth, unsigned flags, int size,
                          char* buffer);
 int pe_xml_object_to_str(const pe_object_t* object, const char* auth, unsigned flags, int size,
                          char* buffer);
 
-// Both read the root element, or when that is not of a type in a non-zero `mask`, the first element
-// named after the mask. They return a new object, or null with the first fault in `err`.
+// These functions read the root element, or when that is not of a type in a non-zero `mask`, the
+// first element named after the mask. They return a new object, or null with the first fault in
+// `err`.
 pe_object_t* pe_xml_buf_to_object(int mask, const char* text, const char* auth, pe_err_t* err);
 pe_object_t* pe_xml_str_to_object(int mask, const char* text, const char* auth, pe_err_t* err);
 

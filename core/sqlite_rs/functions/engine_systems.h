@@ -12,8 +12,8 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // The geographic and projected codes that have a description, ascending.
 const std::vector<int>& engine_codes();
 
-// Both give null for what the engine does not know. `naming` is the authority whose spellings the
-// text may use, or null.
+// `engine_system` and `parse_system` give null for what the engine does not know. `naming` is the
+// authority whose spellings the text may use, or null.
 pe_object_ptr engine_system(std::int64_t code);
 pe_object_ptr parse_system(const std::string& text, const char* naming = nullptr);
 

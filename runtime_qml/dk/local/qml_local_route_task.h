@@ -30,7 +30,7 @@ public:
     // New ones for each read; null while no network is open.
     QmlLocalRouteTaskParameters* defaultParameters() const;
 
-    // It cancels a solve in progress, which then has no outcome.
+    // A new solve cancels a solve in progress, which then has no outcome.
     Q_INVOKABLE void solve(QmlLocalRouteTaskParameters* routeTaskParameters);
 
 signals:

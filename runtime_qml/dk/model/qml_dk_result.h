@@ -35,10 +35,10 @@ public:
     VorlRuntimeQt::DKResult* rtDKResult() const { return m_result.get(); }
     QObject* rtObject() const override { return m_result.get(); }
 
-    // It takes a service's reply.
+    // `json` takes a service's reply.
     void setJson(const QVariantMap& json) override;
 
-    // Those of all three kinds.
+    // The barriers of all three kinds.
     QmlFeatureSet* barriers() const { return wrap(m_result->barriers()); }
     // With `returnPointBarriers`, the point barriers.
     QmlFeatureSet* pointBarriers() const { return wrap(m_result->pointBarriers()); }

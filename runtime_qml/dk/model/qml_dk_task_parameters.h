@@ -120,7 +120,7 @@ public:
     // Whether the result has the area barriers. At first false.
     bool returnPolygonBarriers() const { return m_parameters->isReturnPolygonBarriers(); }
     void setReturnPolygonBarriers(bool value);
-    // They take the place of the defaults of the network attributes' parameters.
+    // These values take the place of the defaults of the network attributes' parameters.
     QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
 
     // A barrier closes its place; with "BarrierType" 2 it adds costs instead, by attributes such as

@@ -41,7 +41,7 @@ public:
     QString unitsString() const {
         return VorlRuntimeQt::AttributeUnitsUtils::toString(m_value.units());
     }
-    // Its settings, which `attributeParameterValues` can change for a solve.
+    // The attribute's settings, which `attributeParameterValues` can change for a solve.
     QQmlListProperty<QmlAttributeParameter> parameters() {
         return valueList<QmlAttributeParameter, &QmlCostAttribute::rtParameters>(this);
     }
@@ -64,7 +64,7 @@ public:
     QString name() const { return m_value.name(); }
     // The parameter that says how strictly it applies.
     QString restrictionUsageName() const { return m_value.restrictionUsageName(); }
-    // Its settings, which `attributeParameterValues` can change for a solve.
+    // The attribute's settings, which `attributeParameterValues` can change for a solve.
     QQmlListProperty<QmlAttributeParameter> parameters() {
         return valueList<QmlAttributeParameter, &QmlRestrictionAttribute::rtParameters>(this);
     }

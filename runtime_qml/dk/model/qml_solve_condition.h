@@ -26,7 +26,8 @@ public:
     // The positions of what it concerns in the parameters' list of that kind.
     QList<int> details() const { return m_condition->details(); }
 
-    // Its texts in English, with the names that the parameters give to what it concerns.
+    // The condition's texts in English, with the names that the parameters give to what it
+    // concerns.
     Q_INVOKABLE QStringList
     // None for null.
     messagesForCondition(QmlRouteTaskParameters* routeTaskParameters) const {

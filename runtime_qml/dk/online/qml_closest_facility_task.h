@@ -64,7 +64,7 @@ public:
     // says why.
     QmlClosestFacilityTaskParameters* defaultParameters();
 
-    // It is ignored while a solve is in progress.
+    // A call is ignored while a solve is in progress.
     Q_INVOKABLE void solve(QmlClosestFacilityTaskParameters* parameters);
     // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
     // with a `solveError`.

@@ -29,7 +29,7 @@ public:
     // New ones for each read. They are the built-in defaults while the service cannot be reached.
     QmlOnlineRouteTaskParameters* defaultParameters() const;
 
-    // It is ignored while a solve is in progress.
+    // A call is ignored while a solve is in progress.
     Q_INVOKABLE void solve(QmlOnlineRouteTaskParameters* routeTaskParameters);
 
 signals:

@@ -65,7 +65,7 @@ public:
     // nothing is set in them.
     QmlServiceAreaTaskParameters* defaultParameters() const;
 
-    // It is ignored while a solve is in progress.
+    // A call is ignored while a solve is in progress.
     Q_INVOKABLE void solve(QmlServiceAreaTaskParameters* parameters);
     // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
     // with a `solveError`.

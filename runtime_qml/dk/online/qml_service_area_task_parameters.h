@@ -55,7 +55,7 @@ public:
 
     Runtime* rtParameters() const { return static_cast<Runtime*>(rtDKTaskParameters()); }
 
-    // It reads as the items of a request, but takes the defaults of a service's description.
+    // `json` reads as the items of a request, but takes the defaults of a service's description.
     QVariantMap json() const override { return rtParameters()->generateRequestParams(); }
     void setJson(const QVariantMap& json) override { readDefaults(rtParameters(), json); }
 

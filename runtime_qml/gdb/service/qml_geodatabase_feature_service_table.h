@@ -55,7 +55,7 @@ public:
     // The table is deleted with the wrapper only if it is its child.
     QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* parent);
 
-    // It takes only "url" and "definitionExpression".
+    // `json` takes only "url" and "definitionExpression".
     void setJson(const QVariantMap& json) override;
 
     void attachmentRequestsEnded() override;

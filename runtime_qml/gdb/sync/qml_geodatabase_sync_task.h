@@ -125,7 +125,7 @@ public:
     // The parameters are a SyncGeodatabaseParameters or its JSON.
     Q_INVOKABLE void syncGeodatabase(const QVariant& parameters, QmlGeodatabase* geodatabase);
     QmlEnums::SyncStatus syncStatus() const { return m_sync.status<QmlEnums::SyncStatus>(); }
-    // Those of the last completed sync; null if the service sent no delta.
+    // The errors of the last completed sync; null if the service sent no delta.
     QmlGeodatabaseFeatureTableEditErrors* syncErrors() const {
         return m_sync.keptResult<QmlGeodatabaseFeatureTableEditErrors>();
     }

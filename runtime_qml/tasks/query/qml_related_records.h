@@ -74,7 +74,7 @@ public:
         : QmlRelatedRecordGroup(Group(), parent) {}
     explicit QmlRelatedRecordGroup(const Group& group, QObject* parent = nullptr)
         : QmlObject(parent), m_groups{group} {}
-    // It shares the list, and so its graphics: they outlive this wrapper while their set does.
+    // A group shares the list, and so its graphics: they outlive this wrapper while their set does.
     QmlRelatedRecordGroup(const QList<Group>& groups, int index)
         : m_groups(groups), m_index(index) {}
 
@@ -110,7 +110,7 @@ public:
     // `set` is not null in either.
     explicit QmlRelatedRecordSet(const std::shared_ptr<Set>& set, QObject* parent = nullptr)
         : QmlObject(parent), m_set(set) {}
-    // It stays its owner's.
+    // The set stays its owner's.
     QmlRelatedRecordSet(Set* set, QObject* parent)
         : QmlObject(parent), m_set(HeldObject<Set>::lent(set)) {}
 

@@ -41,8 +41,8 @@ public:
 
     // The solver's true shapes always have measures.
     void setOutputLines(DKOutputLine lines) override;
-    // It allows U-turns at most at dead ends and intersections. The server's default changes
-    // nothing.
+    // `setRestrictUTurns` allows U-turns at most at dead ends and intersections. The server's
+    // default changes nothing.
     void setRestrictUTurns(UTurnRestriction restriction) override;
     // Units other than feet, miles, metres and kilometres change nothing.
     void setDirectionsLengthUnit(DirectionsLengthUnit unit) override;

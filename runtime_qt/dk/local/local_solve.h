@@ -13,7 +13,7 @@ namespace VorlRuntimeQt {
 // The message of a solve that failed. The error's details say why.
 inline constexpr char failed_solve_message[] = "An unknown error occurred.";
 
-// Those details for the exception being handled: what has happened and, in a line of its own, what
+// The details for the exception being handled: what has happened and, in a line of its own, what
 // the core adds to that, which may be no more than the name of a function.
 QString reason_of_current_exception();
 
@@ -32,7 +32,7 @@ public:
     Local_solve(const LocalRouteTaskParameters& parameters, const Settings& defaults,
                 const Solve_attributes& attributes);
 
-    // It becomes a message of the result.
+    // The warning becomes a message of the result.
     void add_warning(SolveCode code) { warnings_.append(code); }
 
     // Throws Job_failure with the texts of the solver's conditions, one in each line.

@@ -47,8 +47,9 @@ public:
     QList<DKMessage> messages() const { return messages_; }
     void add_message(const DKMessage& message) { messages_.append(message); }
 
-    // They read a service's reply: its sets replace those of their names, and its messages are
-    // added. The first goes through the text once. They throw for a symbol that the core refuses.
+    // `fromJsonUtf8` and `fromVariantMap` read a service's reply: its sets replace those of their
+    // names, and its messages are added. The first goes through the text once. They throw for a
+    // symbol that the core refuses.
     void fromJsonUtf8(const QByteArray& json);
     void fromVariantMap(const QVariantMap& json);
 

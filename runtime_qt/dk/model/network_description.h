@@ -32,8 +32,8 @@ public:
     // "Prohibited", "Avoid_High" and so on.
     static QStringList restrictionUsageParameterValues();
 
-    // They read a service's description, and add to the lists. A cost attribute without a name ends
-    // the reading, with false.
+    // `fromJson` and `fromVariantMap` read a service's description, and add to the lists. A cost
+    // attribute without a name ends the reading, with false.
     void fromJson(const QString& json);
     bool fromVariantMap(const QVariantMap& json);
 

@@ -133,7 +133,8 @@ public:
     QList<DirectionsEvent> directionsEvents() const { return events_; }
     void add_directions_event(const DirectionsEvent& event) { events_.append(event); }
 
-    // They read one feature of a service's directions. Events are not read.
+    // `fromJson` and `fromVariantMap` read one feature of a service's directions. Events are not
+    // read.
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& json, const SpatialReference& reference = {});
 

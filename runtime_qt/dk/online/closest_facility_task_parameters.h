@@ -53,7 +53,8 @@ public:
 
     QVariantMap generateRequestParams() const;
 
-    // They read the defaults in a service's description, whose keys are not those of a request.
+    // `fromJSON` and `fromVariantMap` read the defaults in a service's description, whose keys are
+    // not those of a request.
     void fromJSON(const QString& json);
     void fromVariantMap(const QVariantMap& json);
 

@@ -19,7 +19,8 @@ public:
     // Empty without stops.
     QVariantMap generateRequestParams() const;
 
-    // They read the defaults in a service's description, whose keys are not those of a request.
+    // `fromJson` and `fromVariantMap` read the defaults in a service's description, whose keys are
+    // not those of a request.
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& json);
 

@@ -53,7 +53,7 @@ public:
     // Straight output lines, which service areas do not have, are not asked for.
     QVariantMap generateRequestParams() const;
 
-    // They read the defaults in a service's description.
+    // `fromJSON` and `fromVariantMap` read the defaults in a service's description.
     void fromJSON(const QString& json);
     void fromVariantMap(const QVariantMap& json);
 

@@ -13,7 +13,7 @@ class Cache_turns : public QObject {
     Q_OBJECT
 
 public:
-    // It ends when the last copy goes, which must be on the thread of this object.
+    // A turn ends when the last copy goes, which must be on the thread of this object.
     using Turn = std::shared_ptr<void>;
 
     Job<Turn> take();

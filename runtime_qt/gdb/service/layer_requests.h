@@ -12,7 +12,7 @@ namespace VorlRuntimeQt {
 class Feature;
 class SpatialReference;
 
-// Both where clauses joined by AND; one that is blank is left out.
+// The two clauses joined by AND; one that is blank is left out.
 QString join_where_clauses(const QString& first, const QString& second);
 
 // A batch holds the edits of one request. The features are in their JSON form.
@@ -60,7 +60,7 @@ Job<FeatureEditResult> delete_attachment(Service_request layer, QUrl url,
 
 FeatureEditResult successful_edit(qint64 id);
 
-// Those of the features that the service says it does not have; none if it says nothing.
+// The ids of the features that the service says it does not have; none if it says nothing.
 Job<QSet<qint64>> find_missing_features(Service_request layer, QList<qint64> ids);
 
 // A sent file tells a file from others, without its bytes.

@@ -43,7 +43,7 @@ public:
     QString path() const { return path_; }
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
 
-    // Those with geometry come first.
+    // The tables with geometry come first.
     QList<GeodatabaseFeatureTable*> geodatabaseFeatureTables() const;
 
     // Null for none. The name's letter case does not count.

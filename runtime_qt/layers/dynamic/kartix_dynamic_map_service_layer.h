@@ -28,7 +28,8 @@ public:
     KartixDynamicMapServiceLayer(const QString& taskUrl, const GPJobResource& job, int resultIndex,
                                  QObject* parent = nullptr);
 
-    // They live until the layer is initialised anew. The lookups give null for what is unknown.
+    // The descriptions live until the layer is initialised anew. The lookups give null for what is
+    // unknown.
     QList<MapServiceLayerInfo*> layers() const;
     MapServiceLayerInfo* subLayer(int id) const;
     MapServiceLayerInfo* subLayer(const QString& name) const;
@@ -39,12 +40,12 @@ public:
     DynamicLayerInfoCollection& dynamicLayerInfos();
     void setDynamicLayerInfos(const DynamicLayerInfoCollection& infos);
 
-    // Both are the layer's own; null unless the service knows of time.
+    // These objects are the layer's own; null unless the service knows of time.
     bool isTimeAware() const { return timeInfo() != nullptr; }
     TimeInfo* timeInfo() const;
     TimeExtent* timeExtent() const;
 
-    // It stays the caller's. Setting it refreshes; a map with an interval sets it too.
+    // The interval stays the caller's. Setting it refreshes; a map with an interval sets it too.
     TimeExtent* timeInterval() const;
     void setTimeInterval(TimeExtent* interval);
 

@@ -20,7 +20,7 @@ public:
     explicit KartixImageServiceLayer(const QString& url, QObject* parent = nullptr)
         : KartixImageServiceLayer(url, nullptr, nullptr, parent) {}
 
-    // Both stay the caller's and may be null.
+    // The credentials and the parameters stay the caller's and may be null.
     KartixImageServiceLayer(const QString& url, UserCredentials* credentials,
                             ImageServiceParameters* parameters, QObject* parent = nullptr);
 
@@ -56,7 +56,7 @@ public:
     TimeInfo* timeInfo() const;
     bool isTimeAware() const { return timeInfo() != nullptr; }
 
-    // It stays the caller's. Setting it asks for a new picture.
+    // The extent stays the caller's. Setting it asks for a new picture.
     TimeExtent* currentTimeExtent() const;
     void setCurrentTimeExtent(TimeExtent* extent);
 

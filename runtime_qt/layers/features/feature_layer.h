@@ -74,8 +74,9 @@ public:
     // The one that was set, else the table's own; may be null. Its changes show on the map.
     Renderer* renderer() const;
 
-    // It stays its owner's, and null is ignored. One that reads a field which the table lacks is
-    // refused: by the core's exception if the layer is Initialized, else with a warning later.
+    // The renderer stays its owner's, and null is ignored. One that reads a field which the table
+    // lacks is refused: by the core's exception if the layer is Initialized, else with a warning
+    // later.
     void setRenderer(Renderer* renderer);
 
     // An Initialized layer then draws nothing; any other will take the table's own renderer.

@@ -28,7 +28,7 @@ class KartixFeatureLayer : public GraphicsLayer {
     Q_OBJECT
 
 public:
-    // Those of the adds, the deletes and the updates.
+    // The results of the adds, the deletes and the updates.
     using EditResults = QVector<QList<FeatureEditResult>>;
 
     explicit KartixFeatureLayer(QObject* parent = nullptr)
@@ -100,7 +100,7 @@ public:
     QueryMode operationMode() const;
     void setOperationMode(QueryMode mode);
 
-    // It holds together with the service's own, which is read while none is set.
+    // The expression holds together with the service's own, which is read while none is set.
     QString definitionExpression() const;
     void setDefinitionExpression(const QString& where);
 
@@ -108,11 +108,11 @@ public:
     QStringList outFields() const;
     void setOutFields(const QStringList& names);
 
-    // It stays the caller's.
+    // The interval stays the caller's.
     TimeExtent* timeInterval() const;
     void setTimeInterval(TimeExtent* interval);
 
-    // Those of this section, but for the time interval.
+    // Takes the settings of this section, but for the time interval.
     void takeSettingsOf(const KartixFeatureLayer& other);
 
     // --- Features
@@ -127,7 +127,7 @@ public:
     void queryRelatedRecords(const QList<int>& objectIds, int relationshipId,
                              const QStringList& outFields, bool returnGeometry);
 
-    // They stay the layer's.
+    // The graphics stay the layer's.
     QList<Graphic*> selectedFeatures();
     int addSelectedGraphic(Graphic* graphic);
     void clearFeatures() { removeAll(); }

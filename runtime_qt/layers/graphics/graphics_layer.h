@@ -45,7 +45,7 @@ public:
     void removeGraphics(const QList<qint64>& ids);
     void removeAll();
 
-    // It stays the layer's.
+    // The graphic stays the layer's.
     Graphic* graphic(const qint64& id);
 
     // In drawing order.
@@ -87,8 +87,8 @@ public:
     Geometry geometry(const qint64& id) const;
     GeometryType geometryType(const qint64& id) const;
 
-    // It gives the symbols of the graphics that have none, and its changes show. It stays its
-    // owner's; once that has deleted it, a copy takes its place. The setter ignores null.
+    // The renderer gives the symbols of the graphics that have none, and its changes show. It stays
+    // its owner's; once that has deleted it, a copy takes its place. The setter ignores null.
     Renderer* renderer();
     void setRenderer(Renderer* renderer);
     void clearRenderer();
@@ -114,7 +114,7 @@ public:
     // limit, a negative one is 10. On no map, there is only a warning.
     void graphicIds(const float& x, const float& y, const int& tolerance, const int& maximumCount);
 
-    // Both are always empty.
+    // These geometries are always empty.
     Geometry legendImageGeometry() const { return {}; }
     Geometry legendImageGeometryByType(GeometryType) const { return {}; }
 

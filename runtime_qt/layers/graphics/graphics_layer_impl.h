@@ -55,7 +55,7 @@ public:
     Graphic* graphic(qint64 id);
     QList<qint64> graphic_ids() const;
 
-    // Those that the layer holds, each once.
+    // The ids that the layer holds, each once.
     Core_map::Graphics_container::Ids known_ids(const QList<qint64>& ids) const;
 
     // Runs `change`, and has the public graphics among `ids` tell how it has changed their display.

@@ -24,8 +24,8 @@ public:
     explicit PositionLayer(RenderingMode mode, QObject* parent = nullptr);
     explicit PositionLayer(QGeoPositionInfoSource* source, QObject* parent = nullptr);
 
-    // It stays its owner's, who also starts and stops it, and reads as null once it is deleted. The
-    // setter ignores null.
+    // The source stays its owner's, who also starts and stops it, and reads as null once it is
+    // deleted. The setter ignores null.
     QGeoPositionInfoSource* positionSource() const;
     void setPositionSource(QGeoPositionInfoSource* source);
 

@@ -33,7 +33,7 @@ public:
     QVariantMap properties() const { return properties_; }
     void setProperties(const QVariantMap& properties) { properties_ = properties; }
 
-    // They replace those of the same names.
+    // New properties replace those of the same names.
     void addProperties(const QVariantMap& properties) { properties_.insert(properties); }
 
     QVariant property(const QString& name) const { return properties_.value(name); }

@@ -13,7 +13,8 @@ class Message_group_layer_impl : public Group_layer_base_impl {
 public:
     Message_group_layer_impl() { set_layer_type(LayerType::MessageGroup); }
 
-    // It may outlive the group. It makes no layer then, nor on another thread than the group's.
+    // The callback may outlive the group. It makes no layer then, nor on another thread than the
+    // group's.
     Core_map::Message_processor::Add_layer_callback_ptr
     add_graphics_layer_request_callback_handle();
 

@@ -48,7 +48,8 @@ public:
     Message createMessageFrom(Graphic* graphic) const;
     Message createMessageFrom(const QString& messageId) const;
 
-    // It stays its layer's, and goes with the message that removes it. Null for an unknown id.
+    // The graphic stays its layer's, and goes with the message that removes it. Null for an unknown
+    // id.
     Graphic* graphic(const QString& messageId) const;
 
     QStringList messageTypesSupported() const;

@@ -36,7 +36,7 @@ public:
     TileInfo tileInfo() const;
     void setTileInfo(const TileInfo& info);
 
-    // It stays the caller's. Throws Exception once the layer is Initialized.
+    // The handler stays the caller's. Throws Exception once the layer is Initialized.
     TileHandler* tileHandler() const;
     void setTileHandler(TileHandler* handler);
 

@@ -24,10 +24,10 @@ public:
     void remove_all_layers();
     const QList<Layer*>& layers() const { return layers_; }
 
-    // Its layers get the map too.
+    // The group's layers get the map too.
     void set_map(Map* map) override;
     bool is_on_a_map() const override;
-    // Its layers stay as they are, and so does its status unless that is Errored.
+    // The group's layers stay as they are, and so does its status unless that is Errored.
     void recycle() override;
     bool is_fetching() const override;
     bool is_waiting_for_network() const override;
@@ -42,7 +42,7 @@ public:
     double max_scale() const override;
     double min_scale() const override;
 
-    // They hold for the layers that are added from then on.
+    // The limits hold for the layers that are added from then on.
     void set_max_scale(const double& scale) override;
     void set_min_scale(const double& scale) override;
 

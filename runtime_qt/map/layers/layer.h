@@ -71,7 +71,7 @@ public:
 
     virtual QString url() const;
 
-    // They stay the caller's. Ignored unless the layer is Uninitialized or Errored.
+    // The credentials stay the caller's. Ignored unless the layer is Uninitialized or Errored.
     UserCredentials* credentials() const;
     void setCredentials(UserCredentials* credentials);
 

@@ -114,7 +114,7 @@ public:
     virtual LayerLegendInfoCollection legend() { return legend_; }
     void set_legend(const LayerLegendInfoCollection& legend) { legend_ = legend; }
 
-    // It lives in the core layer: without one there is none.
+    // The thumbnail lives in the core layer: without one there is none.
     virtual QImage thumbnail() const;
     virtual void set_thumbnail(const QImage& image);
 
@@ -150,7 +150,7 @@ public:
     virtual Envelope full_extent() const;
     void set_full_extent(const Envelope& extent) { full_extent_ = extent; }
 
-    // It lives in the core layer, whose full extent stands in for one without area.
+    // The extent lives in the core layer, whose full extent stands in for one without area.
     Envelope initial_extent() const;
     void set_initial_extent(const Envelope& extent);
 

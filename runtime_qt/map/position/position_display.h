@@ -44,8 +44,8 @@ public:
     // For the map, once.
     void set_map(Map_impl* map);
 
-    // Both stay their owners', who also start and stop them, and read as null once they are
-    // deleted. The setters ignore null.
+    // Source and compass stay their owners', who also start and stop them, and read as null once
+    // they are deleted. The setters ignore null.
     QGeoPositionInfoSource* positionSource() const;
     void setPositionSource(QGeoPositionInfoSource* source);
     QCompass* compass() const;

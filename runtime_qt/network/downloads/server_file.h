@@ -48,7 +48,7 @@ public:
     QString URL() const { return entry_.url; }
     // An empty folder when there is none, or its tree is gone.
     Server_folder parent_folder() const;
-    // They are shown only to the origin of the listing that names the file.
+    // The credentials are shown only to the origin of the listing that names the file.
     void set_credentials(const Shared_credentials& credentials) {
         entry_.credentials = credentials;
     }

@@ -39,14 +39,15 @@ public:
     Service_request& post();
     // A POST that keeps the items added so far in its URL, unless they are too long for that.
     Service_request& post_with_query();
-    // It changes something, and so is sent at most once; see Job_failure::Cause::outcome_unknown.
+    // The request changes something, and so is sent at most once; see
+    // Job_failure::Cause::outcome_unknown.
     Service_request& changes();
     // It asks for a result that only the user is to see. When he signs out, it fails at once. What
     // is made from it does the same.
     Service_request& ends_with_sign_in();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.
     Service_request& retries(int count, std::chrono::milliseconds pause);
-    // It means no work for the server, whose silence is then given up sooner.
+    // The request means no work for the server, whose silence is then given up sooner.
     Service_request& light();
     // The server may stay silent so long, if that is longer than usual.
     Service_request& timeout(std::chrono::milliseconds silence);

@@ -70,7 +70,7 @@ private:
 
     Access_managers access_managers_;
     std::map<QString, Server> servers_;
-    // Those that were silent for so long, and answered nevertheless.
+    // The servers that were silent for so long, and answered nevertheless.
     std::map<QString, QDeadlineTimer> slow_servers_;
     bool closed_ = false;
 };

@@ -27,7 +27,8 @@ public:
     // Moving to another server ends the sign-in, whose token is not for that one.
     void setUrl(const QUrl& url);
 
-    // They stay the caller's. Should they be deleted, the portal goes on with what they held.
+    // The credentials stay the caller's. Should they be deleted, the portal goes on with what they
+    // held.
     UserCredentials* credentials();
     void setCredentials(UserCredentials* credentials);
 

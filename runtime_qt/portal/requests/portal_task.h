@@ -44,7 +44,7 @@ public:
 
     QUrl requestUrl() const { return url_; }
     void setRequestUrl(const QUrl& url) { url_ = url; }
-    // It is percent-encoded, and follows the URL's own path.
+    // The path is percent-encoded, and follows the URL's own path.
     QString requestPath() const { return path_; }
     void setRequestPath(const QString& path) { path_ = path; }
     PortalRequestMethod requestMethod() const {
@@ -99,7 +99,7 @@ public:
     // Forgets the request and the answer, but not the portal, the state or where answers go. So
     // does a sign-out. It also ends a request under way, unless that changes something.
     virtual void clear();
-    // It is called after every JSON answer without an error.
+    // The function is called after every JSON answer without an error.
     virtual void updateResponseValues() {}
 
     void sendPortalRequest();

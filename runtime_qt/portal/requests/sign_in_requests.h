@@ -40,7 +40,7 @@ public:
     QUrl owning_system_url() const {
         return response(PortalConstants::KEY_OWNING_SYSTEM_URL).toUrl();
     }
-    // It is empty if it lies on another host and a stranger could have put it into the answer.
+    // The URL is empty if it lies on another host and a stranger could have put it into the answer.
     QUrl token_services_url() const;
 
 private:

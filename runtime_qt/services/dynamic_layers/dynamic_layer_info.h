@@ -30,7 +30,7 @@ public:
     TimeOptions* timeOptions() const { return timeOptions_; }
     void setTimeOptions(TimeOptions* options) { timeOptions_ = options; }
 
-    // It is no part of the JSON: a hidden layer is not sent at all.
+    // The flag is no part of the JSON: a hidden layer is not sent at all.
     bool isVisible() const { return visible_; }
     void setVisible(bool visible) { visible_ = visible; }
 

@@ -69,7 +69,8 @@ public:
     bool isEmpty() const { return infos_.isEmpty(); }
     void clear() { infos_.clear(); }
 
-    // Both give null for an id without an entry; the operator also makes that entry.
+    // `get` and the operator give null for an id without an entry; the operator also makes that
+    // entry.
     Info* get(int layerId) const { return infos_.value(layerId); }
     QPointer<Info>& operator[](int layerId) { return infos_[layerId]; }
 

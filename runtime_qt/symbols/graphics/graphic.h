@@ -68,7 +68,7 @@ public:
     // Of these only "symbol" is written.
     QVariantMap toVariantMap(const SpatialReference& spatialReference = {}) const override;
 
-    // Both are null while it is in no layer.
+    // Layer and holder are null while it is in no layer.
     GraphicsLayer* graphicsLayer() const;
     Graphic_holder* holder() const { return holder_; }
 

@@ -38,7 +38,7 @@ public:
     void setLayerDefs(const QMap<int, QString>& definitions) { layerDefs_ = definitions; }
     QList<LayerInfo*> dynamicLayers() const { return dynamicLayers_.all(); }
     void setDynamicLayers(const QList<LayerInfo*>& layers) { dynamicLayers_.point_to(layers); }
-    // It is sent unless it is null.
+    // The version is sent unless it is null.
     QString geodatabaseVersion() const { return version_; }
     void setGeodatabaseVersion(const QString& version) { version_ = version; }
 

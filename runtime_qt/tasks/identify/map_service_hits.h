@@ -15,7 +15,7 @@ public:
     int layerId() const { return layerId_; }
     QString layerName() const { return layerName_; }
     QString displayFieldName() const { return displayFieldName_; }
-    // It lives as long as the hit. Null before anything has been read.
+    // The feature lives as long as the hit. Null before anything has been read.
     Feature* feature() const { return feature_; }
 
     // From one element of a reply's "results".

@@ -22,9 +22,9 @@ class FeatureSet : public Object {
 public:
     explicit FeatureSet(QObject* parent = nullptr) : Object(parent) {}
 
-    // They keep at most `maxFeatures`, or all if that is negative. The spatial reference, the
-    // geometry type, the aliases and the name of the id field stay where the JSON has none. They
-    // throw for a symbol that the core refuses.
+    // These readers keep at most `maxFeatures`, or all if that is negative. The spatial reference,
+    // the geometry type, the aliases and the name of the id field stay where the JSON has none.
+    // They throw for a symbol that the core refuses.
     void fromJson(const QString& json, int maxFeatures = -1);
     // This one is the fastest.
     void fromJsonUtf8(const QByteArray& json, int maxFeatures = -1);
@@ -53,7 +53,7 @@ public:
     SpatialReference spatialReference() const { return reference_; }
     void setSpatialReference(const SpatialReference& reference) { reference_ = reference; }
 
-    // Those that the reply listed, or else those that the graphics had when first asked.
+    // The ids that the reply listed, or else those that the graphics had when first asked.
     QList<qint64> objectIds() const;
 
     // The answer to a query for a count or for ids, not the number of graphics. It is -1 before

@@ -69,8 +69,8 @@ public:
 
     qint64 objectId() const { return objectId_; }
 
-    // They go when this value is destroyed, assigned to or read again, unless somebody has taken
-    // them.
+    // The graphics go when this value is destroyed, assigned to or read again, unless somebody has
+    // taken them.
     QList<Graphic*> graphics() const { return graphics_.all(); }
 
 private:
@@ -85,7 +85,7 @@ class RelatedRecordSet : public Object {
 public:
     explicit RelatedRecordSet(QObject* parent = nullptr) : Object(parent) {}
 
-    // It shares the groups, and so their graphics.
+    // The copy shares the groups, and so their graphics.
     RelatedRecordSet* clone(QObject* parent = nullptr) const;
 
     // The spatial reference stays where the JSON has none. They throw for a symbol that the core
