@@ -22,6 +22,10 @@ Item {
         const type = Array.from(target.featureTypes).find(type => kind && type.name === kind.name)
         const copy = type ? target.createFeatureWithType(type, feature.geometry)
                           : target.createNewFeature({}, feature.geometry)
+        if (!copy) {
+            failed()
+            return
+        }
         const own = [table.objectIdField, table.globalIdField, table.typeIdField]
         for (const name of Array.from(table.fields, field => field.name).filter(name => !own.includes(name)))
             if (target.field(name) && feature.attributeValue(name) !== null)

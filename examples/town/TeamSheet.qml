@@ -81,7 +81,7 @@ Sheet {
                 }
                 SureButton {
                     name: "discard"
-                    visible: modelData.error.editOperation === Enums.EditOperationAdd
+                    visible: !!modelData.table && modelData.error.editOperation === Enums.EditOperationAdd
                     text: qsTr("Discard")
                     sureText: qsTr("Discard for good")
                     onConfirmed: sheet.team.discard(modelData)

@@ -246,7 +246,12 @@ FeatureTable& QmlFeatureTable::editableTable() const {
 QList<Feature*> QmlFeatureTable::rtFeatures(const QVariantList& values, QObject* parent) {
     QList<Feature*> features;
     for (const QVariant& value : values)
-        features.append(guarded<Feature*>(nullptr, [&] { return rtFeature(value, parent); }));
+        features.append(guarded<Feature*>(nullptr, [&] {
+            Feature* const feature = rtFeature(value, parent);
+            if (!feature)
+                throw Exception("The feature is gone.");
+            return feature;
+        }));
     return features;
 }
 

@@ -31,6 +31,12 @@ inline bool is_editor_field(const Table_definition& table, const std::string& na
            same_name(name, table.get_edit_time_field());
 }
 
+// The moment of the table's last acknowledged upload, as a Julian day.
+inline double acknowledged_upload(Database& database, const std::string& table) {
+    return database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
+        .to_julian_date();
+}
+
 // The replica's tables that track their changes, with those of attachments.
 inline std::vector<Table_definition> tracked_tables(Database& database) {
     std::vector<Table_definition> tables;

@@ -41,11 +41,6 @@ constexpr char belongs_to_missing[] = "It belongs to a feature that the service 
 // The first moment after which the triggers take a multiple of 10 ms for another one.
 constexpr std::int64_t requeue_delay = 90;
 
-double acknowledged_upload(Database& database, const std::string& table) {
-    return database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
-        .to_julian_date();
-}
-
 // Whether the version that `id` names is its row's present one.
 std::string is_present(const std::string& table, const std::string& id) {
     return "exists (select 1 from " + quote_name(table) + " v where v.gdb_archive_oid = " + id +
@@ -198,12 +193,18 @@ Rows_by_table rows_with_pending_dependents(Database& database) {
 Held_edits::Held_edits(Database& database)
     : database_(database), is_stored_(sql_of(database).table_exists(held_edits_table)) {}
 
+void Held_edits::create_table_() {
+    sql_of(database_).execute(held_edits_schema);
+    is_stored_ = true;
+}
+
 std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
     if (!is_stored_)
         return {};
-    std::set<std::string> owners{table.get_attachment_base_table_()};
-    if (!table.is_attachment_table_()) {
-        owners.clear();
+    std::set<std::string> owners;
+    if (table.is_attachment_table_()) {
+        owners.insert(table.get_attachment_base_table_());
+    } else {
         for (const auto& relationship : owning_classes_of(database_, table.get_name())) {
             if (database_.describe<Table>(relationship.get_origin_table()).get_change_tracked())
                 owners.insert(relationship.get_origin_table());
@@ -251,8 +252,7 @@ void Held_edits::hold_file(const Table_definition& attachments, const Sync_error
     const Attachment_manager& manager = *parents->get_attachment_manager_();
     const std::string parent_oid = oid_column(parents->describe());
     const std::string parent_name = quote_name(parents->describe().get_name());
-    sql_of(database_).execute(held_edits_schema);
-    is_stored_ = true;
+    create_table_();
     sql_of(database_).run(
         "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, ParentVersion, Code,"
         " Description, ChangeType) select ?1, ?2, A.gdb_archive_oid,"
@@ -279,8 +279,7 @@ void Held_edits::make_new_(const Table_definition& table, std::int64_t row) {
     sql.run("delete from " + name + versions + "< " + infinite_date, row);
     sql.run("update " + name + " set gdb_from_date = ?2" + versions + "= " + infinite_date, row,
             Common::Date_time::from_unix_milliseconds(requeue_moment(state)).to_julian_date());
-    sql.execute(held_edits_schema);
-    is_stored_ = true;
+    create_table_();
 }
 
 void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
@@ -293,8 +292,7 @@ void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
 }
 
 void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t row) {
-    sql_of(database_).execute(held_edits_schema);
-    is_stored_ = true;
+    create_table_();
     sql_of(database_).run(
         "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
         " Description, ChangeType) values (?, ?, ?, -1, ?, ?)",
@@ -320,8 +318,7 @@ bool Held_edits::note_deletion(const Table_definition& table, std::int64_t row) 
                " = ? and gdb_from_date <= ?")
         .bind_all(row, acknowledged_upload(database_, table.get_name()))
         .run();
-    sql.execute(held_edits_schema);
-    is_stored_ = true;
+    create_table_();
     if (!table.is_attachment_table_()) // nobody else's values are left to dispute
         sql.run(
             "delete from GDB_HeldEdits where TableName = ? and ObjectId = ? and ChangeType is not"
@@ -381,8 +378,7 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
         const std::set<std::int64_t> held = rows_and_disputed_rows_of_(table),
                                      waiting = rows_awaiting_deletions(database_, table);
         if (!waiting.empty()) {
-            sql.execute(held_edits_schema);
-            is_stored_ = true;
+            create_table_();
         }
         if (is_stored_)
             sql.run("update GDB_HeldEdits set UploadGen = -1 where TableName = ?", name);

@@ -70,6 +70,7 @@ public:
     std::vector<Sync_error> list();
 
 private:
+    void create_table_();
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);

@@ -32,10 +32,8 @@ void note_upload_times(Database& database, const std::vector<std::string>& table
     sql_of(database).execute("create table if not exists GDB_UploadTimes (Moment float64 primary"
                              " key) without rowid");
     for (const std::string& table : tables)
-        sql_of(database).run(
-            "insert or ignore into GDB_UploadTimes values (?)",
-            database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
-                .to_julian_date());
+        sql_of(database).run("insert or ignore into GDB_UploadTimes values (?)",
+                             acknowledged_upload(database, table));
 }
 
 Replaced_edits::Replaced_edits(Table& table) : table_(table) {

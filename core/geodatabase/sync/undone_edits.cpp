@@ -14,12 +14,6 @@ constexpr char former_values_schema[] =
     "create table if not exists GDB_FormerValues (TableName TEXT(255) collate nocase, Version"
     " int64, Content TEXT, primary key (TableName, Version, Content)) without rowid";
 
-double acknowledged_upload_of(Database& database, const Table_definition& table) {
-    return database
-        .get_last_upload_time_(table.get_name(), Difference_from::last_acknowledged_upload)
-        .to_julian_date();
-}
-
 // One text of all that people enter. Scripts have only milliseconds for dates. The parentheses keep
 // the expression of a wide table below SQLite's limit for its depth.
 std::string content_of(const Table_definition& table, const std::string& version) {
@@ -67,7 +61,7 @@ bool end_undone_edits(Database& database) {
         const std::string name = quote_name(table.get_name());
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
-        const double moment = acknowledged_upload_of(database, table);
+        const double moment = acknowledged_upload(database, table.get_name());
         if (has_former_values)
             sql.run("delete from GDB_FormerValues where TableName = ?2 and Version not in (select"
                     " B.gdb_archive_oid from " +

@@ -117,7 +117,7 @@ void join_up_vertices(Multi_vertex_geometry& geometry, double center, double wid
 
 // Appends each path to the one that ends where it begins.
 void connect_paths(Polyline& lines, double tolerance) {
-    for (std::int64_t path = 1; path < lines.get_path_count();) {
+    for (std::int64_t path = lines.get_path_count() - 1; path >= 0; --path) {
         const std::span<const Point_2D> points = lines.get_path_points(path);
         const auto ends_here = [&](std::int64_t other) {
             const std::span<const Point_2D> others = lines.get_path_points(other);
@@ -127,10 +127,8 @@ void connect_paths(Polyline& lines, double tolerance) {
         std::int64_t before = 0;
         while (before < lines.get_path_count() && !ends_here(before))
             ++before;
-        if (before == lines.get_path_count()) {
-            ++path;
+        if (before == lines.get_path_count())
             continue;
-        }
         const std::int64_t end = lines.get_path_size(before);
         const Polyline rest(lines);
         lines.insert_points(before, end, rest, path, 1, rest.get_path_size(path) - 1, true);

@@ -60,7 +60,9 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
                        ? pattern.last_value() / 2
                        : effect.get_as_double(Dashes::offset_along_line);
     std::vector<Line_dash> dashes;
-    for (std::size_t i = 0; i < pattern.size(); i += 2) {
+    // An odd number of lengths makes a period of two rounds.
+    const std::size_t dash_count = pattern.size() % 2 == 1 ? pattern.size() : pattern.size() / 2;
+    for (std::size_t i = 0; i < dash_count; ++i) {
         const double end = place + pattern.next_value();
         dashes.push_back({place * pixels_per_point(), end * pixels_per_point()});
         place = end + pattern.next_value();

@@ -281,8 +281,13 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
                  qUtf8Printable(failure.error().message()));
         co_return cached;
     }
-    listedFeatures_.insert(id);
-    co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes);
+    listedFeatures_.insert(id); // first, as a new cache forgets it even while this is stored
+    try {
+        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes);
+    } catch (...) {
+        listedFeatures_.remove(id);
+        throw;
+    }
 }
 
 Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint64 featureId,

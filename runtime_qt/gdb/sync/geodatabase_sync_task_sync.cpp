@@ -175,17 +175,15 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
     int foundUploads = 0;
-    for (bool isDone = false; !isDone;) {
+    for (;;) {
         const int refusals = record.refusals();
         std::exception_ptr failure;
         try {
             exchanged = co_await exchangeEdits_(run, service, replica, record);
-            isDone = true;
+            break;
         } catch (const Job_failure&) {
             failure = std::current_exception();
         }
-        if (isDone)
-            break;
         if (record.refusals() == refusals)
             std::rethrow_exception(failure);
         const Upload_trace trace = co_await traceUpload_(run, service, replica, record);

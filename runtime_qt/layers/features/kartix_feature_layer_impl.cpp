@@ -25,7 +25,8 @@ QVariantMap read_description(QByteArray text) {
     if (const QString danger = Layer_impl::danger_in(text, most_values); !danger.isEmpty())
         throw Job_failure(danger);
     QVariantMap description;
-    JSON_helper::load_JSON_utf8(description, text);
+    if (!JSON_helper::load_JSON_utf8(description, text))
+        throw Job_failure("The service's reply is no JSON object.");
     return description;
 }
 

@@ -1,7 +1,6 @@
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 
 #include "runtime_qt/core/decoded_picture.h"
-#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 #include "runtime_qt/layers/wms/wms_capabilities.h"
 #include "runtime_qt/map/map.h"
@@ -15,11 +14,13 @@ namespace VorlRuntimeQt {
 
 namespace {
 
-// As a PNG; empty if either is no picture.
+// As a PNG; if either is no picture, that one as it came.
 QByteArray side_by_side(const QByteArray& west, const QByteArray& east) {
     const QImage left = decoded_picture(west), right = decoded_picture(east);
-    if (left.isNull() || right.isNull())
-        return {};
+    if (left.isNull())
+        return west;
+    if (right.isNull())
+        return east;
     QImage whole(left.width() + right.width(), std::max(left.height(), right.height()),
                  QImage::Format_ARGB32_Premultiplied);
     whole.fill(Qt::transparent);
@@ -261,8 +262,7 @@ private:
         }
         futures().addFuture(
             QtConcurrent::run([this, west = rest_->west, whole = message]() mutable {
-                if (const QByteArray both = side_by_side(west, whole.data); !both.isEmpty())
-                    whole.data = both;
+                whole.data = side_by_side(west, whole.data);
                 QMetaObject::invokeMethod(
                     this, [this, whole] { Dynamic_layer_impl::on_receive_tile_response(whole); },
                     Qt::QueuedConnection);

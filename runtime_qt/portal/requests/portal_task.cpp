@@ -316,11 +316,13 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
         outcome = result;
         run.wake();
     };
+    // What changes something is sent at most once.
+    const auto can_ask_for_rest = [&] { return !request.is_changing() && body.can_ask_for_rest(); };
     const Http_transfer::On_bytes on_bytes = [&](QNetworkReply& reply) {
         if (!body.take(reply))
             return run.wake();
         since_bytes.start();
-        if (body.can_ask_for_rest())
+        if (can_ask_for_rest())
             lull.start(longest_lull);
         const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
         const qint64 total = length > 0 ? length + std::max<qint64>(request.range_start, 0) : 0;
@@ -331,13 +333,14 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
         report_progress_(upload_share_ + static_cast<int>(share));
     };
     for (;;) {
-        auto transfer = std::make_unique<Http_transfer>(*client, request, on_finished, on_bytes);
-        co_await Job_detail::Sleep(run, true);
-        transfer.reset();
+        {
+            const Http_transfer transfer(*client, request, on_finished, on_bytes);
+            co_await Job_detail::Sleep(run, true);
+        }
         lull.stop();
-        const bool is_rest_lost = outcome && outcome->status == 0 && body.can_ask_for_rest() &&
+        const bool is_rest_lost = outcome && outcome->status == 0 && can_ask_for_rest() &&
                                   !since_bytes.hasExpired(4 * longest_lull.count());
-        if ((outcome && !is_rest_lost) || !body.can_ask_for_rest())
+        if ((outcome && !is_rest_lost) || !can_ask_for_rest())
             break;
         if (is_rest_lost)
             co_await pause_for(longest_lull);

@@ -174,7 +174,8 @@ TEST(Projecting, a_line_along_the_seam_of_a_map_is_kept) {
 // The half widths are those of Web Mercator and of the global EASE-Grid 2.0.
 TEST(Projecting, a_cut_at_the_edge_of_a_map_leaves_no_gap_and_can_be_undone) {
     const Pointer shapes[] = {boxes({{179.999, -16.79, 180.001, -16.789}}, {}, 1),
-                              line({{179.999, -16.79}, {180.001, -16.789}})};
+                              line({{179.999, -16.79}, {180.001, -16.789}}),
+                              line({{180.001, -16.789}, {179.999, -16.79}})};
     for (const auto& [map, half] : {std::pair{3857, 20037508.3428},
                                     {3395, 20037508.3428},
                                     {4087, 20037508.3428},
