@@ -108,10 +108,10 @@ enum StreamedType : quint32 {
 // Types whose readers look at the bytes that are left before they allocate.
 bool isPlainType(quint32 type) {
     constexpr quint32 font = 64, color = 67, keySequence = 76, matrix4x4 = 82, quaternion = 86;
-    constexpr quint32 longNumber = 129, floatNumber = 135, regularExpression = 141;
+    constexpr quint32 longNumber = 129, floatNumber = 135, regularExpression = 141, null = 148;
     return type < StreamedHash || type == font || type == color || type == keySequence ||
            (type >= matrix4x4 && type <= quaternion) ||
-           (type >= longNumber && type <= floatNumber) || type == regularExpression;
+           (type >= longNumber && type <= floatNumber) || type == regularExpression || type == null;
 }
 
 bool skipText(QDataStream& stream) {

@@ -103,6 +103,16 @@ private slots:
         qunsetenv("TZ");
     }
 
+    void objectsKeepTheirNulls() {
+        const QTemporaryDir home;
+        FileFolder folder;
+        folder.setPath(home.path());
+        const QVariant null = QVariant::fromValue(nullptr); // as scripts give it
+        const QVariantMap tree{{"felled", null}, {"girths", QVariantList{null, 4.12}}};
+        std::unique_ptr<Settings>(folder.settingsFile(""))->setValue("tree", tree);
+        QCOMPARE(std::unique_ptr<Settings>(folder.settingsFile(""))->value("tree").toMap(), tree);
+    }
+
     void countsInAFileAreNotBelieved() {
         const QTemporaryDir home;
         FileFolder folder;
