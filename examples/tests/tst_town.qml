@@ -187,6 +187,76 @@ TestCase {
         compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["nest.png"])
     }
 
+    function test_whatIsSavedIsWhatWasMeant() {
+        const size = { width: 1000, height: 700 }
+        const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+        start(size)
+        click("observe")
+        for (const [name, color] of [["heron", "#8fae6b"], ["nest", "#6b4f2a"], ["egg", "#e0e0d0"]]) {
+            TestFiles.writeBytes(`${pictures}/${name}.png`, TestTiles.png(color))
+            app.sheet.takePhoto(`file://${pictures}/${name}.png`)
+        }
+        const id = String(Number(map.observations.numberOfFeatures) + 1)
+        const save = shown("save")[0]
+        const place = map.toMapPoint(700, 300)
+        mouseClick(map, 700, 300)
+        mouseClick(save) // at once
+        fuzzyCompare(map.observations.feature(id).geometry.x, place.x, 0.01)
+        start(size) // while the photos are being stored
+        tryVerify(() => !app.settings.value("saving"), patience)
+        app.showFeature(map.layerOf(map.observations), id)
+        tryVerify(() => shown("photo").length === 3, patience)
+    }
+
+    function test_anOldPositionIsNoSilentPlace() {
+        start({ width: 1000, height: 700 })
+        const log = Velmora.userHomeFolder.filePath("lost.nmea")
+        TestFiles.writeText(log, "$GPRMC,090459.00,A,5333.5945,N,01315.6710,E,2.7,183.4,290216,,,A*57\r\n")
+        tryVerify(() => map.hasPosition, patience)
+        click("observe")
+        compare(texts("doubt"), [])
+        click("close")
+        map.walk = "file://" + log
+        tryVerify(() => map.positionDoubt !== "", patience)
+        click("observe")
+        verify(texts("doubt")[0].startsWith("This is where you were at "))
+        mouseClick(map, 700, 300)
+        tryVerify(() => shown("doubt").length === 0)
+    }
+
+    function test_whatTheServiceRefusesHasANameAndAWayOut() {
+        start({ width: 740, height: 360 })
+        click("team")
+        type("address", service.url())
+        click("transfer")
+        tryVerify(() => !!map.teamLayer, patience)
+        const table = map.teamLayer.featureTable
+        const names = () => [1, 2].map(id => { const feature = table.feature(id); return feature && feature.attributeValue("Note") })
+        const original = names()
+        const edit = () => {
+            app.showFeature(map.teamLayer, "1")
+            click("delete")
+            click("deleteForGood")
+            app.showFeature(map.teamLayer, "2")
+            click("change")
+            findChild(app, "note").text = "Changed"
+            click("save")
+            click("team")
+            click("transfer")
+            tryVerify(() => shown("refusal").length === 2, patience)
+        }
+        service.refuseRows({ Status: "open" })
+        edit()
+        compare(texts("refusal").map(text => text.split(":")[0]).sort(), ["Changed", original[0] + " (deleted)"])
+        look("refusals")
+        click("discardAll")
+        click("discardAllForGood")
+        compare(names(), original)
+        compare(texts("refusal"), [])
+        click("transfer")
+        tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+    }
+
     function test_day_data() {
         return [{ tag: "desktop", size: { width: 1000, height: 700 } }, { tag: "phone", size: { width: 360, height: 700 } }]
     }

@@ -23,14 +23,15 @@ Sheet {
     readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
     property bool takesPhotos: false
     property Point place
+    property string doubt // why the place may be wrong, until somebody sets the pin
     property var photos: [] // their URLs
-    // What still gets its photos: { table, id, files, isNew, message }. A table takes one at a time.
+    // What still gets its photos: { table, id, photos, isNew, message }. A table takes one at a time.
     property var saving: null
     property string problem
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
-        note: note.text, photo: photos.join("\n"), type: typeName, place: placeText, isForTheTeam: forTheTeam.checked
+        note: note.text, photo: photos.join("\n"), type: typeName, place: placeText, doubt, isForTheTeam: forTheTeam.checked
     })
     property string placeText
     property var original: ({})
@@ -39,11 +40,12 @@ Sheet {
 
     signal saved(string id, string message)
 
-    function begin(point) {
+    function begin(point, reason) {
         edit(null, "", { note: "", photo: "" })
         if (isBegun)
             return
         place = point
+        doubt = reason
         forTheTeam.checked = app.settings.boolValue("forTheTeam")
     }
 
@@ -69,6 +71,7 @@ Sheet {
         if ("place" in values) {
             typeName = values.type
             place = points.createObject(null, { json: JSON.parse(values.place) })
+            doubt = values.doubt || ""
         }
         if ("isForTheTeam" in values)
             forTheTeam.checked = values.isForTheTeam
@@ -99,12 +102,15 @@ Sheet {
             feature.setAttributeValue(name, values[name])
         feature.geometry = place
 
-        const urls = takesPhotos ? photos : []
-        const files = urls.map(() => attachments.createObject(null))
-        const areRead = urls.every((url, index) =>
-            files[index].loadFromFile(url, /\.png$/i.test(url) ? "image/png" : "image/jpeg"))
+        const files = takesPhotos ? photos.map(read) : []
+        const areRead = files.every(file => !!file)
         problem = areRead ? "" : qsTr("The photo cannot be read.")
         return areRead ? files : null
+    }
+
+    function read(url) {
+        const file = attachments.createObject(null)
+        return file.loadFromFile(url, /\.png$/i.test(url) ? "image/png" : "image/jpeg") ? file : null
     }
 
     // The observation has been given away, with the change that was kept.
@@ -117,6 +123,7 @@ Sheet {
     function save() {
         if (saving)
             return
+        Qt.inputMethod.commit() // the word that is still being typed
         const type = types[typeIndex]
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
@@ -124,8 +131,7 @@ Sheet {
             problem = qsTr("This observation has been deleted.")
             return
         }
-        const files = fillIn(feature)
-        if (!files)
+        if (!fillIn(feature))
             return
         const id = !featureId ? table.addFeature(feature) : table.updateFeature(featureId, feature) ? featureId : "-1"
         if (id === "-1") {
@@ -134,28 +140,62 @@ Sheet {
         }
         const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
                                                    : qsTr("Saved on this device only")
-        saving = { table, id, files, isNew: !featureId, message }
+        saving = { table, id, photos: takesPhotos ? photos : [], isNew: !featureId, message }
         fill(original)
+        keep()
+        keepSaving()
         app.sheet = null
         goOn()
     }
 
     function goOn() {
-        const { table, id, files, isNew, message } = saving
-        if (files.length > 0) {
-            table.addAttachment(id, files.shift())
+        const { table, id, photos, isNew, message } = saving
+        if (photos.length > 0) {
+            const file = read(photos[0])
+            if (file)
+                table.addAttachment(id, file)
+            photos.shift()
+            keepSaving()
+            if (!file)
+                missPhoto()
             return
         }
         saving = null
         saved(isNew || app.sheet ? "" : id, message) // what was opened meanwhile stays
     }
 
+    function missPhoto() {
+        saving.message = qsTr("Saved, but without the photo")
+        Qt.callLater(goOn)
+    }
+
+    // The photos that the table lacks are in the settings, in case the app ends.
+    function keepSaving() {
+        const { table, id, photos } = saving
+        app.settings.setValue("saving", photos.length > 0 ? JSON.stringify({ isForTheTeam: table === teamTable, id, photos }) : "")
+        app.settings.synchronize()
+    }
+
+    // Stores the photos that the app had no time for when it ended.
+    function resume() {
+        const { isForTheTeam, id, photos } = JSON.parse(app.settings.value("saving", "{}"))
+        const table = isForTheTeam ? teamTable : ownTable
+        if (!id || !table || !table.checkFeatureExists(id))
+            return
+        saving = { table, id, photos, isNew: true, message: qsTr("Saved") }
+        goOn()
+    }
+
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
 
-    onPlaceChanged: placeText = place ? JSON.stringify(place.json) : ""
+    onPlaceChanged: {
+        placeText = place ? JSON.stringify(place.json) : ""
+        doubt = ""
+    }
     onDraftChanged: Qt.callLater(keep)
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
+    Note { objectName: "doubt"; text: sheet.doubt; color: "#b06000" }
     Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
 
     Flow {
@@ -291,8 +331,8 @@ Sheet {
         target: sheet.saving ? sheet.saving.table : null
         function onAddAttachmentStatusChanged() {
             if (target.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
-                sheet.saving.message = qsTr("Saved, but without the photo")
-            if (target.addAttachmentStatus !== Enums.AttachmentEditStatusInProgress)
+                sheet.missPhoto()
+            else if (target.addAttachmentStatus === Enums.AttachmentEditStatusCompleted)
                 Qt.callLater(sheet.goOn)
         }
     }

@@ -41,8 +41,9 @@ Sheet {
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
 
     Note {
-        visible: !sheet.router.route && !sheet.map.hasPosition
-        text: sheet.map.positionDisplay.positionSource.active
+        visible: text !== "" && !sheet.router.route
+        text: sheet.map.hasPosition ? sheet.map.positionDoubt
+            : sheet.map.positionDisplay.positionSource.active
             ? qsTr("Directions begin at your position, which is not known yet.")
             : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
     }

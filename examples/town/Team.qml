@@ -7,6 +7,8 @@ Item {
     id: team
 
     property string path
+    // The names of what was deleted here are kept there, in case the service refuses that.
+    property Settings settings
     // The copy's first table of points that can be edited; null until there is a copy.
     property GeodatabaseFeatureTable table
     readonly property string serviceUrl: geodatabase.serviceUrl
@@ -17,8 +19,10 @@ Item {
     property string outcome
     // Whether the service wants to know who asks. The account is forgotten when the app ends.
     property bool wantsSignIn: false
-    // What the service has refused: { text, table, error }. Without a table, the feature is not here.
+    // What the service has refused: { table, error, isHere, text }.
     property var refusals: []
+    // Whether nothing else waits to be sent. A table undoes its edits only together.
+    property bool hasOnlyRefusals: false
 
     function reopen() {
         if (!Velmora.fileInfo(path).exists)
@@ -33,7 +37,17 @@ Item {
         hasEdits = geodatabase.hasLocalEdits
         if (hasEdits)
             outcome = ""
-        refusals = refusals.filter(({ table, error }) => !table || table.checkFeatureExists(error.objectId))
+        refusals = refusals.filter(({ table, error, isHere }) => !isHere || table.checkFeatureExists(error.objectId))
+    }
+
+    function noteEdit() {
+        hasOnlyRefusals = false
+        countEdits()
+    }
+
+    function noteDeletion(id, name) {
+        settings.setValue("deleted/" + id, name)
+        noteEdit()
     }
 
     function signIn(name, password) {
@@ -51,6 +65,7 @@ Item {
         outcome = ""
         hasEdits = wantsSignIn = false
         signIn("", "")
+        settings.remove("deleted")
         const file = Velmora.fileInfo(path)
         if (!file.folder.removeFile(file.fileName))
             outcome = qsTr("%1 cannot be deleted.").arg(path)
@@ -94,21 +109,36 @@ Item {
 
     function describe(error) {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
-        const feature = table ? table.feature(error.objectId) : null
-        const name = feature ? feature.attributeValue(table.displayField) : null
+        const feature = table.feature(error.objectId)
+        const name = feature ? feature.attributeValue(table.displayField) : settings.value("deleted/" + error.objectId)
         const subject = String(name || "#" + error.objectId).replace(/^([^]{40})[^]+/, "$1…")
+        const kind = error.isAttachment ? qsTr("A photo of %1")
+                   : error.editOperation === Enums.EditOperationDelete ? qsTr("%1 (deleted)") : "%1"
         const reason = error.error.code === -1 ? qsTr("It could not be sent. Change it again, then sync.") : error.error.description
-        return { table: feature ? table : null, error,
-                 text: (error.isAttachment ? qsTr("A photo of %1") : "%1").arg(subject) + ": " + reason }
+        return { table, error, isHere: !!feature, text: kind.arg(subject) + ": " + reason }
     }
 
-    // Gives up what was added. It exists only here.
+    function canDiscard({ error }) {
+        return error.editOperation === Enums.EditOperationAdd || refusals.length === 1 && hasOnlyRefusals
+    }
+
+    // What was added exists only here. For the rest, what the service has comes back.
     function discard({ table, error }) {
-        if (error.isAttachment)
+        if (error.editOperation !== Enums.EditOperationAdd)
+            table.clearEdits()
+        else if (error.isAttachment)
             table.deleteAttachment(error.objectId, error.attachmentObjectId)
         else
             table.deleteFeature(error.objectId)
         refusals = refusals.filter(other => other.error !== error)
+        outcome = ""
+        countEdits()
+    }
+
+    function discardAll() {
+        for (const { table } of refusals)
+            table.clearEdits()
+        refusals = []
         outcome = ""
         countEdits()
     }
@@ -157,6 +187,9 @@ Item {
                 const photos = Array.from(syncErrors ? syncErrors.attachmentEditErrors : [])
                     .filter(photo => !features.some(other => other.layerId === photo.layerId && other.objectId === photo.objectId))
                 team.refusals = features.concat(photos).map(team.describe)
+                team.hasOnlyRefusals = true
+                if (team.refusals.length === 0)
+                    team.settings.remove("deleted")
                 team.outcome = team.refusals.length > 0 ? qsTr("Synced, but the service has refused some edits.")
                              : team.hasEdits ? "" : qsTr("Synced.")
             } else if (syncStatus === Enums.SyncStatusErrored)

@@ -75,19 +75,27 @@ Sheet {
             RowLayout {
                 TextButton {
                     objectName: "showRefused"
-                    visible: modelData.table === sheet.team.table
+                    visible: modelData.isHere && modelData.table === sheet.team.table
                     text: qsTr("Show")
                     onClicked: sheet.chosen(modelData.error.objectId)
                 }
                 SureButton {
                     name: "discard"
-                    visible: !!modelData.table && modelData.error.editOperation === Enums.EditOperationAdd
+                    visible: sheet.team.canDiscard(modelData)
                     text: qsTr("Discard")
                     sureText: qsTr("Discard for good")
                     onConfirmed: sheet.team.discard(modelData)
                 }
             }
         }
+    }
+
+    SureButton {
+        name: "discardAll"
+        visible: sheet.team.refusals.length > 1 && sheet.team.hasOnlyRefusals
+        text: qsTr("Discard all")
+        sureText: qsTr("Discard for good")
+        onConfirmed: sheet.team.discardAll()
     }
 
     Note {

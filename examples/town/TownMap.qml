@@ -10,6 +10,9 @@ Map {
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
+    // Empty while the position is up to date. A receiver that has lost the satellites says nothing.
+    readonly property string positionDoubt: !hasPosition || fix.running ? ""
+        : qsTr("This is where you were at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
     // How much of its left side a sheet covers.
     property real coveredWidth: 0
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
@@ -83,10 +86,13 @@ Map {
             panTo(place)
     }
 
-    // Where one stands if the map shows that, or else the middle of what no sheet covers.
+    // Where one stands if the map shows that, or else the middle of what no sheet covers; and why that
+    // may be the wrong place.
     function currentPlace() {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
-        return here && extent.isIntersecting(here.queryEnvelope()) ? here : toMapPoint((coveredWidth + width) / 2, height / 2)
+        return here && extent.isIntersecting(here.queryEnvelope())
+            ? { place: here, doubt: positionDoubt }
+            : { place: toMapPoint((coveredWidth + width) / 2, height / 2), doubt: qsTr("This is the middle of the map.") }
     }
 
     // Whether the place lies on the map, or a little beyond its edge.
@@ -116,7 +122,23 @@ Map {
     maxMapScale: 500
     positionDisplay.zoomScale: 0
     positionDisplay.showPing: false // it would keep the screen busy
-    positionDisplay.positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
+    positionDisplay.positionSource: PositionSource {
+        id: walker
+        active: map.status === Enums.MapStatusReady
+        onPositionChanged: if (position.latitudeValid) fix.renew()
+    }
+    Timer {
+        id: fix
+
+        property date time
+
+        function renew() {
+            time = new Date()
+            restart()
+        }
+
+        interval: 10000
+    }
 
     // A receiver takes as much of the battery as a screen, so it rests while nobody sees the map.
     readonly property bool isSeen: ![Window.Hidden, Window.Minimized].includes(Window.visibility)

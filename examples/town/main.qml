@@ -61,7 +61,7 @@ App {
     }
 
     function finish(message) {
-        team.countEdits()
+        team.noteEdit()
         notice.show(message)
     }
 
@@ -80,6 +80,7 @@ App {
         if (isNew && town.valid)
             translateNotes(map.observations)
         team.reopen()
+        observationSheet.resume()
     }
 
     Geodatabase { id: town }
@@ -88,6 +89,7 @@ App {
     Team {
         id: team
         path: app.userFolder.filePath("team.geodatabase")
+        settings: app.settings
         onTableChanged: map.showTeam(table)
     }
 
@@ -194,7 +196,8 @@ App {
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                observationSheet.begin(map.currentPlace())
+                const { place, doubt } = map.currentPlace()
+                observationSheet.begin(place, doubt)
                 app.sheet = observationSheet
                 map.reveal(observationSheet.place)
             }
@@ -218,7 +221,8 @@ App {
         }
         onDeleted: {
             app.sheet = null
-            team.countEdits()
+            if (featureLayer === map.teamLayer)
+                team.noteDeletion(feature.uniqueId, title)
             notice.show(qsTr("Deleted"))
         }
     }

@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>%1 (deleted)</source><translation>%1 (محذوف)</translation></message>
     <message><source>A photo of %1</source><translation>صورة لـ %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
     <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
@@ -76,6 +77,7 @@
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Discard all</source><translation>تجاهل الكل</translation></message>
     <message><source>Show</source><translation>عرض</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Team</source><translation>الفريق</translation></message>
@@ -144,5 +146,10 @@
     <message><source>Old oak on the rampart</source><translation>بلوطة قديمة على السور</translation></message>
     <message><source>Coots off the shore</source><translation>طيور الغرّة قرب الشاطئ</translation></message>
     <message><source>Loose paving stones</source><translation>أحجار رصف مخلخلة</translation></message>
+</context>
+<context>
+    <name>TownMap</name>
+    <message><source>This is where you were at %1.</source><translation>هنا كنت في الساعة %1.</translation></message>
+    <message><source>This is the middle of the map.</source><translation>هذا منتصف الخريطة.</translation></message>
 </context>
 </TS>

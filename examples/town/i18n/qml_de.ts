@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>%1 (deleted)</source><translation>%1 (gelöscht)</translation></message>
     <message><source>A photo of %1</source><translation>Ein Foto von %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
     <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
@@ -76,6 +77,7 @@
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Discard all</source><translation>Alles verwerfen</translation></message>
     <message><source>Show</source><translation>Zeigen</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Team</source><translation>Team</translation></message>
@@ -144,5 +146,10 @@
     <message><source>Old oak on the rampart</source><translation>Alte Eiche auf dem Wall</translation></message>
     <message><source>Coots off the shore</source><translation>Blässhühner vor dem Ufer</translation></message>
     <message><source>Loose paving stones</source><translation>Lose Pflastersteine</translation></message>
+</context>
+<context>
+    <name>TownMap</name>
+    <message><source>This is where you were at %1.</source><translation>Hier waren Sie um %1.</translation></message>
+    <message><source>This is the middle of the map.</source><translation>Das ist die Mitte der Karte.</translation></message>
 </context>
 </TS>

@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>%1 (deleted)</source><translation>%1(削除済み)</translation></message>
     <message><source>A photo of %1</source><translation>%1 の写真</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
     <message><source>Synced.</source><translation>同期しました。</translation></message>
@@ -76,6 +77,7 @@
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Discard all</source><translation>すべて破棄</translation></message>
     <message><source>Show</source><translation>表示</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Team</source><translation>チーム</translation></message>
@@ -144,5 +146,10 @@
     <message><source>Old oak on the rampart</source><translation>城壁の上の古いオーク</translation></message>
     <message><source>Coots off the shore</source><translation>岸辺の沖にいるオオバン</translation></message>
     <message><source>Loose paving stones</source><translation>ぐらつく敷石</translation></message>
+</context>
+<context>
+    <name>TownMap</name>
+    <message><source>This is where you were at %1.</source><translation>ここは %1 の時点の現在地です。</translation></message>
+    <message><source>This is the middle of the map.</source><translation>ここは地図の中央です。</translation></message>
 </context>
 </TS>

@@ -9,7 +9,8 @@
 namespace VorlRuntimeQt {
 
 Map_input::Map_input(Map_impl& map)
-    : map_(map), hold_(map), click_(map), touch_(map, hold_, click_) {}
+    : map_(map), hold_(map), click_(map, [this] { return press_point_ || touch_.is_active(); }),
+      touch_(map, hold_, click_) {}
 
 // Shows the event to the application, and says whether it is left to the map.
 template <class Event>

@@ -173,6 +173,31 @@ private slots:
         QTRY_COMPARE(clicks.size(), 1);
     }
 
+    // As when a pin is moved, and "Save" pressed at once.
+    void aClickComesBeforeWhatIsPressedNextAndWhereItWasMeant() {
+        struct Button : QQuickItem {
+            void mousePressEvent(QMouseEvent*) override {}
+            void mouseReleaseEvent(QMouseEvent*) override { released(); }
+            std::function<void()> released;
+        } button;
+        button.setParentItem(window->contentItem());
+        button.setSize({50, 50});
+        button.setAcceptedMouseButtons(Qt::LeftButton);
+        int clicksAtRelease = -1;
+        button.released = [&] { clicksAtRelease = clicks.size(); };
+        QGuiApplication::styleHints()->setMouseDoubleClickInterval(60'000);
+
+        QTest::mouseClick(window.get(), Qt::LeftButton, {}, {300, 150});
+        map->panTo(Point(400, 0));
+        QTest::mouseClick(window.get(), Qt::LeftButton, {}, {20, 20});
+        QCOMPARE(clicksAtRelease, 1);
+        touch().press(0, {300, 150});
+        touch().release(0, {300, 150});
+        QCOMPARE(clicks.size(), 1);
+        QTest::keyClick(window.get(), Qt::Key_Return);
+        QCOMPARE(clicks, (QList<QPoint>{{200, 150}, {300, 150}}));
+    }
+
     void magnifierPansAtTheEdges() {
         map->enableMagnifierOnPressAndHold(true);
         QTest::mousePress(window.get(), Qt::LeftButton, {}, {240, 190});
