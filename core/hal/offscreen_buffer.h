@@ -33,7 +33,7 @@ private:
     const Raster::Color background_color_;
     const std::shared_ptr<Frame_buffer> frame_buffer_ = Frame_buffer::create(
         Frame_buffer::Color_byte_order::bgra, Frame_buffer::Usage::render_to_texture,
-        Frame_buffer::Use_depth_stencil_buffer::no);
+        Frame_buffer::Use_depth_stencil_buffer::yes);
     std::optional<Quad> quad_;
     int alpha_location_ = -1;
     int texture_location_ = -1;

@@ -201,8 +201,6 @@ std::vector<std::int64_t> Graphics_canvas_layer::hit_test_(const Hit_test_reques
     if (!is_initialized())
         throw Common::Internal_error_exception("Layer has not been initialized!",
                                                Common::Library::map_renderer);
-    if (!effective_visible() || !is_in_scale_range(display->scale()))
-        return {};
     const Raster::Path shape = ht_geometry_to_sk_path_(*request.pick_geometry());
     const double ratio = reference_scale_factor(display->scale());
     const auto make_helper = [&](double) {

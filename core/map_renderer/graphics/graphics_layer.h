@@ -71,12 +71,6 @@ public:
     void set_min_label_scale(double scale) override;
     void set_max_label_scale(double scale) override;
 
-    // A test for one result is answered by the GPU, with the next frame.
-    using Graphics_container::hit_test;
-    std::vector<std::int64_t> hit_test(const Pick_geometry& shape,
-                                       std::size_t maximum_results) override;
-    void prepare_hit_tests(const Display_properties_ptr& display) override;
-
     void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
                         const std::shared_ptr<HAL::Image_ARGB_32>& image) override;
 
@@ -132,6 +126,8 @@ private:
     Look look_of_(const Graphic_2D_ptr& graphic) const override;
     std::vector<std::int64_t> hit_test_(const Hit_test_request_details& request,
                                         const Display_properties_ptr& display) override;
+
+    // A queued test for one result is answered by the GPU, with the next frame.
     Hit_test_requests& queue_for_(const Hit_test_request_details& request) override;
     void abandon_hit_tests_() override;
 
@@ -145,6 +141,8 @@ private:
     void leave_outdated_atlases_(const Graphic_buffer& buffer);
     void start_sequence_task_();
     void sequence_update_task_();
+    std::vector<std::int64_t> cpu_hit_test_(const Hit_test_request_details& request,
+                                            const Display_properties_ptr& display);
     std::vector<std::int64_t> gpu_hit_test_(const HAL::Device_ptr& device,
                                             const Display_properties_ptr& display,
                                             const Hit_test_request_details& request);

@@ -193,28 +193,18 @@ void Graphics_layer::abandon_hit_tests_() {
     abandon_(gpu_hit_test_requests_);
 }
 
-void Graphics_layer::prepare_hit_tests(const Display_properties_ptr& display) {
-    const Spatial_reference_status status = spatial_reference_status();
-    if (!effective_visible() || status == Spatial_reference_status::unsupported ||
-        status == Spatial_reference_status::unset)
-        abandon_(gpu_hit_test_requests_); // no frame will answer them
-    Graphics_container::prepare_hit_tests(display);
-}
-
-std::vector<std::int64_t> Graphics_layer::hit_test(const Pick_geometry& shape,
-                                                   std::size_t maximum_results) {
-    const Map_binding_locker binding(shared_from_this());
-    const Frame_state frame = frame_state_();
-    const bool can_pick = maximum_results == 1 && shape && binding.locked() &&
-                          frame.draw_thread == std::this_thread::get_id();
-    if (const HAL::Device_ptr device = can_pick ? frame.device.lock() : nullptr)
-        return gpu_hit_test_(device, binding.map()->copy_display_properties(),
-                             Hit_test_request_details(shape, nullptr, 1));
-    return Graphics_container::hit_test(shape, maximum_results);
-}
-
+// On the render thread the GPU answers at once.
 std::vector<std::int64_t> Graphics_layer::hit_test_(const Hit_test_request_details& request,
                                                     const Display_properties_ptr& display) {
+    const Frame_state frame = frame_state_();
+    const bool can_pick =
+        request.maximum_results() == 1 && frame.draw_thread == std::this_thread::get_id();
+    const HAL::Device_ptr device = can_pick ? frame.device.lock() : nullptr;
+    return device ? gpu_hit_test_(device, display, request) : cpu_hit_test_(request, display);
+}
+
+std::vector<std::int64_t> Graphics_layer::cpu_hit_test_(const Hit_test_request_details& request,
+                                                        const Display_properties_ptr& display) {
     const Raster::Path shape = ht_geometry_to_sk_path_(*request.pick_geometry());
     const std::lock_guard lock(mutex_);
     std::vector<const Graphic_2D_ptr*> topmost_first;
@@ -241,7 +231,7 @@ std::vector<std::int64_t> Graphics_layer::gpu_hit_test_(const HAL::Device_ptr& d
     if (!graphic_buffer_ || has_pending_updates_ ||
         !(bounds.width() <= display->width() && bounds.height() <= display->height())) {
         lock.unlock();
-        return hit_test_(request, display);
+        return cpu_hit_test_(request, display);
     }
     const int width = std::max(int(bounds.width()), 1);
     const int height = std::max(int(bounds.height()), 1);

@@ -50,9 +50,7 @@ bool Hit_testable_layer::is_shown_(const Display_properties& display) {
     if (!effective_visible() || !is_in_scale_range(display.scale()))
         return false;
     const Layer_2D::Map_binding_locker binding(shared_layer_());
-    if (binding.locked())
-        verify_spatial_reference(binding.map()->spatial_reference());
-    return spatial_reference_status() != Spatial_reference_status::unsupported;
+    return binding.locked() && verify_spatial_reference(binding.map()->spatial_reference());
 }
 
 void Hit_testable_layer::prepare_hit_tests(const Display_properties_ptr& display) {

@@ -13,20 +13,31 @@ namespace Vorl_runtimecore::Map_renderer {
 // A band goes from point to point and is as wide as the line. A wedge fills the outside of each
 // turn; on the inside the bands stop short where their sides meet, so that a translucent line
 // covers nothing twice. All of that is in pixels, and fits at other scales too.
+//
+// Where turns follow each other closely, or the path crosses itself, bands do overlap. The depth
+// test then lets the first one win; so a translucent line is made of its core, without the pixels
+// that its edge covers in part, and then of the whole.
 class Line_sequence::Stroker {
 public:
+    // Pixels from the edge to the core.
+    static constexpr double core_depth = 0.5;
+
     Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution,
-            const Line_shape& shape)
+            const Line_shape& shape, bool only_core)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
-          shape_(shape), radius_(shape.width / 2) {
+          shape_(shape), only_core_(only_core), radius_(shape.width / 2) {
         const Geometry::Envelope_2D& box = glyph.rectangle;
         const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
         centre_v_ = std::lerp(texture.ymin, texture.ymax, -box.ymin / (box.ymax - box.ymin));
-        const double reach = shape.width > 0 && !shape.has_glow ? radius_ + soft_edge : INFINITY;
+        const double reach = only_core                            ? radius_ - core_depth
+                             : shape.width > 0 && !shape.has_glow ? radius_ + soft_edge
+                                                                  : INFINITY;
+        // Near its edge, a solid tile would blend into the core, too.
+        const double inset = only_core && shape.dashes.empty() ? 0.5 : 0;
         const auto side = [&](double extent, double v) {
             const double used = std::min(std::abs(extent), reach);
             return Side{std::copysign(used, extent),
-                        std::lerp(centre_v_, v, used / std::abs(extent))};
+                        std::lerp(centre_v_, v, std::max(used - inset, 0.0) / std::abs(extent))};
         };
         right_ = side(box.ymin, texture.ymin);
         left_ = side(box.ymax, texture.ymax);
@@ -100,12 +111,17 @@ private:
         bool turns_left = false;
         double pull = 0; // pixels by which the inner side stops short
 
+        // For a turn in a gap: how many pixels farther on the gap is clear of the dashes' caps. The
+        // join shows that place, and so nothing until a zoom brings a dash there.
+        std::optional<double> clear_place{};
+
         // Whether the band ends at the path's point, and only its inner side stops short. Otherwise
         // it ends in a straight line from its inner to its outer corner, which takes less triangles
         // but is less exact, above all at another scale.
         bool is_bent = false;
 
-        bool is_turn() const { return before != Point_2D{}; }
+        bool has_join() const { return before != Point_2D{}; }
+        bool is_turn() const { return has_join() && !clear_place; }
     };
 
     Ending cap_() const { return {.is_cap = true}; }
@@ -113,7 +129,7 @@ private:
     // In a gap between dashes there is no cap or join. But the cap of the dash before may reach
     // beyond that place on the path, by this many pixels, or that of the next one begin before it,
     // which is negative. Nothing within a dash.
-    std::optional<double> reach_into_gap_(double distance) const {
+    std::optional<Ending> ending_in_gap_(double distance) const {
         if (shape_.dashes.empty() || shape_.has_glow)
             return std::nullopt;
         const double cap = shape_.cap == Cim_rasterizer::Cap_type::round ||
@@ -121,8 +137,8 @@ private:
                                ? radius_
                                : 0.5;
         constexpr double tolerance = 1e-3;
-        double behind = 0;
-        double ahead = 0;
+        double behind = -INFINITY;
+        double ahead = -INFINITY;
         for (const auto& [from, to] : shape_.dashes) {
             const double place = distance / tile_length_ * period_ - from + tolerance;
             const double since_start = place - std::floor(place / period_) * period_ - tolerance;
@@ -133,24 +149,34 @@ private:
                 behind = std::max(behind, cap - since_end);
             ahead = std::max(ahead, cap - (since_start > tolerance ? period_ - since_start : 0));
         }
+        const double pixels = tile_length_ / (period_ * resolution_);
+        Ending ending;
+        if (behind + ahead + 2 * soft_edge <= 0)
+            ending.clear_place = std::clamp(0.0, behind + soft_edge, -ahead - soft_edge) * pixels;
+
         // A dot in the very place counts as both.
+        behind = std::max(behind, 0.0);
+        ahead = std::max(ahead, 0.0);
         const bool shows_next = ahead > behind + (distance > 0 ? tolerance : -tolerance);
-        return (shows_next ? -ahead : behind) * tile_length_ / (period_ * resolution_);
+        ending.reach = (shows_next ? -ahead : behind) * pixels;
+        return ending;
     }
 
-    Ending end_of_path_(double distance) const {
-        const auto reach = reach_into_gap_(distance);
-        return reach ? Ending{.reach = *reach} : cap_();
-    }
+    Ending end_of_path_(double distance) const { return ending_in_gap_(distance).value_or(cap_()); }
 
     Ending turn_between_(const Leg& in, const Leg& out, double distance) const {
         const double cross = in.direction.cross_product(out.direction);
         const double dot = in.direction.dot_product(out.direction);
         if (std::abs(cross) < 1e-9 && dot > 0)
             return {};
-        if (const auto reach = reach_into_gap_(distance))
-            return {.reach = *reach};
         const bool turns_left = cross >= 0;
+        if (auto ending = ending_in_gap_(distance)) {
+            if (ending->clear_place) {
+                ending->before = in.direction;
+                ending->turns_left = turns_left;
+            }
+            return *ending;
+        }
         const double inner = std::abs((turns_left ? left_ : right_).extent);
         const double tangent = std::abs(cross) / std::max(dot + 1, 1e-3); // of half the turn
 
@@ -159,8 +185,10 @@ private:
         const double most = std::min({in.pixels, out.pixels, 3 * inner});
         const bool needs_centre =
             shape_.has_glow || !shape_.dashes.empty() || shape_.width == 0 || color_.alpha < 255;
-        return {
-            0, false, in.direction, turns_left, std::min(pull, most), needs_centre || pull > most};
+        return {.before = in.direction,
+                .turns_left = turns_left,
+                .pull = std::min(pull, most),
+                .is_bent = needs_centre || pull > most};
     }
 
     void stretch_tiles_(std::size_t segment_count, bool to_fit) {
@@ -210,7 +238,7 @@ private:
         if (distance_ > farthest_exact * resolution_) // by whole tiles, so that it does not show
             distance_ = std::fmod(distance_, tile_length_);
         Band_end from(*this, a, along, start, 1);
-        if (start.is_turn())
+        if (start.has_join())
             add_join_(from, start, along);
         if (start.is_cap)
             add_cap_(a, along * -1);
@@ -230,10 +258,18 @@ private:
             add_cap_(b, along);
     }
 
+    // Along the path: on the map, and some pixels farther.
+    struct Place {
+        double distance;
+        double pixels;
+    };
+
+    Place place_(double pixels = 0) const { return {distance_, pixels}; }
+
     struct Corner {
         Point_2D point;
         Point_2D offset;
-        double u;
+        Place place;
         double v;
         std::optional<std::uint32_t> number{}; // once it has been used
     };
@@ -243,13 +279,17 @@ private:
             if (corner->number)
                 target_.append_shared_vertex(*corner->number);
             else
-                corner->number = target_.append_unique_vertex(corner->point, corner->offset,
-                                                              corner->u, corner->v, color_);
+                corner->number = target_.append_unique_vertex(
+                    corner->point, corner->offset, u_of_(corner->place), v_of_(*corner), color_);
     }
 
-    // The texture's u is a map distance for each pixel of the tile; the program scales it.
-    double u_at_(double pixels) const {
-        return (distance_ + pixels * resolution_) * resolution_ / tile_length_;
+    // A map distance for each pixel of the tile; the program scales it.
+    double u_of_(Place place) const { return place.distance * resolution_ / tile_length_; }
+
+    double v_of_(const Corner& corner) const {
+        const bool is_solid = shape_.dashes.empty() && shape_.width > 0;
+        return is_solid ? corner.v
+                        : fold_in(corner.place.pixels * resolution_ / tile_length_, corner.v);
     }
 
     // `inwards` is 1 where the band starts, and -1 where it ends.
@@ -259,7 +299,7 @@ private:
             const Point_2D normal{-along.y, along.x};
             const auto corner = [&](const Side& side, double pull) {
                 return Corner{point, normal * side.extent + along * (inwards * pull),
-                              stroker.u_at_(inwards * pull), side.v};
+                              stroker.place_(inwards * pull), side.v};
             };
             const double outer = ending.is_cap ? -stroker.flat_cap_start_() : -ending.reach;
             const double inner = ending.is_turn() ? ending.pull : outer;
@@ -271,14 +311,16 @@ private:
         Corner left, centre, right;
     };
 
-    // The triangles from `hub` to the chords of an arc. A positive turn is to the left.
+    // The triangles from `hub` to the chords of an arc, in the hub's place along the path. A
+    // positive turn is to the left.
     void add_fan_(Corner& hub, Point_2D centre, Point_2D from, double turn, int count,
-                  const Side& side) {
+                  const Side& side, double pixels = 0) {
+        const Place rim_place = place_(pixels);
         const double step = turn / count;
         const double cos = std::cos(step);
         const double sin = std::sin(step);
         const auto on_rim = [&] {
-            return Corner{hub.point, centre + from * std::abs(side.extent), u_at_(0), side.v};
+            return Corner{hub.point, centre + from * std::abs(side.extent), rim_place, side.v};
         };
         Corner last = on_rim();
         for (int i = 0; i < count; ++i) {
@@ -300,12 +342,18 @@ private:
         const Point_2D before = Point_2D{turn.before.y, -turn.before.x} * sign;
         const Point_2D after = Point_2D{along.y, -along.x} * sign;
         const double cos = before.dot_product(after);
-        Corner& hub = turn.is_bent ? band.centre : turn.turns_left ? band.left : band.right;
+        const double pixels = turn.clear_place.value_or(0);
+        Corner in_gap{band.centre.point, {}, place_(pixels), centre_v_};
+        Corner& hub = turn.clear_place  ? in_gap
+                      : turn.is_bent    ? band.centre
+                      : turn.turns_left ? band.left
+                                        : band.right;
 
         constexpr double miter_limit = 4;
         if (shape_.join == miter && (1 + cos) * miter_limit * miter_limit >= 2) {
             const auto corner = [&](Point_2D direction) {
-                return Corner{hub.point, direction * std::abs(outer.extent), u_at_(0), outer.v};
+                return Corner{hub.point, direction * std::abs(outer.extent), place_(pixels),
+                              outer.v};
             };
             Corner first = corner(before);
             Corner tip = corner((before + after) * (1 / (1 + cos)));
@@ -315,8 +363,8 @@ private:
             return;
         }
         const double angle = std::acos(std::clamp(cos, -1.0, 1.0));
-        add_fan_(hub, {}, before, sign * angle, shape_.join == round ? chords_of_(angle) : 1,
-                 outer);
+        add_fan_(hub, {}, before, sign * angle, shape_.join == round ? chords_of_(angle) : 1, outer,
+                 pixels);
     }
 
     bool has_round_caps_() const { return shape_.cap == Cim_rasterizer::Cap_type::round; }
@@ -335,9 +383,11 @@ private:
             return;
         const Point_2D normal{-outwards.y, outwards.x};
         if (has_round_caps_()) {
-            Corner hub{point, {}, u_at_(0), centre_v_};
+            Corner hub{point, {}, place_(), centre_v_};
             return add_fan_(hub, {}, normal, -pi, chords_of_(pi), left_);
         }
+        if (only_core_)
+            return;
 
         // A strip along the edge, and its rounded corners.
         const double inner = radius_ - std::min(radius_, 0.5);
@@ -347,7 +397,7 @@ private:
             return Corner{point,
                           outwards * (flat_cap_start_() + outer_share * rim.extent) +
                               normal * (side * inner),
-                          u_at_(0), outer_share > 0 ? rim.v : inner_v};
+                          place_(), outer_share > 0 ? rim.v : inner_v};
         };
         Corner left = corner(0, 1), far_left = corner(1, 1);
         Corner right = corner(0, -1), far_right = corner(1, -1);
@@ -362,6 +412,7 @@ private:
     const double resolution_;
     const double period_;
     const Line_shape shape_;
+    const bool only_core_;
     const double radius_;
     double centre_v_; // of the path itself
     Side right_;
@@ -390,9 +441,16 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
     const Geometry::Straightened straight(
         geometry, Geometry::Straightened::practical_deviation(geometry, resolution / 4));
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
-    Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape);
-    for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
-        stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
+    const auto add_all = [&](bool only_core) {
+        Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape, only_core);
+        for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
+            stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
+    };
+    tints_once_ =
+        shape.width > 2 * Stroker::core_depth && (shape.is_translucent || color.alpha < 255);
+    if (tints_once_ && paths.get_point_count() > 2)
+        add_all(true);
+    add_all(false);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

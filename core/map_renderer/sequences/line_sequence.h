@@ -16,6 +16,7 @@ struct Line_shape {
     bool has_glow = false;           // needs room for the glow of selection
     std::vector<Line_dash> dashes{}; // of its tile; none for a solid line
     bool fits_whole_tiles = false;   // the tile stretches, so that a path ends where a tile does
+    bool is_translucent = false;     // by its tile; the colour given besides may be so, too
 };
 
 // A line sequence holds a band along each segment of some paths, over which a line's tile repeats,
@@ -36,6 +37,13 @@ public:
                                    Color_RGBA color, double resolution, const Line_shape& shape);
 
 private:
+    // A place along the line is a distance on the map, which the tile's coordinate holds, and some
+    // pixels. These stay as they are in a zoom, so they come apart: in steps of a 512th of a tile,
+    // each of which adds 2 to the other coordinate.
+    static double fold_in(double tiles, double v) {
+        return v + 2 * std::round(std::clamp(tiles, -4.0, 4.0) * 512);
+    }
+
     class Stroker;
 };
 

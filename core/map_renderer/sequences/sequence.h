@@ -66,6 +66,10 @@ public:
         float texture_aspect;
         bool nearest_optimizable;
         bool halo;
+
+        // Not 0 for a line that tints each pixel once, however often it passes over it. It tells
+        // the line from the others of its symbol.
+        int stroke;
     };
 
     // Bytes of the buffer's storage.
@@ -173,6 +177,7 @@ protected:
 
     HAL::Orientation_mode orientation_mode_ = HAL::Orientation_mode::map_aligned;
     float texture_aspect_ = 1; // height by width of an area's tile
+    bool tints_once_ = false;  // a translucent line, whose inner parts come before its edges
 
 private:
     friend class Graphic_buffer;

@@ -18,6 +18,7 @@ uniform mat4 o_matrix;
 uniform mat4 tex_matrix;
 uniform vec2 world_shift;
 uniform vec4 highlight_color;
+uniform float stroke;
 attribute vec2 mapcoor;
 attribute vec2 vertex;
 attribute vec2 tex_coord;
@@ -39,6 +40,7 @@ PARAM o[4] = { program.local[5..8] };
 PARAM tex[4] = { program.local[9..12] };
 PARAM world_shift = program.local[13];
 PARAM highlight_color = program.local[14];
+PARAM stroke = program.local[15];
 TEMP p, sum, worlds;
 MAD worlds.x, vertex.attrib[4].w, 255.0, world_shift.x;
 SUB worlds.x, worlds.x, 127.5;
@@ -56,6 +58,18 @@ MAD sum, tex[1], vertex.attrib[2].y, sum;
 ADD result.texcoord[0], sum, tex[3];
 )"};
 
+// See Line_sequence::fold_in.
+constexpr Program_step unfold_pixels{R"(    float pixels = floor(tex_coord.y / 2.0 + 0.25);
+    v_tex_coord += vec2(pixels / 512.0, pixels * -2.0);
+)",
+                                     R"(MAD worlds.y, vertex.attrib[2].y, 0.5, 0.25;
+FLR worlds.y, worlds.y;
+ADD sum, sum, tex[3];
+MAD sum.x, worlds.y, 0.001953125, sum.x;
+MAD sum.y, worlds.y, -2.0, sum.y;
+MOV result.texcoord[0], sum;
+)"};
+
 constexpr Program_step pass_on_color{"v_color = vec4(color.rgb * color.a, color.a);\n", R"(
 MUL result.texcoord[1].xyz, vertex.attrib[3], vertex.attrib[3].w;
 MOV result.texcoord[1].w, vertex.attrib[3].w;
@@ -63,6 +77,22 @@ MOV result.texcoord[1].w, vertex.attrib[3].w;
 
 constexpr Program_step pass_on_highlight{"v_color = highlight_color;\n",
                                          "MOV result.texcoord[1], highlight_color;\n"};
+
+// The depth of a line comes of its pick id and its stroke, and has nothing to do with what lies on
+// top. The low bytes of the id count most, so that neighbours differ in 16 bits, too.
+constexpr Program_step tell_lines_apart{
+    R"(    float number = fract((id.b * 255.0 + stroke) / 256.0);
+    number = id.r * 255.0 + (id.g * 255.0 + number) / 256.0;
+    gl_Position.z = number / 128.0 - 1.0;
+)",
+    R"(MAD worlds.z, vertex.attrib[4].z, 255.0, stroke.x;
+MUL worlds.z, worlds.z, 0.00390625;
+FRC worlds.z, worlds.z;
+MAD worlds.z, vertex.attrib[4].y, 255.0, worlds.z;
+MUL worlds.z, worlds.z, 0.00390625;
+MAD worlds.z, vertex.attrib[4].x, 255.0, worlds.z;
+MAD result.position.z, worlds.z, 0.0078125, -1.0;
+)"};
 
 constexpr Program_step pass_on_id{"v_id = vec4(id.rgb, 1.0);\n",
                                   "SWZ result.texcoord[2], vertex.attrib[4], x, y, z, 1;\n"};
@@ -81,8 +111,8 @@ TEX c, fragment.texcoord[0], texture[0], 2D;
 )"};
 
 // The gaps of a line have an alpha of 1 in 255.
-constexpr Program_step drop_gaps{"c *= step(0.005882, c.a);\n",
-                                 "SGE shows.x, c.w, 0.005882;\nMUL c, c, shows.x;\n"};
+constexpr Program_step drop_gaps{"if (c.a < 0.005882) discard;\n",
+                                 "SUB shows.x, c.w, 0.005882;\nKIL shows.x;\n"};
 
 constexpr Program_step tint{"c *= v_color;\n", "MUL c, c, fragment.texcoord[1];\n"};
 
@@ -112,9 +142,13 @@ Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format for
         arb_vertex += step.arb;
     };
     add_to_vertex(vertex_start);
+    if (format == line)
+        add_to_vertex(unfold_pixels);
     add_to_vertex(is_halo ? pass_on_highlight : pass_on_color);
     if (is_pick)
         add_to_vertex(pass_on_id);
+    if (format == line && type == HAL::Shader_type::normal)
+        add_to_vertex(tell_lines_apart);
     add_to_vertex(stage_end);
 
     const auto add_to_fragment = [this](const Program_step& step) {

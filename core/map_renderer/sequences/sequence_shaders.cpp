@@ -93,6 +93,7 @@ bool Sequence_shaders::setup_program_(const HAL::Device_ptr& device, HAL::Shader
             locate("o_matrix", Texts::offset_matrix),
             locate("tex_matrix", Texts::texture_matrix),
             locate("world_shift", Texts::world_shift),
+            locate("stroke", Texts::stroke),
             locate("highlight_color", Texts::highlight_color)};
     return made.position_matrix >= 0;
 }
@@ -129,6 +130,8 @@ void Sequence_shaders::activate_program(const HAL::Device_ptr& device, const Pas
                                  texture_matrix_of(pass.display, state, type));
     program.set_uniform2f(device, stage, chosen.world_shift, float(pass.worlds),
                           float(pass.world_width));
+    if (chosen.stroke >= 0)
+        program.set_uniform1f(device, stage, chosen.stroke, float(state.stroke));
     if (type == HAL::Shader_type::halo) {
         const Cim_rasterizer::Color_RGBA color = Vector_pipeline::selection_color();
         const float alpha = color.alpha / 255.0f;

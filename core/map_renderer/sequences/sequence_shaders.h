@@ -50,6 +50,7 @@ private:
         int offset_matrix = -1;
         int texture_matrix = -1;
         int world_shift = -1;
+        int stroke = -1;
         int highlight_color = -1;
     };
 

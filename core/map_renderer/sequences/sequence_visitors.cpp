@@ -6,6 +6,8 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/view_math.h"
 
+#include <utility>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -62,6 +64,15 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     device_->set_enable_blending(true);
     device_->set_blend_function(one, one_minus_source_alpha, one, one_minus_source_alpha);
 
+    // The depth buffer notes which line has tinted a pixel last.
+    bool has_clear_depth = false;
+    const auto start_tinting_once = [&] {
+        device_->set_enable_depth_test(true);
+        device_->set_depth_func(HAL::Compare_function::not_equal);
+        device_->set_enable_depth_write(true);
+        if (!std::exchange(has_clear_depth, true))
+            device_->clear(HAL::clear_depth, 0, 0, 0, 0, 1, 0);
+    };
     const auto draw_run = [&](const Sequence_runs& runs, std::size_t run,
                               const Sequence_shaders::Pass& pass) {
         const Sequence::Draw_state& state = runs.state(run);
@@ -82,7 +93,14 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         };
         if (state.halo && type == HAL::Shader_type::normal)
             draw_with(HAL::Shader_type::halo);
+        const bool tints_once = state.stroke > 0 && type == HAL::Shader_type::normal;
+        if (tints_once)
+            start_tinting_once();
         draw_with(type);
+        if (tints_once) {
+            device_->set_enable_depth_test(false);
+            device_->set_enable_depth_write(false);
+        }
     };
 
     Geometry::Point_2D anchor{};

@@ -72,7 +72,8 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
             .join = layer->stroke_->join_,
             .dashes = std::move(dashes),
             .fits_whole_tiles =
-                ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap};
+                ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap,
+            .is_translucent = layer->stroke_->get_color().alpha < 255};
 }
 
 // This back end makes a sequence of each drawing call. Its device unit is the point.

@@ -36,9 +36,10 @@ struct Sequence_factory::Stroke {
                 symbol.color()};
     }
 
-    // In pixels. None is thinner than one, as on a canvas.
+    // In pixels, to a tenth, as tiles have it. None is thinner than one, as on a canvas.
     float width() const {
-        return points > 0 ? std::max(float(points * pixels_per_point()), 1.0f) : 0;
+        const float pixels = std::max(float(points * pixels_per_point()), 1.0f);
+        return points > 0 ? std::round(pixels * 10) / 10 : 0;
     }
 
     Simple_line_symbol_style style;

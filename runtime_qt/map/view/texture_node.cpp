@@ -19,7 +19,7 @@ namespace VorlRuntimeQt {
 // A texture that is drawn into, and what it takes to show it.
 class Render_target {
 public:
-    explicit Render_target(const QSize& size) : buffer(size) {
+    explicit Render_target(const QSize& size) : buffer(size, QOpenGLFramebufferObject::Depth) {
         if (!buffer.isValid() || !blitter.create())
             throw Exception(QStringLiteral("There is no framebuffer of %1 by %2 pixels")
                                 .arg(size.width())

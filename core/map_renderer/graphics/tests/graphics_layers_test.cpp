@@ -148,6 +148,7 @@ TEST_P(Graphics_in, are_hit_where_their_symbols_are_drawn) {
 
     layer->set_visible(false);
     EXPECT_THAT(hits_at(5, 40, 1), IsEmpty());
+    EXPECT_THAT(layer->hit_test(Hit_testable::construct_rect(205, 110, 2, 2), 1), IsEmpty());
     layer->set_visible(true);
     layer->set_minimum_scale(1);
     EXPECT_THAT(hits_at(5, 40), IsEmpty());

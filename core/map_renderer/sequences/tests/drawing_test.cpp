@@ -87,6 +87,41 @@ TEST(Sequence_drawing, joins_leave_no_gap_and_cover_nothing_twice) {
             }
 }
 
+// The specks that overlapping bands would leave, and the notches of edges that came first.
+TEST(Sequence_drawing,
+     a_translucent_line_tints_each_pixel_once_wherever_it_folds_or_crosses_itself) {
+    std::vector<Point_2D> path;
+    for (int i = 0; i <= 400; ++i) { // steps of half a pixel, bends tighter than the line is wide
+        const double t = i / 400.0;
+        path.push_back({30 + 140 * t + 4 * std::sin(90 * t), 60 + 25 * std::sin(14 * t)});
+    }
+    path.insert(path.end(), {{100, 100}, {100, 20}}); // across what has been drawn
+    for (const Programs programs : {Programs::glsl, Programs::arb})
+        for (const double zoom : {1.0, 0.6, 2.0}) {
+            Vector_scene scene(200, 120, programs);
+            const Sequence_maker make{scene.buffer};
+            make.line(path, 16, 1, Simple_line_symbol_style::solid, 1, {}, red.with_alpha(128));
+            make.line({{20, 110}, {180, 110}, {180, 10}}, 8, 1, Simple_line_symbol_style::solid, 2,
+                      {}, red.with_alpha(128));
+            scene.show({100, 60}, 1 / zoom);
+            const auto picture = scene.draw();
+            int wrong = 0;
+            for (int y = 0; y < 120; ++y)
+                for (int x = 0; x < 200; ++x) {
+                    const Point_2D place = scene.display->display_to_map({x + 0.5, 119.5 - y});
+                    const double inside = 8 - distance_to_path(place, path) * zoom;
+                    const double other =
+                        4 - distance_to_path(place, {{20, 110}, {180, 110}, {180, 10}}) * zoom;
+                    const int shown = picture->pixel(x, y) >> 16 & 255;
+                    if (std::abs(inside) > 1 && std::abs(other) > 1)
+                        wrong += std::abs(shown - (inside > 0 && other > 0   ? 192
+                                                   : inside > 0 || other > 0 ? 128
+                                                                             : 0)) > 3;
+                }
+            EXPECT_EQ(wrong, 0) << "at a zoom of " << zoom;
+        }
+}
+
 TEST(Sequence_drawing, shapes_are_cut_at_every_seam_of_the_world) {
     Vector_scene scene(360, 60);
     scene.show({100, 0}, 1, 0, 360);
@@ -179,6 +214,26 @@ TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
                                           .join = Raster::Paint::Join::round}),
                   20)
             << int(style);
+    }
+}
+
+TEST(Sequence_drawing, dashes_look_the_same_in_a_zoom_as_when_they_are_made_anew) {
+    constexpr auto style = Simple_line_symbol_style::dash;
+    const auto draw = [](double resolution) {
+        Vector_scene scene(240, 120);
+        scene.show({0, 0}, 1);
+        Sequence_maker{scene.buffer}.line(
+            {{-100, -40}, {-60, 40}, {-20, -40}, {20, 40}, {60, 40}, {60, -40}, {100, -30}}, 8,
+            resolution, style, 1, {.dashes = dashes_of_line(8, style)});
+        return scene.draw();
+    };
+    const auto anew = draw(1);
+    for (const double resolution : {0.7, 0.8, 0.9, 1.1, 1.3, 1.6}) {
+        const auto zoomed = draw(resolution);
+        int differing = 0;
+        for (std::size_t i = 0; i < anew->pixels().size(); ++i)
+            differing += Testing::pixel_difference(anew->pixels()[i], zoomed->pixels()[i]) > 100;
+        EXPECT_LT(differing, 30) << "made for " << resolution;
     }
 }
 

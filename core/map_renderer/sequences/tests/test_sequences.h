@@ -30,13 +30,15 @@ struct Sequence_maker {
 
     Sequence_ptr line(std::vector<Point_2D> points, float width, double resolution = 1,
                       Simple_line_symbol_style style = Simple_line_symbol_style::solid,
-                      std::uint32_t id = 1, Line_shape shape = {}) const {
+                      std::uint32_t id = 1, Line_shape shape = {},
+                      Raster::Color color = red) const {
         Geometry::Polyline path;
         path.add_path(points);
         const auto glyph = *textures().get_line_glyph(style, width);
         shape.width = width;
-        const auto made = std::make_shared<Line_sequence>(glyph.atlas, setting_for(path, id), red);
-        made->add_lines_with_connectors(glyph, path, red, resolution, shape);
+        const auto made =
+            std::make_shared<Line_sequence>(glyph.atlas, setting_for(path, id), color);
+        made->add_lines_with_connectors(glyph, path, color, resolution, shape);
         made->add_to_buffer(buffer);
         return made;
     }
