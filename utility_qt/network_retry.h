@@ -6,8 +6,8 @@
 // Has what is in view, and could not be had for want of the network, asked for again: 5, 15 and
 // then every 30 seconds after the last time, and at once when the machine's network changes.
 //
-// Each layer has one, and whatever else shows what comes from afar. A service that refuses has
-// answered, so that is no reason to ask again.
+// Each layer has one, and whatever else shows what comes from afar. What is worth asking for again,
+// NetworkUtility::passesByItself decides.
 class NetworkRetry : public QObject {
     Q_OBJECT
 

@@ -1,5 +1,9 @@
 #include "utility_qt/network_utility.h"
 
+#include "utility_qt/picture_utility.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QNetworkReply>
 #include <QRegularExpression>
 
@@ -42,6 +46,35 @@ bool isPlainlyNoPage(const QNetworkReply& reply, const QByteArray& start) {
            (text.startsWith("<?xml") && !opensPage(start)) || isBinary(reply, start);
 }
 
+// Whether the object that begins the text also ends there.
+bool isWholeObject(const QByteArray& json) {
+    int depth = 0;
+    bool isText = false;
+    for (const char* at = json.begin(); at < json.end(); ++at) {
+        if (isText && *at == '\\')
+            ++at;
+        else if (*at == '"')
+            isText = !isText;
+        else if (!isText && (*at == '{' || *at == '['))
+            ++depth;
+        else if (!isText && (*at == '}' || *at == ']') && --depth == 0)
+            return true;
+    }
+    return false;
+}
+
+bool isWholeXml(const QByteArray& xml) {
+    static const QRegularExpression firstTag(R"(^[^<]*(?:<[?!][^>]*>[^<]*)*<([\w.:-]+))");
+    const auto root = firstTag.match(QString::fromLatin1(xml.left(4096)));
+    return xml.trimmed().endsWith("/>") || xml.contains("</" + root.captured(1).toLatin1());
+}
+
+// Text of any kind may begin with a brace, so a name must follow.
+bool isObject(const QByteArray& text) {
+    const QByteArray start = text.left(100).trimmed();
+    return start.startsWith('{') && start.mid(1).trimmed().startsWith('"');
+}
+
 } // namespace
 
 void watchLength(QNetworkReply* reply) {
@@ -63,6 +96,32 @@ bool isCutShort(const QNetworkReply& reply) {
            !reply.hasRawHeader("Content-Encoding") &&
            reply.property(receivedProperty).toLongLong() <
                reply.rawHeader("Content-Length").toLongLong();
+}
+
+bool isCutShort(const QNetworkReply& reply, const QByteArray& body) {
+    if (isCutShort(reply))
+        return true;
+    if (reply.error() != QNetworkReply::NoError || reply.hasRawHeader("Content-Length") ||
+        reply.hasRawHeader("Content-Encoding"))
+        return false;
+    return (isObject(body) && !isWholeObject(body)) ||
+           (body.startsWith("<?xml") && !isWholeXml(body)) || PictureUtility::isCutShort(body);
+}
+
+bool passesByItself(int status) {
+    constexpr int timeout = 408, tooManyRequests = 429, notImplemented = 501, otherVersion = 505;
+    return status == 0 || status == timeout || status == tooManyRequests ||
+           (status >= 500 && status < 600 && status != notImplemented && status != otherVersion);
+}
+
+bool isNoAnswer(int status, const QByteArray& body) {
+    constexpr int success = 200; // 204 says that there is nothing
+    constexpr int longestRefusal = 64 * 1024;
+    if (body.isEmpty() || body.size() > longestRefusal || !isObject(body) ||
+        !body.contains("\"error\""))
+        return body.isEmpty() && status == success;
+    const int code = QJsonDocument::fromJson(body).object()["error"].toObject()["code"].toInt();
+    return code > 0 && passesByItself(code);
 }
 
 std::chrono::milliseconds longestLull() {

@@ -25,6 +25,18 @@ inline constexpr char cutShortText[] = "The connection was closed before the rep
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);
+// The same for the whole `body`, unpacked. Where the server has named no length, the end of a
+// picture, of a JSON object and of an XML document is looked for.
+bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
+
+// What keeps a request from its answer either passes by itself, and then it is worth asking again:
+// a dead spot, a gateway's excuse, a service that is being restarted. Or it is the service's last
+// word: there is no such thing, it is not for this user, the request is wrong. This tells the two
+// apart by the HTTP status, with 0 for none, and by the `code` in a service's error object.
+bool passesByItself(int status);
+// Whether the body of a reply with this status is empty, though it was to bring something, or an
+// error object whose `code` passes by itself. Services send those with a status that says success.
+bool isNoAnswer(int status, const QByteArray& body);
 
 // A download whose server falls silent in the middle goes on with a new request for the rest, where
 // the server sends parts of its files and says which version of the file they belong to.

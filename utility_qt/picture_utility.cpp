@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QtEndian>
 
 namespace {
 
@@ -39,6 +40,25 @@ QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format) {
 QImage PictureUtility::readFile(const QString& path, const QByteArray& format) {
     QFile file(path);
     return FileUtility::openToRead(file) ? read(file, format) : QImage();
+}
+
+bool PictureUtility::isCutShort(const QByteArray& bytes) {
+    const auto byteAt = [&](int index) { return static_cast<quint8>(bytes[index]); };
+    if (bytes.startsWith("\x89PNG"))
+        return !bytes.contains("IEND");
+    if (bytes.startsWith("GIF8"))
+        return !bytes.contains(QByteArray("\0;", 2));
+    if (bytes.startsWith("RIFF") && bytes.mid(8, 4) == "WEBP")
+        return qFromLittleEndian<quint32>(bytes.constData() + 4) > quint32(bytes.size()) - 8;
+    if (!bytes.startsWith("\xFF\xD8\xFF"))
+        return false;
+    // The segments before the scan may hold a small picture with an end of its own.
+    constexpr int startOfScan = 0xDA;
+    int segment = 2;
+    while (segment + 4 <= bytes.size() && byteAt(segment) == 0xFF &&
+           byteAt(segment + 1) != startOfScan)
+        segment += 2 + byteAt(segment + 2) * 256 + byteAt(segment + 3);
+    return bytes.indexOf("\xFF\xD9", segment) < 0;
 }
 
 qint64 PictureUtility::claimedPixels(const QByteArray& bytes) {

@@ -17,6 +17,9 @@ QImage readFile(const QString& path, const QByteArray& format = {});
 // Whether `read` would refuse it for its size.
 bool isTooLarge(const QByteArray& bytes);
 
+// Whether a PNG, JPEG, GIF or WebP lacks its end. Qt shows half a JPEG without a word.
+bool isCutShort(const QByteArray& bytes);
+
 // From the picture's head alone; 0 when that doesn't tell.
 qint64 claimedPixels(const QByteArray& bytes);
 

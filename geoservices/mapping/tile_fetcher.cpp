@@ -1,6 +1,7 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
 #include "utility_qt/network_retry.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
 
 #include <QBuffer>
@@ -23,41 +24,79 @@ public:
 
 // While the network fails it asks again, until the tile has left the view: Qt Location gives up
 // after 15 seconds.
+//
+// A connection that falls silent, also in the middle of the tile, may be dead. Its request goes on,
+// since the server may only be slow, and another is sent beside it. The first tile counts.
 class NetworkGeoTiledMapReply : public TileReply {
 public:
-    NetworkGeoTiledMapReply(std::function<QNetworkReply*()> ask, const QGeoTileSpec& tile)
-        : TileReply(tile), m_ask(std::move(ask)) {
+    NetworkGeoTiledMapReply(Connections& connections, std::function<QNetworkReply*()> ask,
+                            const QGeoTileSpec& tile)
+        : TileReply(tile), m_connections(connections), m_ask(std::move(ask)) {
         connect(&m_retry, &NetworkRetry::due, this, &NetworkGeoTiledMapReply::start);
         connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
-            if (m_isAsking && !m_retry.isWaiting()) // the old connection is dead
+            if (m_first || m_beside) // the old connection is dead
                 start();
         });
+        connect(&m_look, &QTimer::timeout, this, &NetworkGeoTiledMapReply::lookForSilence);
         start();
     }
 
     void abort() override {
-        m_isAsking = false;
-        m_request.reset();
+        stop();
         m_retry.settle();
         TileReply::abort();
     }
 
 private:
+    using Request = std::unique_ptr<PendingRequest>;
+
     void start() {
-        m_isAsking = true;
-        m_request = std::make_unique<PendingRequest>(
-            m_ask(), [this](const QByteArray& bytes) { accept(bytes); },
-            [this](const QString& text) {
-                m_isAsking = m_request->wasLost();
-                if (m_isAsking)
-                    m_retry.miss();
-                else
-                    setError(CommunicationError, text);
+        stop();
+        send(m_first);
+        m_look.start(longestSilence());
+    }
+
+    void stop() {
+        m_look.stop();
+        m_first.reset();
+        m_beside.reset();
+    }
+
+    static std::chrono::milliseconds longestSilence() { return NetworkUtility::longestLull() / 3; }
+
+    void send(Request& request) {
+        request = std::make_unique<PendingRequest>(
+            m_ask(),
+            [this, &request](const QByteArray& bytes) {
+                request->wasLost() ? miss(request) : accept(bytes);
+            },
+            [this, &request](const QString& text) {
+                if (request->wasLost())
+                    return miss(request);
+                stop();
+                setError(CommunicationError, text);
             });
     }
 
+    void lookForSilence() {
+        const Request& newest = m_beside ? m_beside : m_first;
+        const bool isFirstHeard = m_first && m_first->silence() < longestSilence();
+        if (isFirstHeard || (m_beside && m_beside->silence() < 3 * longestSilence() / 2))
+            return;
+        m_connections.leave(newest->manager());
+        send(m_beside);
+    }
+
+    void miss(Request& request) {
+        request.reset();
+        if (m_first || m_beside)
+            return;
+        stop();
+        m_retry.miss();
+    }
+
     void accept(const QByteArray& bytes) {
-        m_isAsking = false;
+        stop();
         m_retry.settle();
         const QString format = MapSource::imageFormat(bytes);
         if (format.isEmpty()) {
@@ -70,10 +109,12 @@ private:
         setFinished(true);
     }
 
+    Connections& m_connections;
     const std::function<QNetworkReply*()> m_ask;
-    std::unique_ptr<PendingRequest> m_request;
+    Request m_first;
+    Request m_beside;
+    QTimer m_look;
     NetworkRetry m_retry;
-    bool m_isAsking = false;
 };
 
 // For a tile below the package's last level: its part of the tile above it, enlarged. Another
@@ -153,7 +194,7 @@ QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) 
         const auto ask = [this, url = online->url(tile, m_token), userAgent = m_userAgent] {
             return m_connections.get(url, userAgent, std::chrono::minutes(2));
         };
-        reply = new NetworkGeoTiledMapReply(ask, tile);
+        reply = new NetworkGeoTiledMapReply(m_connections, ask, tile);
     } else {
         reply = new QGeoTiledMapReply(
             QGeoTiledMapReply::UnknownError,

@@ -29,9 +29,9 @@ void deleteOnceIdle(QNetworkAccessManager* manager) {
 QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
                                 std::chrono::milliseconds longestSilence) {
     const unsigned generation = NetworkWatch::instance().generation();
-    if (!m_manager || generation != m_generation) {
-        if (m_manager)
-            deleteOnceIdle(m_manager.release());
+    if (generation != m_generation)
+        leave(m_manager.get());
+    if (!m_manager) {
         m_manager = std::make_unique<QNetworkAccessManager>();
         m_generation = generation;
     }
@@ -42,28 +42,32 @@ QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
     return m_manager->get(request);
 }
 
+void Connections::leave(const QNetworkAccessManager* manager) {
+    if (m_manager && m_manager.get() == manager)
+        deleteOnceIdle(m_manager.release());
+}
+
 PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QByteArray&)> succeeded,
                                std::function<void(const QString&)> failed)
     : m_reply(reply) {
     NetworkUtility::watchLength(reply);
     reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
-    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
-        if (received > largestAnswer)
-            reply->abort();
-    });
+    m_sinceHeard.start();
+    m_progress =
+        QObject::connect(reply, &QNetworkReply::downloadProgress, [reply, this](qint64 received) {
+            m_sinceHeard.start();
+            if (received > largestAnswer)
+                reply->abort();
+        });
     m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
         QObject::disconnect(m_finished);
+        QObject::disconnect(m_progress);
         m_reply = nullptr;
         reply->deleteLater();
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isRedirected = status >= 300 && status < 400;
-        m_wasLost = status == 0 || NetworkUtility::isCutShort(*reply) || isRedirected ||
-                    (status >= 502 && status <= 504) || status == 511;
-        if (NetworkUtility::isCutShort(*reply)) {
-            failed(NetworkUtility::cutShortText);
-            return;
-        }
+        m_wasLost = isRedirected || NetworkUtility::passesByItself(status);
         if (isRedirected) {
             failed("The server redirected the request.");
             return;
@@ -73,11 +77,15 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
             const bool isWhole =
                 reply->rawHeader("Content-Encoding").toLower() != "gzip" ||
                 GzipReader::unpack(answer, largestAnswer) == GzipReader::Outcome::Whole;
-            m_wasLost = isWhole && NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(),
-                                                                    {}, answer);
-            if (!isWhole)
+            const bool isCut = NetworkUtility::isCutShort(*reply, answer);
+            const bool isPage =
+                NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, answer);
+            m_wasLost = isCut || isPage || NetworkUtility::isNoAnswer(status, answer);
+            if (isCut)
+                failed(NetworkUtility::cutShortText);
+            else if (!isWhole)
                 failed("The server's answer is damaged or too large.");
-            else if (m_wasLost)
+            else if (isPage)
                 failed(NetworkUtility::webPageText);
             else
                 succeeded(answer);
@@ -93,6 +101,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
 
 void PendingRequest::abort() {
     QObject::disconnect(m_finished);
+    QObject::disconnect(m_progress);
     if (QNetworkReply* reply = std::exchange(m_reply, nullptr)) {
         reply->abort();
         reply->deleteLater();

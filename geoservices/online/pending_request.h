@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QGeoCoordinate>
 #include <QJsonObject>
 #include <QNetworkAccessManager>
@@ -18,6 +19,8 @@ class Connections {
 public:
     QNetworkReply* get(const QUrl& url, const QByteArray& userAgent,
                        std::chrono::milliseconds longestSilence);
+    // The next request gets a new connection, unless those of `manager` are left already.
+    void leave(const QNetworkAccessManager* manager);
 
 private:
     std::unique_ptr<QNetworkAccessManager> m_manager;
@@ -36,12 +39,20 @@ public:
 
     void abort();
 
-    // For `failed`: whether the network is to blame, and the service has not answered.
+    // For both calls: whether there is no real answer for a reason that passes by itself; see
+    // NetworkUtility. An error object goes to `succeeded` nevertheless.
     bool wasLost() const { return m_wasLost; }
+    // Since it was sent, or since the server last sent something.
+    std::chrono::milliseconds silence() const {
+        return std::chrono::milliseconds(m_sinceHeard.elapsed());
+    }
+    const QNetworkAccessManager* manager() const { return m_reply ? m_reply->manager() : nullptr; }
 
 private:
     QPointer<QNetworkReply> m_reply;
     QMetaObject::Connection m_finished;
+    QMetaObject::Connection m_progress;
+    QElapsedTimer m_sinceHeard;
     bool m_wasLost = false;
 };
 

@@ -144,6 +144,23 @@ private slots:
         QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
     }
 
+    void asksAgainForWhatTheNetworkHasSpoilt() {
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "2400");
+        qputenv("KARTIX_TEST_RETRY_MS", "100");
+        const QByteArray tile = plainTile(Qt::green);
+        const Testing::HttpReply good{.body = tile};
+        Testing::ScriptedServer server;
+        server.answerInTurn("/1/0/0", {{.body = tile, .stallAfter = 20}, good});
+        server.answerInTurn("/1/1/0", {{.status = 500}, good});
+        server.answerInTurn("/1/0/1", {{.body = tile.left(60), .claimedLength = -1}, good});
+        server.answerInTurn("/1/1/1", {{}, good});
+        MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
+        for (const QPoint& quarter : {QPoint(128, 128), {384, 128}, {128, 384}, {384, 384}})
+            QTRY_COMPARE(window.colourAt(quarter.x(), quarter.y()), QColor(Qt::green));
+        qunsetenv("KARTIX_TEST_TIMEOUT_MS");
+        qunsetenv("KARTIX_TEST_RETRY_MS");
+    }
+
     void aSmallAnswerDoesNotFillTheMemory() {
         const auto gzip = [](const QByteArray& bytes) {
             const auto* first = reinterpret_cast<const Bytef*>(bytes.constData());

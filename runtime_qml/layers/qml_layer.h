@@ -47,8 +47,9 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     QML_PROPERTY(double, maxScale, setMaxScale, *m_layer)
     Q_PROPERTY(double resolution READ resolution)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
-    // Whether something that the map would show is missing, because no answer came. The layer asks
-    // again by itself, also for its description after it has failed.
+    // Whether something that the map would show is missing, because no answer came or the service
+    // is out of order. The layer asks again by itself, also for its description after it has
+    // failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
     Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY statusChanged)
     // What the whole service offers, in words.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime_qml/base/qml_service_error.h"
+#include "runtime_qt/portal/requests/portal_error.h"
 #include "utility_qt/network_retry.h"
 
 // A NetworkRetry for this module's own QML components. Applications don't see it.
@@ -15,4 +17,8 @@ public:
     Q_INVOKABLE void expect() { NetworkRetry::expect(); }
     Q_INVOKABLE bool miss() { return NetworkRetry::miss(); }
     Q_INVOKABLE void settle() { NetworkRetry::settle(); }
+    // Whether a portal's request that has failed so is worth repeating.
+    Q_INVOKABLE static bool passesByItself(QmlServiceError* error) {
+        return error && VorlRuntimeQt::Portal_error::passes_by_itself(error->rtValue());
+    }
 };

@@ -6,7 +6,7 @@ using namespace VorlRuntimeQt;
 
 QmlSymbolImage::QmlSymbolImage(const Symbol& symbol, const Geometry& geometry,
                                const QColor& backgroundColor, QObject* parent)
-    : QmlObject(parent), QmlImageSource(this), m_symbol(symbol), m_geometry(geometry),
+    : QmlObject(parent), QmlImageSource(this), m_symbol(withPicture(symbol)), m_geometry(geometry),
       m_backgroundColor(backgroundColor) {
     setImageProvider(QmlImageProvider::global());
 }
@@ -22,13 +22,27 @@ void QmlSymbolImage::redraw(Value& member, const Value& value, void (QmlSymbolIm
     emit imageChanged();
 }
 
+// The symbol, which gets its picture later if that comes from the web.
+Symbol QmlSymbolImage::withPicture(Symbol symbol) {
+    m_picture.reset();
+    if (!Symbol_pictures::is_missing(symbol))
+        return symbol;
+    m_pictures = Symbol_pictures::shared();
+    m_picture = m_pictures->fetch(symbol);
+    connect(m_picture.get(), &Awaited_picture::arrived, this, [this] {
+        markImagesChanged();
+        emit imageChanged();
+    });
+    return symbol;
+}
+
 QmlSymbol* QmlSymbolImage::symbol() const {
     return QmlSymbolFactory::create(m_symbol);
 }
 
 void QmlSymbolImage::setSymbol(QmlSymbol* symbol) {
     if (symbol)
-        redraw(m_symbol, symbol->rtSymbol(), &QmlSymbolImage::symbolChanged);
+        redraw(m_symbol, withPicture(symbol->rtSymbol()), &QmlSymbolImage::symbolChanged);
 }
 
 void QmlSymbolImage::setGeometry(QmlGeometry* geometry) {

@@ -3,10 +3,12 @@
 #include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qml/symbols/qml_symbol.h"
 #include "runtime_qt/map/images.h"
+#include "runtime_qt/map/symbol_pictures.h"
 
 // The QML type SymbolImage serves a picture of a symbol under its `url`. It has its own copies of
 // the symbol and of the geometry, of which only the kind counts. Give the Image that shows it a
-// `sourceSize`: then it is as sharp as the screen allows.
+// `sourceSize`: then it is as sharp as the screen allows. A picture from the web shows once it has
+// come, and then the `url` is another one.
 //
 // A legend of a feature layer is a column of such pictures, each with its label: one for every
 // entry of a UniqueValueRenderer's `uniqueValues` or a ClassBreaksRenderer's `classBreaks`, or one
@@ -56,7 +58,10 @@ signals:
 private:
     template <class Value>
     void redraw(Value& member, const Value& value, void (QmlSymbolImage::*changed)());
+    VorlRuntimeQt::Symbol withPicture(VorlRuntimeQt::Symbol symbol);
 
+    std::shared_ptr<VorlRuntimeQt::Symbol_pictures> m_pictures;
+    std::shared_ptr<VorlRuntimeQt::Awaited_picture> m_picture;
     VorlRuntimeQt::Symbol m_symbol;
     VorlRuntimeQt::Geometry m_geometry;
     QColor m_backgroundColor;

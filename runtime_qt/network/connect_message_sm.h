@@ -21,6 +21,7 @@ namespace VorlRuntimeQt {
 //     check_for_authentication   sends it with the token that is cached for its server, or without
 //       authentication_required  when the service wants a token: gets one, and sends it with that
 //         info_page              finds out who gives tokens for this server
+//         renew_sign_in_         has the sign-in renewed that whoever has no account has borrowed
 //         get_token_             from the server or its portal, for an account or a portal's token
 //           sign_in_with_oauth_  or from an OAuth endpoint, for a code, a secret or a refresh token
 //       invalid_credentials      when the account is refused: asks the application for another
@@ -65,6 +66,9 @@ private:
         bool is_over = false; // and has not timed out
     };
 
+    // What `message_` has the cached credentials for, while they get themselves another token.
+    enum class Renewing { nothing, server, portal };
+
     struct Token {
         QString value;
         QString referer;
@@ -95,8 +99,12 @@ private:
     Job<> info_page();
     Job<> read_info_page_();
     bool is_at_portal_(const QUrl& url) const;
+    Identity_manager_impl::Entry if_of_portal_(const Identity_manager_impl::Entry& entry) const;
     Identity_manager_impl::Entry portal_credential_() const;
     void take_portal_token_();
+    Job<bool> renew_sign_in_(Renewing whose, Identity_manager_impl::Entry entry, QString url);
+    Job<bool> renew_server_sign_in_();
+    Job<bool> renew_portal_sign_in_();
     void forget_portal_token_();
     Job<bool> get_token_();
     Http_request token_request_();
@@ -166,6 +174,8 @@ private:
     Identity_manager_impl::Origin portal_sign_in_;
     Identity_manager_impl::Origin own_sign_in_; // of the message's credentials, as it began
     bool ignore_cached_portal_ = false;
+    Renewing renewing_ = Renewing::nothing;
+    std::vector<Shared_credentials> renewed_; // or tried to: each has one chance
     QString oauth_code_;
     bool refresh_token_dropped_ = false;
 

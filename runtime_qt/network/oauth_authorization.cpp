@@ -65,6 +65,8 @@ Job<> Connect_message_sm::check_oauth_code() {
         });
         if (!now.refresh_token.isEmpty() || !oauth_code_.isEmpty())
             co_return;
+        if (renewing_ != Renewing::nothing)
+            fail_();
         bool is_invalid = false;
         const auto on_auth_code_complete = [&](const QString& authorization_url,
                                                const QString& code) {

@@ -189,8 +189,12 @@ Job<bool> Connect_message_sm::authentication_required(Http_request request) {
     own_sign_in_ = message_.credentials ? identities().origin_of(message_.credentials) : nullptr;
     if (!co_await begin_sign_in_())
         co_return false;
+    if (co_await renew_server_sign_in_())
+        co_return false;
     co_await info_page();
     take_portal_token_();
+    if (!portal_token_ && co_await renew_portal_sign_in_())
+        co_return false;
     while (co_await get_token_()) {
         const Reply_code code = co_await send_(with_token_(request));
         if (is_taken(code))
@@ -254,9 +258,14 @@ bool Connect_message_sm::is_at_portal_(const QUrl& url) const {
 }
 
 Identity_manager_impl::Entry Connect_message_sm::portal_credential_() const {
-    if (ignore_cached_portal_ || !is_at_portal_(token_service_))
+    return ignore_cached_portal_ ? Identity_manager_impl::Entry()
+                                 : if_of_portal_(identities().entry(owning_system_));
+}
+
+Identity_manager_impl::Entry
+Connect_message_sm::if_of_portal_(const Identity_manager_impl::Entry& entry) const {
+    if (!is_at_portal_(token_service_))
         return {};
-    const Identity_manager_impl::Entry entry = identities().entry(owning_system_);
     const QUrl owner(entry.credentials.values().owning_system_URL);
     const bool is_anothers = Identity_manager_impl::names_another_user(
         message_.credentials.values(), entry.credentials.values());
@@ -282,14 +291,76 @@ void Connect_message_sm::take_portal_token_() {
     }
     if (!values.has_valid_token())
         portal.credentials->discard_token(values.token);
-    identities().remove_credential(owning_system_);
+    identities().remove_stale_credential(owning_system_, values.token);
     portal_sign_in_.reset();
+}
+
+// Whoever has no account goes on with the sign-in that he has borrowed. Once its token is not taken
+// any more, the credentials that it belongs to get themselves another, and the request begins anew
+// with that. False if they can't: then it is time to ask for an account.
+Job<bool> Connect_message_sm::renew_sign_in_(Renewing whose, Identity_manager_impl::Entry entry,
+                                             QString url) {
+    const Credential_values own = message_.credentials.values();
+    if (!entry.credentials || own.has_account() || own.is_oauth() ||
+        std::ranges::count(renewed_, entry.credentials) > 0)
+        co_return false;
+    renewed_.push_back(entry.credentials);
+
+    const Identity_manager_impl::Origin origin = identities().origin_of(entry.credentials);
+    const Shared_credentials borrower = std::exchange(message_.credentials, entry.credentials);
+    const Identity_manager_impl::Origin own_sign_in = std::exchange(own_sign_in_, origin);
+    renewing_ = whose;
+    bool is_renewed = false;
+    try {
+        if (whose == Renewing::server) {
+            co_await info_page();
+            take_portal_token_();
+        }
+        is_renewed = co_await get_token_();
+    } catch (const Failed&) { // the reply says why
+    }
+    renewing_ = Renewing::nothing;
+    message_.credentials = borrower;
+    own_sign_in_ = own_sign_in;
+    portal_token_.reset();
+    portal_sign_in_.reset();
+
+    if (is_renewed) {
+        const QUrl resource(url);
+        identities().set_credential(entry.credentials,
+                                    (entry.secure ? with_https(resource) : resource).toString());
+        co_return true;
+    }
+    if (*origin || message_.lost)
+        fail_();
+    if (identities().renewable_entry(url).credentials == entry.credentials)
+        identities().remove_credential(url); // too many wrong passwords lock an account
+    co_return false;
+}
+
+Job<bool> Connect_message_sm::renew_server_sign_in_() {
+    const Identity_manager_impl::Entry server = identities().renewable_entry(resource_());
+    if (server.secure && !is_https(message_.url)) // anybody on the way could name a token service
+        co_return false;
+    co_return co_await renew_sign_in_(Renewing::server, server, resource_());
+}
+
+Job<bool> Connect_message_sm::renew_portal_sign_in_() {
+    const Identity_manager_impl::Entry portal =
+        if_of_portal_(identities().renewable_entry(owning_system_));
+    if (portal.secure)
+        token_service_ = with_https(token_service_);
+    const bool is_renewed = co_await renew_sign_in_(Renewing::portal, portal, owning_system_);
+    ignore_cached_portal_ &= !is_renewed;
+    co_return is_renewed;
 }
 
 // The portal has withdrawn its token before its time.
 void Connect_message_sm::forget_portal_token_() {
-    if (const Shared_credentials portal = portal_credential_().credentials)
+    if (const Shared_credentials portal = portal_credential_().credentials) {
+        identities().remove_stale_credential(owning_system_, portal->token());
         portal->discard_token(portal_token_->value);
+    }
     portal_token_.reset();
     portal_sign_in_.reset();
     ignore_cached_portal_ = true;
@@ -315,6 +386,8 @@ Job<bool> Connect_message_sm::get_token_() {
             }
             if (code == Reply_code::invalid_token && portal_sign_in_) {
                 forget_portal_token_();
+                if (co_await renew_portal_sign_in_())
+                    co_return false;
                 continue;
             }
             if (code != Reply_code::ok)
@@ -333,6 +406,8 @@ Job<bool> Connect_message_sm::get_token_() {
             identities().set_credential(
                 message_.credentials, (is_https(issuer) ? with_https(portal) : portal).toString());
         }
+        if (renewing_ == Renewing::portal)
+            co_return true;
         portal_token_ = token_;
         portal_token_->https_only |= is_https(issuer);
     }
@@ -464,6 +539,8 @@ void Connect_message_sm::invalid_token() {
 
 // Returns when there is another account to begin anew with, or fails.
 Job<> Connect_message_sm::invalid_credentials() {
+    if (renewing_ != Renewing::nothing)
+        fail_();
     if (!co_await begin_sign_in_())
         co_return;
     const Credential_values refused = message_.credentials.values();

@@ -24,7 +24,7 @@ QByteArray headOf(const HttpReply& reply, qint64 bodySize, bool closes) {
     // Untold, the client might send its next request into the closing connection.
     if (closes && reply.header("Connection").isNull())
         head += "Connection: close\r\n";
-    if (reply.endless)
+    if (reply.endless || reply.claimedLength.value_or(0) < 0)
         return head + "\r\n";
     const qint64 length = reply.claimedLength.value_or(bodySize);
     return head + "Content-Length: " + QByteArray::number(length) + "\r\n\r\n";

@@ -29,6 +29,7 @@ struct HttpReply {
     std::optional<int> stallAfter = {};       // sends so many bytes of the body, then stalls
     std::optional<int> cutAfter = {};         // sends so many bytes of the body, then closes
     std::optional<qint64> claimedLength = {}; // says this Content-Length, sends the body, closes
+                                              // (a negative one: says none)
     bool endless = false;                     // sends the body again and again, without a length
 
     // The value of the first header of that name, in any case; null when there is none.

@@ -105,6 +105,21 @@ private slots:
         QVERIFY(!JsonUtility::isTooLarge(QByteArray("[13.2573123,53.5514876],").repeated(300000)));
     }
 
+    void tellsThatAPictureIsCutShort() {
+        QImage picture(60, 40, QImage::Format_RGB32);
+        for (int i = 0; i < 60 * 40; ++i)
+            picture.setPixel(i % 60, i / 60, i * 7919 % 0xFFFFFF);
+        for (const char* const format : {"PNG", "JPG"}) {
+            QBuffer file;
+            QVERIFY(picture.save(&file, format));
+            const QByteArray whole = file.data();
+            QVERIFY(!PictureUtility::isCutShort(whole));
+            QVERIFY(!PictureUtility::isCutShort(whole + "what a camera puts behind it"));
+            for (const int size : {10, 100, whole.size() / 2, whole.size() - 8})
+                QVERIFY2(PictureUtility::isCutShort(whole.left(size)), format);
+        }
+    }
+
     void convertsEncodings() {
         const QString text = QString::fromUtf8("é€");
         QCOMPARE(StringUtility::toStringData(text, StringUtility::Latin1), "\xE9?");

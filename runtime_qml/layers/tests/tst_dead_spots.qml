@@ -117,20 +117,26 @@ MapTestCase {
                           { tag: "cut", reply: { body: "half", claimedLength: 1000 } },
                           { tag: "login page", reply: { body: page } },
                           { tag: "redirected", reply: { status: 302, headers: { Location: "/login.html" } } },
-                          { tag: "gateway", reply: { status: 503, body: page } }]
+                          { tag: "gateway", reply: { status: 503, body: page } },
+                          { tag: "broken down", reply: { status: 500, body: "Oops" } },
+                          { tag: "not started", reply: { json: { error: { code: 500, message: "Not started" } } } },
+                          { tag: "empty", reply: { body: "" } },
+                          { tag: "cut without a length", reply: { body: '{"name": "s", "fields": [{}', claimedLength: -1 },
+                            picture: { body: TestTiles.png(good).slice(0, 60), claimedLength: -1 } }]
         const rows = []
         for (const kind of kinds)
             for (const trouble of troubles)
-                rows.push(Object.assign({}, kind, { tag: kind.tag + ", " + trouble.tag, trouble: trouble.reply }))
+                rows.push(Object.assign({}, kind, { tag: kind.tag + ", " + trouble.tag, trouble: trouble.reply,
+                    pictureTrouble: kind.serve !== featureService && trouble.picture || trouble.reply }))
         return rows
     }
     function test_comesBack(row) {
         const page = { headers: { "Content-Type": "text/html" }, body: "<script>location = '/welcome'</script>" }
         const lookAt = (map, view) => { map.extent = envelope(...view, 3857) }
         // On a busy machine a good server may be slower than one should wait for a hanging one.
-        const fail = () => {
+        const fail = trouble => {
             server.setClientTimeout(200)
-            server.answer("*", row.trouble)
+            server.answer("*", trouble)
             server.answer("/login.html", page)
         }
         const mend = view => { // at no moment does the service itself refuse
@@ -139,7 +145,7 @@ MapTestCase {
         }
         server.reset()
         server.setClientPause(100)
-        fail()
+        fail(row.trouble)
         const map = createTemporaryObject(maps, test)
         const layer = createTemporaryObject(row.layer, test)
         map.addLayer(layer)
@@ -155,7 +161,7 @@ MapTestCase {
         shows(map, good)
         tryCompare(layer, "waitingForNetwork", false)
 
-        fail()
+        fail(row.pictureTrouble)
         lookAt(map, east)
         tryCompare(layer, "waitingForNetwork", true)
         mend(east)
@@ -180,5 +186,25 @@ MapTestCase {
         eventually(() => quarters.includes(String(grabImage(map).pixel(100, 100))), false)
         server.answer("/pin.png", { body: TestTiles.png(good) })
         shows(map, good)
+    }
+
+    Component {
+        id: swatches
+        Image { property SymbolImage picture; source: picture.url; width: 72; height: 72 }
+    }
+
+    function test_aSymbolsPictureShowsOnceItHasCome() {
+        server.reset()
+        server.setClientPause(100)
+        server.answer("*", { hangUp: true })
+        const symbol = KartixRuntime.createObject("PictureMarkerSymbol")
+        symbol.json = { type: "vorlPMS", url: server.url("/pin.png"), width: 100, height: 100 }
+        const swatch = createTemporaryObject(swatches, test, { picture: symbol.symbolImage() })
+        const pixel = () => String(grabImage(swatch).pixel(36, 36))
+        tryVerify(() => server.requestCount("/pin.png") > 0)
+        verify(pixel() !== good)
+        server.answer("/pin.png", { body: TestTiles.png(good) })
+        tryVerify(() => pixel() === good, 10000)
+        compare(String(grabImage(createTemporaryObject(swatches, test, { picture: symbol.symbolImage() })).pixel(36, 36)), good)
     }
 }

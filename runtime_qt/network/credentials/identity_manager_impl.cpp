@@ -22,6 +22,14 @@ void forget_foreign_token(User_credentials_impl& credentials, const QString& for
     });
 }
 
+// Without a question to the application.
+bool can_get_token(const Shared_credentials& credentials) {
+    const Credential_values values = credentials.values();
+    const bool is_app = values.oauth_client_info.oAuthMode() == OAuthMode::App;
+    return credentials.owner() &&
+           (values.is_oauth() ? is_app || !values.refresh_token.isEmpty() : values.has_account());
+}
+
 } // namespace
 
 Identity_manager_impl::Identity_manager_impl() {
@@ -91,17 +99,30 @@ Identity_manager_impl::Entry Identity_manager_impl::entry(const QString& url) co
     if (url.isEmpty() || cache_.empty())
         return {};
     const auto found = cache_.find(key_(url));
-    return found == cache_.end() ? Entry() : found->second;
+    return found == cache_.end() || found->second.is_stale ? Entry() : found->second;
+}
+
+Identity_manager_impl::Entry Identity_manager_impl::renewable_entry(const QString& url) const {
+    const std::lock_guard lock(mutex_);
+    const auto found = cache_.find(key_(url));
+    return found != cache_.end() && found->second.is_stale &&
+                   can_get_token(found->second.credentials)
+               ? found->second
+               : Entry();
 }
 
 bool Identity_manager_impl::remove_credential(const QString& url) {
     const QString key = key_(url);
     const std::lock_guard lock(mutex_);
-    return cache_.erase(key) > 0;
+    const auto entry = cache_.extract(key);
+    return entry && !entry.mapped().is_stale;
 }
 
 bool Identity_manager_impl::remove_credential(const Shared_credentials& credentials) {
     const std::lock_guard lock(mutex_);
+    std::erase_if(cache_, [&](const auto& entry) {
+        return entry.second.is_stale && entry.second.credentials == credentials;
+    });
     const auto found = std::ranges::find_if(
         cache_, [&](const auto& entry) { return entry.second.credentials == credentials; });
     if (found == cache_.end())
@@ -122,7 +143,11 @@ void Identity_manager_impl::remove_stale_credential(const QString& url, const QS
     if (found == cache_.end())
         return;
     const QString held = found->second.credentials->token();
-    if (held.isEmpty() || held == token)
+    if (!held.isEmpty() && held != token)
+        return;
+    if (can_get_token(found->second.credentials))
+        found->second.is_stale = true;
+    else
         cache_.erase(found);
 }
 
@@ -241,7 +266,7 @@ bool Identity_manager_impl::end_lack_(Lack& lack) const {
     const Credential_values own = lack.credentials.values();
     for (const QString& server : {lack.server, key_(own.owning_system_URL)}) {
         const auto found = cache_.find(server);
-        if (found == cache_.end())
+        if (found == cache_.end() || found->second.is_stale)
             continue;
         const Credential_values cached = found->second.credentials.values();
         const QString token = cached.valid_portal_token();

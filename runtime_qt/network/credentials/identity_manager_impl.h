@@ -22,6 +22,7 @@ public:
         Shared_credentials credentials;
         // Stored for an https URL. Keys know no scheme, but such a token must not go out by http.
         bool secure = false;
+        bool is_stale = false; // its token is no longer taken; see `renewable_entry`
     };
 
     static Identity_manager_impl* instance_impl();
@@ -48,6 +49,9 @@ public:
     // Drops the entry of `url` if its token is `token` or none: one that another request has
     // renewed meanwhile stays.
     void remove_stale_credential(const QString& url, const QString& token);
+    // The entry that has been dropped so, if its credentials can get themselves another token. It
+    // lasts as long as it would have done, and no other function gives it.
+    Entry renewable_entry(const QString& url) const;
 
     // One person's sign-in. Other credentials get tokens from it: they borrow its token through the
     // cache, or exchange it for a server's. True once it is over.

@@ -279,7 +279,9 @@ Service_request& Service_request::on_upload(std::function<void(const Upload_resp
 bool is_lost(const Job_failure& failure, NetworkRetry& retry) {
     if (is_certificate_refused(failure))
         retry.holdBack();
-    return failure.cause() == Cause::no_answer;
+    const int code = failure.error().code(); // a service's, if it is positive
+    return failure.cause() == Cause::no_answer ||
+           (code > 0 && NetworkUtility::passesByItself(code));
 }
 
 Job<QVariantMap> request_json(Service_request request) {

@@ -4,6 +4,8 @@
 #include "utility_qt/network_watch.h"
 
 #include <QSignalSpy>
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTest>
 
 using namespace VorlRuntimeQt;
@@ -96,6 +98,38 @@ private slots:
             QCOMPARE(answer->complete, !isCut);
             QCOMPARE(taken + answer->body, isCut ? "go" : "good");
         }
+    }
+
+    void anAnswerThatStallsInTheMiddleIsAskedForOnceMore() {
+        for (const int begun : {0, 2}) {
+            Http_client fresh;
+            std::optional<Http_result> answer;
+            server.answerInTurn("/half", {{.body = "good", .stallAfter = begun}, {.body = "good"}});
+            const Http_transfer transfer(fresh, Http_request(server.url("/half"), nullptr),
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY(answer);
+            QCOMPARE(answer->body, "good");
+        }
+    }
+
+    void aPoorLineMayPause() {
+        QTcpServer slow;
+        QVERIFY(slow.listen(QHostAddress::LocalHost));
+        int connections = 0;
+        connect(&slow, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = slow.nextPendingConnection();
+            if (++connections > 1) // nobody else is answered
+                return;
+            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngo");
+            QTimer::singleShot(900ms, socket, [socket] { socket->write("od"); });
+        });
+        const Http_request request(QString("http://127.0.0.1:%1/").arg(slow.serverPort()), nullptr);
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+        QVERIFY(connections > 1);
     }
 
     void afterAChangeOfTheNetworkEverySilentRequestIsSentOnceMore() {

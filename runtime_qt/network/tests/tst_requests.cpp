@@ -142,6 +142,54 @@ private slots:
         QVERIFY(!isRoads(ask(server.service(), &nobody)));
     }
 
+    void aBorrowedSignInIsRenewedWithoutAQuestion() {
+        std::atomic<int> questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&] { ++questions; });
+        SecuredServer server;
+        UserCredentials nobody;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        for (UserCredentials* const borrower :
+             {&nobody, &nobody, static_cast<UserCredentials*>(nullptr)}) {
+            server.expireToken();
+            QVERIFY(isRoads(ask(server.service("/0"), borrower)));
+            QCOMPARE(ann->token(), server.token());
+        }
+
+        // A dead spot is no reason to ask for the password.
+        server.expireToken();
+        server.http.answerInTurn(
+            "POST /site/tokens/*",
+            {{.status = 503}, jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}")});
+        QVERIFY(!isRoads(ask(server.service("/0"), &nobody)));
+        QVERIFY(isRoads(ask(server.service("/0"), &nobody)));
+
+        // At a server of a portal, the portal's sign-in is renewed first.
+        SecuredServer portal, member;
+        std::atomic<int> generation = 0;
+        member.announce(portal.http.url("/sharing/generateToken"), portal.http.url());
+        portal.http.answerWith("POST /sharing/generateToken", [&](const HttpRequest& request) {
+            const auto token = [&] { return "hush-portal-" + QByteArray::number(generation); };
+            if (request.form["username"] == "ann")
+                ++generation;
+            else if (request.form["token"] != token())
+                return errorReply(498);
+            return jsonReply(
+                "{\"token\":\"" +
+                (request.form["username"] == "ann" ? token() : member.token().toUtf8()) + "\"}");
+        });
+        portal.http.answer("/sharing/rest/community/self", errorReply(498));
+        UserCredentials atPortal, guest;
+        atPortal.setUserAccount("ann", rightPassword);
+        QVERIFY(isRoads(ask(member.service(), &atPortal)));
+        IdentityManager::removeCredential(member.service().toString());
+        QVERIFY(isRoads(ask(member.service(), &guest)));
+        ++generation;
+        member.expireToken();
+        QVERIFY(isRoads(ask(member.service(), &guest)));
+        QCOMPARE(questions, 0);
+    }
+
     void anotherAccountDoesNotActAsTheFirstUser() {
         SecuredServer server;
         UserCredentials nobody, bob;

@@ -25,14 +25,20 @@ bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
+void note_cut(Http_result& result) {
+    result.complete = false;
+    result.error = QNetworkReply::RemoteHostClosedError;
+    result.error_text = NetworkUtility::cutShortText;
+}
+
 void unpack_body(Http_result& result, qint64 most) {
     const GzipReader::Outcome outcome = GzipReader::unpack(result.body, most);
     if (outcome == GzipReader::Outcome::Whole)
         return;
     result.complete = false;
+    result.is_too_large = outcome == GzipReader::Outcome::TooLarge;
     result.error = QNetworkReply::UnknownContentError;
-    result.error_text = outcome == GzipReader::Outcome::TooLarge ? "The reply is too large."
-                                                                 : "The reply is damaged.";
+    result.error_text = result.is_too_large ? "The reply is too large." : "The reply is damaged.";
 }
 
 // `body` is what has been read of it so far.
@@ -42,15 +48,15 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     result.status = http_status_of(reply);
     result.error = reply.error();
     result.etag = reply.rawHeader("etag");
-    const bool is_too_large = reply.property(too_large_property).toBool();
-    if (reply.isOpen() && !is_too_large)
+    result.is_too_large = reply.property(too_large_property).toBool();
+    if (reply.isOpen() && !result.is_too_large)
         result.body = std::move(body += reply.readAll());
     // Qt numbers the errors that stand for a status from 201 on, those of the connection below.
     result.complete = result.error == QNetworkReply::NoError ||
                       (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
                        result.error != QNetworkReply::ProtocolFailure);
 
-    if (is_too_large || NetworkUtility::isBodyUnreadable(reply)) {
+    if (result.is_too_large || NetworkUtility::isBodyUnreadable(reply)) {
         result.complete = false;
         result.body.clear();
         result.error = QNetworkReply::UnknownContentError;
@@ -58,9 +64,7 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
                                 ? NetworkUtility::bodyUnreadableText
                                 : "The reply is too large.";
     } else if (NetworkUtility::isCutShort(reply)) {
-        result.complete = false;
-        result.error = QNetworkReply::RemoteHostClosedError;
-        result.error_text = NetworkUtility::cutShortText;
+        note_cut(result);
     } else if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
         result.error = QNetworkReply::TimeoutError;
         result.error_text = QStringLiteral("The server did not answer in time.");
@@ -158,9 +162,14 @@ bool Http_client::is_slow_(const QUrl& url) const {
     return slow != slow_servers_.end() && !slow->second.hasExpired();
 }
 
+bool Http_result::is_unanswered() const {
+    return ((!complete && !is_too_large) || NetworkUtility::passesByItself(status)) &&
+           !certificate_refused;
+}
+
 bool Http_result::is_lost() const {
-    const bool is_of_gateway = (status >= 502 && status <= 504) || status == 511;
-    return !complete || is_of_gateway || (status < 400 && is_web_page);
+    return certificate_refused || is_unanswered() || (status < 400 && is_web_page) ||
+           NetworkUtility::isNoAnswer(status, body);
 }
 
 ServiceError Http_result::service_error() const {
@@ -192,8 +201,9 @@ void Http_transfer::enter_() {
 
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
-    has_begun_ = false;
+    has_begun_ = has_bytes_ = false;
     since_sent_.start();
+    since_heard_.start();
     network_generation_ = NetworkWatch::instance().generation();
     if (!request_.is_changing())
         silence_.start(Http_client::silence_of_dead_.load());
@@ -226,6 +236,7 @@ void Http_transfer::on_ready_read_() {
         reply_->property(too_large_property).toBool()) {
         reply_->readAll(); // a full buffer would stall the redirection
     } else if (on_bytes_) {
+        has_bytes_ = true;
         const On_bytes take = on_bytes_; // the transfer may go meanwhile
         take(*reply_);
     } else if (gathered_.size() + reply_->bytesAvailable() > request_.max_reply_bytes) {
@@ -240,6 +251,7 @@ void Http_transfer::on_ready_read_() {
 void Http_transfer::on_sign_of_life_() {
     const std::chrono::milliseconds dead = Http_client::silence_of_dead_;
     const bool is_on_new_connection = is_repeated_ || beside_ || attempt_ != Attempt::first;
+    since_heard_.start();
     if (!has_begun_)
         since_begun_.start();
     if (!std::exchange(has_begun_, true) && is_on_new_connection &&
@@ -253,6 +265,7 @@ void Http_transfer::on_sign_of_life_() {
 // A server that sends a byte now and then is never silent. What is soon said may take as long as a
 // poor line needs for it, and no longer.
 void Http_transfer::on_progress_(qint64 received) {
+    has_bytes_ |= received > 0;
     on_sign_of_life_();
     constexpr std::chrono::milliseconds time_of_byte(10);
     const std::chrono::milliseconds silence = Http_client::timeout_of_(request_);
@@ -264,14 +277,15 @@ void Http_transfer::on_progress_(qint64 received) {
 
 void Http_transfer::on_silence_() {
     const bool has_network_changed = network_generation_ != NetworkWatch::instance().generation();
-    const bool is_spared = has_begun_ || client_.is_slow_(request_.url);
-    if (!has_network_changed && (is_spared || attempt_ != Attempt::first))
-        return;                  // but the network may still change
-    if (has_begun_ && on_bytes_) // what was handed on cannot be taken back
+    const bool is_handed_on = has_bytes_ && on_bytes_; // and cannot be taken back
+    const bool is_spared = !has_bytes_ && client_.is_slow_(request_.url);
+    if (!has_network_changed && (is_spared || is_handed_on || attempt_ != Attempt::first))
+        return; // but the network may still change
+    if (is_handed_on)
         return reply_->abort();
     const bool was_kept =
         client_.access_managers_.may_reuse_connection(*reply_->manager(), reply_->request().url());
-    if (!has_network_changed && (is_repeated_ || !was_kept))
+    if (!has_network_changed && (has_begun_ || is_repeated_ || !was_kept))
         return send_beside_();
     is_repeated_ = true;
     client_.access_managers_.retire(*reply_->manager());
@@ -281,10 +295,10 @@ void Http_transfer::on_silence_() {
 
 void Http_transfer::send_beside_() {
     const int longest_pause = 3;
-    const qint64 pause =
-        Http_client::silence_of_dead_.load().count() * std::min(beside_count_ + 1, longest_pause);
+    const qint64 silence = Http_client::silence_of_dead_.load().count();
+    const qint64 pause = silence * std::min(beside_count_ + 1, longest_pause) - silence / 2;
     const bool is_long_work = request_.timeout.count() > 0;
-    if (was_changing_ || is_long_work || (beside_ && !beside_->since_sent_.hasExpired(pause)))
+    if (was_changing_ || is_long_work || (beside_ && !beside_->since_heard_.hasExpired(pause)))
         return;
     ++beside_count_;
     for (const Http_transfer* const silent : {this, std::as_const(beside_).get()}) {
@@ -337,6 +351,12 @@ void Http_transfer::finished_() {
     if (result.complete && !result.body.isEmpty() &&
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")
         unpack_body(result, request_.max_reply_bytes);
+    // The reader of an answer to a change sees for himself whether it is whole.
+    if (result.complete && !on_bytes_ && !request_.is_changing() &&
+        NetworkUtility::isCutShort(*reply_, result.body))
+        note_cut(result);
+    if (!result.complete && beside_ && beside_->reply_ && beside_->has_begun_)
+        return ignore_reply_(); // that one has the answer
     result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
     const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     leave_();

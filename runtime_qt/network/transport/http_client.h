@@ -39,9 +39,10 @@ public:
     // After so long a silence, 10 seconds at first, a connection that was kept from earlier
     // requests counts as dead, and so does any from before the machine's network changed. A request
     // that changes nothing is then sent once more, on a new one, and has all its time there.
-    // A new connection may be dead too, or the server may need long. Its request goes on, and every
-    // now and then is sent anew beside it; the first answer counts. Servers that turn out to need
-    // long are spared that for a while.
+    // A new connection may be dead too, or the server may need long; and an answer that has begun
+    // may come from far over a poor line. Such a request goes on, and every now and then is sent
+    // anew beside it; the first answer counts. Servers that turn out to need long before they begin
+    // are spared that for a while.
     static void set_silence_of_dead(std::chrono::milliseconds time) { silence_of_dead_ = time; }
     static std::chrono::milliseconds silence_of_dead() { return silence_of_dead_; }
 
@@ -84,6 +85,7 @@ struct Http_result {
     QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
     QString error_text;                                         // holds no secret
     bool complete = false; // the whole body has arrived, whatever the status
+    bool is_too_large = false;
     // Whether `body` is a web page in the place of what was asked for; see NetworkUtility.
     bool is_web_page = false;
     bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
@@ -91,10 +93,11 @@ struct Http_result {
     // but in another network the server may have another one.
     bool certificate_refused = false;
 
-    // Whether the service itself has said nothing, so that the trouble may pass.
-    bool is_unanswered() const { return (!complete || status >= 500) && !certificate_refused; }
-    // Whether the network is to blame for what came in the place of a picture or of data: nothing,
-    // a gateway's excuse, or a page to sign in. What a service itself refuses is no such case.
+    // Whether there is no answer from the service for a reason that passes by itself, so that the
+    // request may be repeated. See NetworkUtility::passesByItself.
+    bool is_unanswered() const;
+    // Whether the same holds for what was to bring a picture or data, and is in `body`. A page to
+    // sign in, an empty answer, and an error object that says so count as none too.
     bool is_lost() const;
     ServiceError service_error() const;
 };
@@ -148,9 +151,11 @@ private:
     int beside_count_ = 0;
     QTimer silence_; // for a request that may be sent once more
     QElapsedTimer since_sent_;
+    QElapsedTimer since_heard_;       // or since it was sent
     QElapsedTimer since_begun_;       // to be answered
     unsigned network_generation_ = 0; // when it was sent
     bool has_begun_ = false;          // the reply
+    bool has_bytes_ = false;          // of its body
     bool is_repeated_ = false;
 };
 

@@ -307,7 +307,8 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     Job_run& run = co_await Job_detail::This_run();
     const std::shared_ptr<Http_client> client = livePortal().client();
     std::optional<Http_result> outcome;
-    const std::chrono::milliseconds longest_lull = NetworkUtility::longestLull();
+    const std::chrono::milliseconds longest_lull =
+        NetworkUtility::longestLull() / (body.has_target() ? 1 : 2);
     QElapsedTimer since_bytes;
     QTimer lull; // in the middle of a body whose rest can be asked for
     lull.setSingleShot(true);

@@ -26,7 +26,8 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json
 }
 
 void Reply_body::ask_for_rest(Http_request& request) {
-    request.range_start = size_;
+    has_started_over_ |= version_.isEmpty();
+    request.range_start = version_.isEmpty() ? -1 : size_;
     request.if_range = version_;
     awaits_rest_ = true;
 }

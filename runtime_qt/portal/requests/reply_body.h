@@ -24,9 +24,12 @@ public:
 
     // Returns false once the transfer should be given up.
     bool take(QNetworkReply& reply);
-    // Whether a server that has fallen silent in the middle can be asked for the rest. The next
-    // reply is then taken as the answer to `request`.
-    bool can_ask_for_rest() const { return failure_.isEmpty() && size_ > 0 && !version_.isEmpty(); }
+    // Whether a server that has fallen silent in the middle can be asked for the rest, or once for
+    // the whole of what is only held here. The next reply is then taken as the answer to `request`.
+    bool can_ask_for_rest() const {
+        const bool may_start_over = !has_target_ && !has_started_over_;
+        return failure_.isEmpty() && size_ > 0 && (!version_.isEmpty() || may_start_over);
+    }
     void ask_for_rest(Http_request& request);
     // Throws Job_failure if anything could not be kept.
     void take_rest(const Http_result& result);
@@ -50,7 +53,8 @@ private:
     qint64 most_; // to hold
     QByteArray held_;
     qint64 size_ = 0;
-    QByteArray version_;       // of the file, if its server sends parts
+    QByteArray version_; // of the file, if its server sends parts
+    bool has_started_over_ = false;
     bool awaits_rest_ = false; // nothing of it has come
     qint64 whole_size_ = -1;   // as a reply with the rest names it
     QString content_type_;

@@ -135,7 +135,7 @@ Item {
                 items = []
                 failure.text = requestError.details || requestError.message
                 console.warn("The search of the portal failed:", requestError.message, requestError.details)
-                requestError.message.startsWith("Network Error") ? retry.miss() : retry.settle()
+                retry.passesByItself(requestError) ? retry.miss() : retry.settle()
             }
         }
     }

@@ -31,20 +31,22 @@ QtObject {
 
         function hasCompleted(task) {
             if (task.requestStatus === Enums.PortalRequestStatusErrored)
-                fail(task.requestError.message || "There was an error!", isOfNetwork(task.requestError))
+                fail(task.requestError.message || "There was an error!", retry.passesByItself(task.requestError))
             return task.requestStatus === Enums.PortalRequestStatusCompleted
         }
 
-        // A portal that refuses has answered, and so has one that does not know the item.
-        function isOfNetwork(error) {
-            const isRefusal = error.code >= 200 && error.code < 299 || error.code === 401
-            return error.message.startsWith("Network Error") && !isRefusal
+        function isObject(text) {
+            try {
+                return /^\s*\{/.test(text) && !!JSON.parse(text)
+            } catch (error) {
+                return false
+            }
         }
 
-        function fail(message, isOfNetwork) {
-            if (!isOfNetwork)
+        function fail(message, passesByItself) {
+            if (!passesByItself)
                 retry.settle()
-            if (!isOfNetwork || retry.miss())
+            if (!passesByItself || retry.miss())
                 download.failed(message)
         }
     }
@@ -69,7 +71,7 @@ QtObject {
         onRequestStatusChanged: {
             if (!attempt.hasCompleted(this))
                 return
-            if (!/^\s*\{/.test(responseText)) // the sign-in page of a public network
+            if (!attempt.isObject(responseText)) // it is cut short, or the sign-in page of a public network
                 return attempt.fail("The portal's answer is no web map.", true)
             retry.settle()
             download.arrived(responseText)

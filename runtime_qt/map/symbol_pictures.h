@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/map_renderer/symbols/symbol_image.h"
+#include "runtime_qt/symbols/symbols/symbol.h"
+
+#include <QObject>
+
+namespace VorlRuntimeQt {
+
+class Resource_downloader;
+
+// Gives a symbol its picture once that has come.
+class Awaited_picture : public QObject,
+                        public Vorl_runtimecore::Map_renderer::Symbol_resource_bind {
+    Q_OBJECT
+
+public:
+    void
+    bind_to_symbol(const std::shared_ptr<Vorl_runtimecore::Map_renderer::Symbol_image>& symbol,
+                   const std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32>& image) override {
+        symbol->set_image(image, false);
+        emit arrived();
+    }
+
+signals:
+    // On any thread. It may come twice: first with a cross in the place of a picture that cannot be
+    // had yet.
+    void arrived();
+};
+
+// Fetches the pictures that symbols name by URL, for whoever draws a symbol without a map. What
+// cannot be had for want of the network is asked for again. For the GUI thread.
+class Symbol_pictures : public QObject {
+    Q_OBJECT
+
+public:
+    Symbol_pictures();
+    ~Symbol_pictures() override;
+
+    // One serves all who hold it at a time.
+    static std::shared_ptr<Symbol_pictures> shared();
+
+    // Whether there is a picture to fetch for the symbol.
+    static bool is_missing(const Symbol& symbol);
+    // `symbol` becomes a copy that nobody else has, and gets its picture while the result lives.
+    std::shared_ptr<Awaited_picture> fetch(Symbol& symbol);
+
+private:
+    const std::shared_ptr<Vorl_runtimecore::Map_renderer::Resource_request_manager> resources_;
+    const std::unique_ptr<Resource_downloader> downloader_;
+};
+
+} // namespace VorlRuntimeQt
