@@ -156,7 +156,7 @@ TestCase {
         for (const name of ["heron", "nest"])
             sheet.takePhoto(`file://${pictures}/${name}.png`)
         sheet.takePhoto("file://" + pictures + "/broken.png")
-        compare(sheet.problem, "The photo cannot be read.")
+        compare(sheet.warning, "The photo cannot be read.")
 
         for (const [id, text] of [["1", "First"], ["2", "Second"]]) {
             open(id)
@@ -219,13 +219,13 @@ TestCase {
         map.walk = "file://" + log
         tryVerify(() => map.positionDoubt !== "", patience)
         click("observe")
-        verify(texts("doubt")[0].startsWith("This is where you were at "))
+        verify(texts("doubt")[0].startsWith("Your position was last known at "))
         mouseClick(map, 700, 300)
         tryVerify(() => shown("doubt").length === 0)
     }
 
     function test_whatTheServiceRefusesHasANameAndAWayOut() {
-        start({ width: 740, height: 360 })
+        start({ width: 1000, height: 700 })
         click("team")
         type("address", service.url())
         click("transfer")

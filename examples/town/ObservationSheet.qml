@@ -27,7 +27,6 @@ Sheet {
     property var photos: [] // their URLs
     // What still gets its photos: { table, id, photos, isNew, message }. A table takes one at a time.
     property var saving: null
-    property string problem
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
@@ -65,7 +64,7 @@ Sheet {
     }
 
     function fill(values) {
-        problem = ""
+        warning = ""
         note.text = values.note
         photos = values.photo.split("\n").filter(url => url !== "")
         if ("place" in values) {
@@ -85,8 +84,8 @@ Sheet {
     function takePhoto(url) {
         const previous = photos
         photos = previous.filter(other => other !== String(url)).concat(String(url))
-        problem = previews.itemAt(photos.length - 1).status === Image.Error ? qsTr("The photo cannot be read.") : ""
-        if (problem)
+        warning = previews.itemAt(photos.length - 1).status === Image.Error ? qsTr("The photo cannot be read.") : ""
+        if (warning)
             photos = previous
     }
 
@@ -104,7 +103,7 @@ Sheet {
 
         const files = takesPhotos ? photos.map(read) : []
         const areRead = files.every(file => !!file)
-        problem = areRead ? "" : qsTr("The photo cannot be read.")
+        warning = areRead ? "" : qsTr("The photo cannot be read.")
         return areRead ? files : null
     }
 
@@ -128,14 +127,14 @@ Sheet {
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
         if (!feature) {
-            problem = qsTr("This observation has been deleted.")
+            warning = qsTr("This observation has been deleted.")
             return
         }
         if (!fillIn(feature))
             return
         const id = !featureId ? table.addFeature(feature) : table.updateFeature(featureId, feature) ? featureId : "-1"
         if (id === "-1") {
-            problem = qsTr("The observation cannot be saved.")
+            warning = qsTr("The observation cannot be saved.")
             return
         }
         const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
@@ -228,6 +227,16 @@ Sheet {
         onAccepted: sheet.save()
     }
 
+    CheckBox {
+        id: forTheTeam
+        objectName: "forTheTeam"
+        visible: !!sheet.teamTable && !sheet.featureId
+        padding: 0
+        implicitHeight: 40
+        text: qsTr("For the team")
+        onToggled: sheet.app.settings.setValue("forTheTeam", checked)
+    }
+
     RowLayout {
         visible: sheet.takesPhotos
 
@@ -265,19 +274,7 @@ Sheet {
         }
     }
 
-    CheckBox {
-        id: forTheTeam
-        objectName: "forTheTeam"
-        visible: !!sheet.teamTable && !sheet.featureId
-        padding: 0
-        implicitHeight: 40
-        text: qsTr("For the team")
-        onToggled: sheet.app.settings.setValue("forTheTeam", checked)
-    }
-
-    Note { text: sheet.problem; color: "#c5221f" }
-
-    RowLayout {
+    buttons: [
         SureButton {
             id: discarder
             name: "discard"
@@ -288,8 +285,8 @@ Sheet {
                 sheet.fill(sheet.original)
                 sheet.app.sheet = null
             }
-        }
-        Item { Layout.fillWidth: true }
+        },
+        Item { Layout.fillWidth: true },
         TextButton {
             objectName: "save"
             visible: !discarder.isAsking
@@ -298,7 +295,7 @@ Sheet {
             text: qsTr("Save")
             onClicked: sheet.save()
         }
-    }
+    ]
 
     // A dialog is made when it is first needed, so that the camera stays off until then.
     function pick(component) {

@@ -11,12 +11,15 @@ Card {
     property Item app
     property string title
     default property alias content: column.data
+    // A row of buttons, and a warning above them, that stay in sight whatever is scrolled.
+    property alias buttons: buttonRow.data
+    property alias warning: warningNote.text
 
     x: app.isNarrow || app.isLow ? 0 : 12
     y: app.isNarrow ? app.height - height : app.isLow ? 0 : 72
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
     height: app.isLow ? app.height
-          : Math.min(header.height + column.height + 24, app.isNarrow ? app.height * 0.55 : app.height - 170)
+          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.55 : app.height - 170)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items
@@ -60,12 +63,21 @@ Card {
 
     Flickable {
         id: flickable
-        anchors { left: parent.left; right: parent.right; top: header.bottom; bottom: parent.bottom }
-        contentHeight: column.height + 16
+        anchors { left: parent.left; right: parent.right; top: header.bottom; bottom: footer.top; bottomMargin: 8 }
+        contentHeight: column.height + 8
         boundsBehavior: Flickable.StopAtBounds
         clip: true
         ScrollIndicator.vertical: ScrollIndicator {}
 
         ColumnLayout { id: column; x: 16; width: parent.width - 32; spacing: 10 }
+    }
+
+    Column {
+        id: footer
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 16; bottomMargin: 12 }
+        spacing: 8
+
+        Note { id: warningNote; width: parent.width; color: "#c5221f" }
+        RowLayout { id: buttonRow; width: parent.width }
     }
 }

@@ -111,7 +111,7 @@ Item {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
         const feature = table.feature(error.objectId)
         const name = feature ? feature.attributeValue(table.displayField) : settings.value("deleted/" + error.objectId)
-        const subject = String(name || "#" + error.objectId).replace(/^([^]{40})[^]+/, "$1…")
+        const subject = String(name || "#" + error.objectId).replace(/^([^]{80})[^]+/, "$1…")
         const kind = error.isAttachment ? qsTr("A photo of %1")
                    : error.editOperation === Enums.EditOperationDelete ? qsTr("%1 (deleted)") : "%1"
         const reason = error.error.code === -1 ? qsTr("It could not be sent. Change it again, then sync.") : error.error.description
@@ -174,6 +174,7 @@ Item {
             if (generateStatus === Enums.GenerateStatusCompleted) {
                 team.wantsSignIn = false
                 team.reopen()
+                team.outcome = qsTr("The team's observations are on the map.")
             } else if (generateStatus === Enums.GenerateStatusErrored)
                 team.fail(generateGeodatabaseError)
         }

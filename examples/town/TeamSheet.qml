@@ -24,6 +24,9 @@ Sheet {
     }
 
     title: qsTr("Team")
+    warning: !leaver.isAsking ? ""
+        : sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
+        : qsTr("Leave the team? Its observations will go from this device.")
 
     Note {
         text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
@@ -75,11 +78,12 @@ Sheet {
             RowLayout {
                 TextButton {
                     objectName: "showRefused"
-                    visible: modelData.isHere && modelData.table === sheet.team.table
+                    visible: !discarder.isAsking && modelData.isHere && modelData.table === sheet.team.table
                     text: qsTr("Show")
                     onClicked: sheet.chosen(modelData.error.objectId)
                 }
                 SureButton {
+                    id: discarder
                     name: "discard"
                     visible: sheet.team.canDiscard(modelData)
                     text: qsTr("Discard")
@@ -98,13 +102,7 @@ Sheet {
         onConfirmed: sheet.team.discardAll()
     }
 
-    Note {
-        visible: leaver.isAsking
-        text: sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
-                                  : qsTr("Leave the team? Its observations will go from this device.")
-    }
-
-    RowLayout {
+    buttons: [
         SureButton {
             id: leaver
             name: "leave"
@@ -117,8 +115,8 @@ Sheet {
                 address.text = sheet.team.serviceUrl
                 sheet.team.leave()
             }
-        }
-        Item { Layout.fillWidth: true }
+        },
+        Item { Layout.fillWidth: true },
         TextButton {
             id: transferButton
             objectName: "transfer"
@@ -128,5 +126,5 @@ Sheet {
             text: sheet.team.wantsSignIn ? qsTr("Sign in") : sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
             onClicked: sheet.transfer()
         }
-    }
+    ]
 }

@@ -12,7 +12,7 @@ Map {
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     // Empty while the position is up to date. A receiver that has lost the satellites says nothing.
     readonly property string positionDoubt: !hasPosition || fix.running ? ""
-        : qsTr("This is where you were at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
+        : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
     // How much of its left side a sheet covers.
     property real coveredWidth: 0
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
@@ -92,7 +92,9 @@ Map {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
         return here && extent.isIntersecting(here.queryEnvelope())
             ? { place: here, doubt: positionDoubt }
-            : { place: toMapPoint((coveredWidth + width) / 2, height / 2), doubt: qsTr("This is the middle of the map.") }
+            : { place: toMapPoint((coveredWidth + width) / 2, height / 2),
+                doubt: here ? qsTr("Your position is not in view, so the pin is in the middle of the map.")
+                            : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }
 
     // Whether the place lies on the map, or a little beyond its edge.

@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>The team's observations are on the map.</source><translation>ملاحظات الفريق موجودة على الخريطة.</translation></message>
     <message><source>%1 (deleted)</source><translation>%1 (محذوف)</translation></message>
     <message><source>A photo of %1</source><translation>صورة لـ %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
@@ -149,7 +150,8 @@
 </context>
 <context>
     <name>TownMap</name>
-    <message><source>This is where you were at %1.</source><translation>هنا كنت في الساعة %1.</translation></message>
-    <message><source>This is the middle of the map.</source><translation>هذا منتصف الخريطة.</translation></message>
+    <message><source>Your position was last known at %1.</source><translation>كان موقعك معروفًا آخر مرة في الساعة %1.</translation></message>
+    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>موقعك خارج الجزء المعروض، لذا فالدبوس في منتصف الخريطة.</translation></message>
+    <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>موقعك غير معروف، لذا فالدبوس في منتصف الخريطة.</translation></message>
 </context>
 </TS>

@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>The team's observations are on the map.</source><translation>Die Beobachtungen des Teams sind auf der Karte.</translation></message>
     <message><source>%1 (deleted)</source><translation>%1 (gelöscht)</translation></message>
     <message><source>A photo of %1</source><translation>Ein Foto von %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
@@ -149,7 +150,8 @@
 </context>
 <context>
     <name>TownMap</name>
-    <message><source>This is where you were at %1.</source><translation>Hier waren Sie um %1.</translation></message>
-    <message><source>This is the middle of the map.</source><translation>Das ist die Mitte der Karte.</translation></message>
+    <message><source>Your position was last known at %1.</source><translation>Ihre Position war zuletzt um %1 bekannt.</translation></message>
+    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>Ihre Position ist nicht im Bild. Die Nadel steht in der Mitte der Karte.</translation></message>
+    <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>Ihre Position ist nicht bekannt. Die Nadel steht in der Mitte der Karte.</translation></message>
 </context>
 </TS>

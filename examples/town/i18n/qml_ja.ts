@@ -60,6 +60,7 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>The team's observations are on the map.</source><translation>チームの観察記録を地図に表示しました。</translation></message>
     <message><source>%1 (deleted)</source><translation>%1(削除済み)</translation></message>
     <message><source>A photo of %1</source><translation>%1 の写真</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
@@ -149,7 +150,8 @@
 </context>
 <context>
     <name>TownMap</name>
-    <message><source>This is where you were at %1.</source><translation>ここは %1 の時点の現在地です。</translation></message>
-    <message><source>This is the middle of the map.</source><translation>ここは地図の中央です。</translation></message>
+    <message><source>Your position was last known at %1.</source><translation>現在地は %1 以降、更新されていません。</translation></message>
+    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>現在地が表示範囲にないため、ピンは地図の中央にあります。</translation></message>
+    <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>現在地が不明なため、ピンは地図の中央にあります。</translation></message>
 </context>
 </TS>
