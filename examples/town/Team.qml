@@ -103,6 +103,7 @@ Item {
     function sync() {
         outcome = ""
         refusals = []
+        hasOnlyRefusals = true // unless there are edits while it syncs
         task.url = serviceUrl
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
     }
@@ -118,14 +119,18 @@ Item {
         return { table, error, isHere: !!feature, text: kind.arg(subject) + ": " + reason }
     }
 
-    function canDiscard({ error }) {
-        return error.editOperation === Enums.EditOperationAdd || refusals.length === 1 && hasOnlyRefusals
+    // As what was added, or what a colleague has deleted.
+    function existsOnlyHere(error) {
+        return ![Enums.EditOperationUpdate, Enums.EditOperationDelete].includes(error.editOperation)
     }
 
-    // What was added exists only here. For the rest, what the service has comes back.
+    function canDiscard({ error }) {
+        return existsOnlyHere(error) || refusals.length === 1 && hasOnlyRefusals
+    }
+
     function discard({ table, error }) {
-        if (error.editOperation !== Enums.EditOperationAdd)
-            table.clearEdits()
+        if (!existsOnlyHere(error))
+            table.clearEdits() // and it is as the service has it
         else if (error.isAttachment)
             table.deleteAttachment(error.objectId, error.attachmentObjectId)
         else
@@ -136,8 +141,7 @@ Item {
     }
 
     function discardAll() {
-        for (const { table } of refusals)
-            table.clearEdits()
+        refusals.forEach(({ table }) => table.clearEdits())
         refusals = []
         outcome = ""
         countEdits()
@@ -188,7 +192,6 @@ Item {
                 const photos = Array.from(syncErrors ? syncErrors.attachmentEditErrors : [])
                     .filter(photo => !features.some(other => other.layerId === photo.layerId && other.objectId === photo.objectId))
                 team.refusals = features.concat(photos).map(team.describe)
-                team.hasOnlyRefusals = true
                 if (team.refusals.length === 0)
                     team.settings.remove("deleted")
                 team.outcome = team.refusals.length > 0 ? qsTr("Synced, but the service has refused some edits.")
