@@ -1,9 +1,12 @@
 #include "utility_qt/picture_utility.h"
 
 #include "utility_qt/file_utility.h"
+#include "utility_qt/gzip_reader.h"
+#include "utility_qt/xml_guard.h"
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QXmlStreamReader>
 #include <QtEndian>
 
 namespace {
@@ -20,9 +23,41 @@ bool areTooMany(qint64 pixels, qint64 bytes) {
     return pixels > std::max(usualPixels, pixelsPerByte * bytes);
 }
 
+// A picture within a picture may hold another.
+bool isDangerousSvg(QByteArray bytes, int depth) {
+    constexpr int deepest = 3;
+    constexpr qint64 largest = 1 << 26;
+    QBuffer device(&bytes);
+    device.open(QIODevice::ReadOnly);
+    if (!QImageReader::imageFormat(&device).startsWith("svg"))
+        return false;
+    if (depth > deepest || bytes.size() > largest ||
+        (bytes.startsWith("\x1F\x8B") &&
+         GzipReader::unpack(bytes, largest) != GzipReader::Outcome::Whole) ||
+        !XmlGuard::dangerIn(XmlGuard::decoded(bytes)).isEmpty())
+        return true;
+    for (QXmlStreamReader xml(bytes); !xml.atEnd();) {
+        if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != QLatin1String("image"))
+            continue;
+        const QString source = xml.attributes().value("xlink:href").toString();
+        const bool isInside = source.startsWith("data");
+        if ((!source.isEmpty() && !isInside) ||
+            isDangerousSvg(QByteArray::fromBase64(source.section(',', 1).toLatin1()), depth + 1))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
+bool PictureUtility::isDangerous(const QByteArray& bytes) {
+    return isDangerousSvg(bytes, 0);
+}
+
 QImage PictureUtility::read(QIODevice& device, const QByteArray& format) {
+    if (QImageReader::imageFormat(&device).startsWith("svg") &&
+        isDangerous(device.peek(device.size())))
+        return {};
     QImageReader reader(&device, format);
     return areTooMany(claimedPixelsOf(reader), device.size()) ? QImage() : reader.read();
 }

@@ -7,8 +7,8 @@ class QIODevice;
 // Pictures from outside. A few bytes can claim any size, and Qt makes room for all of it.
 namespace PictureUtility {
 
-// Null for a picture that is damaged, or that is far larger than its bytes make likely. An empty
-// format stands for what the bytes look like.
+// Null for a picture that is damaged, that is far larger than its bytes make likely, or that names
+// files. An empty format stands for what the bytes look like.
 QImage read(QIODevice& device, const QByteArray& format = {});
 QImage read(const QByteArray& bytes, const QByteArray& format = {});
 // Null also for a device and a pipe, whose end may never come.
@@ -19,6 +19,10 @@ bool isTooLarge(const QByteArray& bytes);
 
 // Whether a PNG, JPEG, GIF or WebP lacks its end. Qt shows half a JPEG without a word.
 bool isCutShort(const QByteArray& bytes);
+
+// Whether it is an SVG that names other files, or that can end the process by its nesting. Qt opens
+// what it names, even a device that never comes to an end. `read` refuses it.
+bool isDangerous(const QByteArray& bytes);
 
 // From the picture's head alone; 0 when that doesn't tell.
 qint64 claimedPixels(const QByteArray& bytes);

@@ -45,6 +45,10 @@ QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
         qWarning("The picture %s claims too many pixels to be shown.", qUtf8Printable(name()));
         return {};
     }
+    if (PictureUtility::isDangerous(m_attachment->data())) {
+        qWarning("The picture %s names files and is not shown.", qUtf8Printable(name()));
+        return {};
+    }
     auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");
     const QString path = m_attachment->saveToFile(folder->path(), true);
     if (path.isEmpty())

@@ -83,6 +83,25 @@ private slots:
         QVERIFY(PictureUtility::readFile(path).isNull());
     }
 
+    void showsNoPictureThatNamesFiles() {
+        const QTemporaryDir folder;
+        const QString photo = folder.filePath("photo.png");
+        QVERIFY(QImage(9, 9, QImage::Format_RGB32).save(photo));
+        const auto picture = [](const QString& source) {
+            return QString("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' xmlns:xlink="
+                           "'http://www.w3.org/1999/xlink'><image xlink:href='%1'/></svg>")
+                .arg(source)
+                .toUtf8();
+        };
+        const auto within = [&](const QByteArray& bytes) {
+            return picture("data:image;base64," + QString::fromLatin1(bytes.toBase64()));
+        };
+        QVERIFY(!PictureUtility::read(within(FileUtility::readFile(photo))).isNull());
+        QVERIFY(PictureUtility::read(picture(photo)).isNull());
+        QVERIFY(PictureUtility::read(within(picture(photo)), "JPG").isNull());
+        QVERIFY(PictureUtility::isDangerous("<svg>" + QByteArray("<g>").repeated(100000)));
+    }
+
     void readsJsonAsScriptsExpectIt() {
         const QString json = R"({"a":null,"b":[null,{"c":null}],"n":7})";
         const QVariantMap plain = JsonUtility::toVariantMap(json.toUtf8(), false);
