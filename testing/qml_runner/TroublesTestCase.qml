@@ -29,6 +29,8 @@ TestCase {
     property var troubled: Object.keys(replies)
     // The names of troubles that the operation rightly takes for an answer.
     property var except: []
+    // Whether the application is asked for an account that the task lacks.
+    property bool asksForAccount: true
     // For a task whose address or credentials are set otherwise.
     property var setUrl: (task, url) => { task.url = url }
     property var setCredentials: (task, credentials) => { task.credentials = credentials }
@@ -142,6 +144,25 @@ TestCase {
         runTo(task, errored)
         issue("withheld")
         runTo(task, completed)
+    }
+
+    // In the turn in which a script has made the task.
+    function test_asksForAccount() {
+        if (!asksForAccount)
+            return skip("It works with the portal's sign-in.")
+        const task = newTask()
+        server.answer("/site/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/site/tokens") } } })
+        server.answer("/site/tokens", { json: { token: "asked" } })
+        acceptOnly("asked")
+        const identities = KartixRuntime.identityManager
+        const answer = (url, credentials) => {
+            credentials.userName = "ann"
+            credentials.password = "right"
+        }
+        identities.userCredentialsRequired.connect(answer)
+        runTo(task, completed)
+        identities.userCredentialsRequired.disconnect(answer)
+        identities.removeAllCredentials()
     }
 
     function test_meanwhile_data() {

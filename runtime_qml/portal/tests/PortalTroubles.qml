@@ -20,6 +20,7 @@ TroublesTestCase {
     errorProperty: "requestError"
     // A request belongs to the address that it was sent to, and its answer is still wanted.
     except: ["address changed"]
+    asksForAccount: false
     setUrl: (task, url) => {
         // The table takes any open connection for the task's.
         for (const path in signInReplies)

@@ -3,6 +3,16 @@
 #include "runtime_qt/core/kartix_runtime.h"
 
 namespace VorlRuntimeQt {
+namespace {
+
+// A request under way needs the public object to ask the application for an account. The one at
+// hand may end with the task that this one takes the place of.
+void keep_credentials_object(const Service_task& task) {
+    QObject::connect(task.credentials(), &QObject::destroyed, &task,
+                     [&task] { keep_credentials_object(task); });
+}
+
+} // namespace
 
 Service_task::Service_task(const QString& url, UserCredentials* credentials, QObject* parent)
     : Object(parent), url_(url) {
@@ -19,6 +29,7 @@ UserCredentials* Service_task::credentials() const {
 
 void Service_task::setCredentials(UserCredentials* credentials) {
     credentials_ = (credentials ? credentials : new UserCredentials(this))->getImpl();
+    keep_credentials_object(*this);
 }
 
 Service_request Service_task::request(const QString& path) const {
