@@ -41,10 +41,16 @@ NetworkRequest::NetworkRequest(QObject* parent)
     : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
     m_lull.setSingleShot(true);
     m_lull.callOnTimeout(this, &NetworkRequest::askForRest);
+    m_nextBytes.setSingleShot(true);
+    m_nextBytes.callOnTimeout(this, [this] {
+        if (m_reply)
+            m_reply->isFinished() ? onFinished() : onReadyRead();
+    });
 }
 
 NetworkRequest::~NetworkRequest() {
     releaseReply();
+    delete m_ownManager;
 }
 
 void NetworkRequest::componentComplete() {
@@ -57,14 +63,16 @@ void NetworkRequest::setNetworkAccessManager(QNetworkAccessManager* manager) {
 
 void NetworkRequest::chooseManager() {
     const QVariantList privileges{m_user, m_password, m_realm, m_url.userInfo(), m_ignoreSslErrors};
-    if (m_ownManager && privileges != m_ownManagerServes)
-        std::exchange(m_ownManager, nullptr)->deleteLater();
+    if (m_ownManager && privileges != m_ownManagerServes) {
+        m_ownManager->deleteLater();
+        m_ownManager.clear();
+    }
     const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() ||
                         m_ignoreSslErrors;
     if (!hasAny)
         return;
     if (!m_ownManager) {
-        m_ownManager = new QNetworkAccessManager(this);
+        m_ownManager = new QNetworkAccessManager(m_manager);
         m_ownManagerServes = privileges;
         connect(m_ownManager, &QNetworkAccessManager::authenticationRequired, this,
                 &NetworkRequest::onAuthenticationRequired);

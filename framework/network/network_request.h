@@ -250,7 +250,10 @@ private:
     void chooseManager();
     QNetworkAccessManager& manager() const { return m_ownManager ? *m_ownManager : *m_manager; }
     qint64 largestResponse() const;
+    qint64 largestUnpackedFile() const;
+    void askForUnpacked();
     void openResponseFile();
+    void storeFile();
     void stop(int code, const QString& text);
     bool canAskForRest() const;
     void acceptRest();
@@ -273,6 +276,8 @@ private:
         qint64 bytesReceived = 0;
         std::unique_ptr<QSaveFile> file;
         std::unique_ptr<GzipReader> gzip;
+        bool isTooDense = false;      // what is packed stands for more than a file may hold
+        std::shared_ptr<bool> stored; // whether the file is in its place, once another thread knows
         QByteArray version;      // of the file, if the server can be asked for the rest of it
         bool awaitsRest = false; // nothing of the reply at hand has been looked at
         qint64 wholeSize = -1;   // as the replies with the rest name it
@@ -281,13 +286,14 @@ private:
 
     QPointer<QNetworkAccessManager> m_manager;
     // A manager remembers sign-ins and ignored certificate errors for all who use it after. So a
-    // request with either has one of its own, until they change.
-    QNetworkAccessManager* m_ownManager = nullptr;
+    // request with either has one of its own, until they change. It is the other's child.
+    QPointer<QNetworkAccessManager> m_ownManager;
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
     int m_silenceLimit = 120'000;
-    QTimer m_lull; // in the middle of a body whose rest can be asked for
+    QTimer m_lull;      // in the middle of a body whose rest can be asked for
+    QTimer m_nextBytes; // of a packed body, after other events
 
     QUrl m_url;
     QString m_method = "GET";

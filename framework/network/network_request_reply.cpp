@@ -8,15 +8,33 @@
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
+#include <QCoreApplication>
 #include <QJsonDocument>
+#include <QThreadPool>
 
 namespace {
 
 constexpr int mostRedirects = 20;
+
+// A packed byte can stand for a thousand others. So many packed ones are worked off at a time, or
+// the window would stand still meanwhile.
+constexpr qint64 packedBytesAtOnce = 1 << 14;
+// What a file may grow to, as a multiple of its packed size. Texts and tables stay far below.
+constexpr qint64 mostBytesPerPackedByte = 100;
 constexpr auto inflatesAttribute = QNetworkRequest::Attribute(QNetworkRequest::UserMax - 1);
 
 int httpStatusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+// Whether this side is to unpack it.
+bool isPacked(const QNetworkReply& reply) {
+    return reply.request().attribute(inflatesAttribute).toBool() &&
+           reply.rawHeader("Content-Encoding").toLower() == "gzip";
+}
+
+QByteArray nextBytesOf(QNetworkReply& reply) {
+    return isPacked(reply) ? reply.read(packedBytesAtOnce) : reply.readAll();
 }
 
 // An answer without a length may end early, and nothing but its text tells.
@@ -49,6 +67,7 @@ void NetworkRequest::watch(QNetworkReply* reply) {
 
 void NetworkRequest::releaseReply() {
     m_lull.stop();
+    m_nextBytes.stop();
     if (!m_reply)
         return;
     m_reply->disconnect(this);
@@ -137,7 +156,9 @@ void NetworkRequest::onReadyRead() {
         setReadyState(LOADING);
     }
     if (reply && reply == m_reply)
-        appendResponse(reply->readAll());
+        appendResponse(nextBytesOf(*reply));
+    if (reply && reply == m_reply && reply->bytesAvailable() > 0)
+        m_nextBytes.start();
 }
 
 void NetworkRequest::takeHeaders() {
@@ -162,14 +183,15 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
         m_status < StatusCodeMultipleChoices)
         openResponseFile();
-    if (m_transfer.bytesReceived == 0 && m_reply->request().attribute(inflatesAttribute).toBool() &&
-        m_reply->rawHeader("Content-Encoding").toLower() == "gzip")
+    if (m_transfer.bytesReceived == 0 && isPacked(*m_reply))
         m_transfer.gzip = std::make_unique<GzipReader>();
     if (m_transfer.gzip)
         m_transfer.gzip->read(bytes,
                               [this](const QByteArray& piece) { return keepResponse(piece); });
     else
         keepResponse(bytes);
+    if (m_transfer.isTooDense)
+        return askForUnpacked();
     m_transfer.bytesReceived += bytes.size();
     m_transfer.sinceBytes.start();
     if (!m_transfer.version.isEmpty() && !m_transfer.stopping)
@@ -185,6 +207,8 @@ bool NetworkRequest::keepResponse(const QByteArray& bytes) {
         if (m_transfer.file->pos() == 0 &&
             NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, bytes))
             stop(QNetworkReply::UnknownContentError, NetworkUtility::webPageText);
+        else if (m_transfer.gzip && m_transfer.file->pos() + bytes.size() > largestUnpackedFile())
+            m_transfer.isTooDense = true;
         else if (m_transfer.file->write(bytes) != bytes.size())
             stop(-1, "Cannot write " + m_transfer.file->fileName());
     } else if (bytes.size() <= largestResponse() - m_responseData.size()) {
@@ -193,7 +217,29 @@ bool NetworkRequest::keepResponse(const QByteArray& bytes) {
         m_responseData.clear();
         stop(-1, m_transfer.failure ? m_transfer.failure->text : "The response is too large");
     }
-    return !m_transfer.stopping;
+    return !m_transfer.stopping && !m_transfer.isTooDense;
+}
+
+// So that a few bytes cannot fill the disk.
+qint64 NetworkRequest::largestUnpackedFile() const {
+    return std::max(NetworkUtility::largestAnswerInMemory,
+                    mostBytesPerPackedByte * m_transfer.bytesReceived);
+}
+
+// Some files do pack so well, such as a blank picture. Whoever has one can send it as it is.
+void NetworkRequest::askForUnpacked() {
+    QNetworkRequest request = m_reply->request();
+    if (m_reply->operation() != QNetworkAccessManager::GetOperation ||
+        request.rawHeader("Accept-Encoding") == "identity")
+        return stop(-1, "The response is too large");
+    request.setRawHeader("Accept-Encoding", "identity");
+    releaseReply();
+    m_transfer.file.reset();
+    m_transfer.gzip.reset();
+    m_transfer.isTooDense = false;
+    m_transfer.bytesReceived = 0;
+    m_readyState = HEADERS_RECEIVED; // the headers are new, too
+    watch(manager().get(request));
 }
 
 // As base64, the response takes five times as much beside the bytes themselves.
@@ -237,7 +283,9 @@ void NetworkRequest::onFinished() {
     if (m_readyState != LOADING)
         takeHeaders();
     if (reply && reply == m_reply && reply->isReadable())
-        appendResponse(reply->readAll());
+        appendResponse(nextBytesOf(*reply));
+    if (reply && reply == m_reply && reply->bytesAvailable() > 0 && !m_transfer.stopping)
+        return m_nextBytes.start();
     if (reply && reply == m_reply)
         setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
@@ -269,10 +317,9 @@ void NetworkRequest::onFinished() {
                                        : NetworkUtility::outcomeUnknownText;
     releaseReply();
 
-    if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {
-        if (outcome.code == 0 && !(file->flush() && file->commit()))
-            outcome = {-1, "Cannot write " + file->fileName()};
-    } else {
+    if (m_transfer.file && outcome.code == 0)
+        return storeFile();
+    if (!std::exchange(m_transfer.file, nullptr)) {
         const QString type = m_responseType.toLower();
         if (!m_transfer.stopping && wantsJson && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
@@ -285,6 +332,23 @@ void NetworkRequest::onFinished() {
         emit responseChanged();
     }
     finish(outcome.code, outcome.text);
+}
+
+// A disk can take seconds for a large file, so another thread waits for it.
+void NetworkRequest::storeFile() {
+    m_transfer.stored = std::make_shared<bool>(false);
+    const auto store = [request = QPointer(this), stored = m_transfer.stored,
+                        file = std::shared_ptr<QSaveFile>(std::move(m_transfer.file))] {
+        *stored = file->flush() && file->commit();
+        const auto tell = [request, stored, file] {
+            if (!request || request->m_transfer.stored != stored)
+                return; // given up
+            const QString failure = *stored ? "" : "Cannot write " + file->fileName();
+            request->finish(*stored ? 0 : -1, failure);
+        };
+        QMetaObject::invokeMethod(qApp, tell, Qt::QueuedConnection);
+    };
+    QThreadPool::globalInstance()->start(store);
 }
 
 void NetworkRequest::followRedirect(const QUrl& target) {

@@ -252,6 +252,22 @@ TestCase {
         compare(errors.count, row.content ? 0 : 1)
     }
 
+    function test_aFewPackedBytesDoNotFillTheDisk_data() {
+        return [{ tag: "can send it as it is", rest: [{ body: "blank picture" }], files: ["file"], error: "" },
+                { tag: "sends it again", rest: [], files: [], error: "The response is too large" }]
+    }
+
+    function test_aFewPackedBytesDoNotFillTheDisk(row) {
+        const megabyte = [236, 193, 49, 1, 0, 0, 0, 194, 160, 245, 79, 109, 8, 95, 160, ...Array(1016).fill(0), 62, 3, 0, 0, 255, 255]
+        const packed = new Uint8Array([31, 139, 8, 0, 0, 0, 0, 0, 0, 3].concat(...Array(300).fill(megabyte))).buffer
+        server.answer("*", [{ headers: { "Content-Encoding": "gzip" }, body: packed }, ...row.rest])
+        request.responsePath = folder + "/file"
+        fetch("GET", server.url("/"))
+        compare([request.errorText, TestFiles.list(folder)], [row.error, row.files])
+        if (row.files.length > 0)
+            compare(TestFiles.readText(folder + "/file"), "blank picture")
+    }
+
     function test_whatIsNoJsonIsAnError() {
         request.responseType = "json"
         const answers = [["[]", 0], ["<!DOCTYPE html><html>Welcome to our hotel</html>", 1], ['{"trees": [1, 2', 1]]
