@@ -37,7 +37,8 @@ bool isDangerousSvg(QByteArray bytes, int depth) {
         !XmlGuard::dangerIn(XmlGuard::decoded(bytes)).isEmpty())
         return true;
     for (QXmlStreamReader xml(bytes); !xml.atEnd();) {
-        if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != QLatin1String("image"))
+        if (xml.readNext() != QXmlStreamReader::StartElement ||
+            xml.name() != QLatin1String("image"))
             continue;
         const QString source = xml.attributes().value("xlink:href").toString();
         const bool isInside = source.startsWith("data");

@@ -6,6 +6,7 @@
 #include "framework/image/image_object.h"
 #include "framework/utility/color_utility.h"
 #include "framework/utility/xml_utility.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/file_utility.h"
 
 #include <QClipboard>
@@ -164,6 +165,13 @@ void Velmora::collectGarbage() {
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO;
     if (QQmlEngine* qml = engine())
         qml->collectGarbage();
+}
+
+void Velmora::_endSession() const {
+    for (const QPointer<QQmlEngine>& engine : m_engines) {
+        if (engine)
+            EngineSession::end(*engine);
+    }
 }
 
 double Velmora::displayScaleFactor() const {

@@ -174,6 +174,9 @@ public:
     // time.
     Q_INVOKABLE void collectGarbage();
 
+    // For the module itself, not for apps.
+    Q_INVOKABLE void _endSession() const;
+
     // A picture of the first window, or of a part of it. False where there is none.
     Q_INVOKABLE bool grabWindowToClipboard(const QRectF& rect = QRectF()) const;
     // As `grabWindowToClipboard`, into a file. Its suffix says the format.

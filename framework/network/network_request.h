@@ -278,9 +278,9 @@ private:
         std::unique_ptr<GzipReader> gzip;
         bool isTooDense = false;      // what is packed stands for more than a file may hold
         std::shared_ptr<bool> stored; // whether the file is in its place, once another thread knows
-        QByteArray version;      // of the file, if the server can be asked for the rest of it
-        bool awaitsRest = false; // nothing of the reply at hand has been looked at
-        qint64 wholeSize = -1;   // as the replies with the rest name it
+        QByteArray version;           // of the file, if the server can be asked for the rest of it
+        bool awaitsRest = false;      // nothing of the reply at hand has been looked at
+        qint64 wholeSize = -1;        // as the replies with the rest name it
         QElapsedTimer sinceBytes;
     };
 

@@ -22,6 +22,7 @@
 #include "framework/utility/binary_data.h"
 #include "framework/zip/zip_reader.h"
 #include "framework/zip/zip_writer.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
 
 #include <QNetworkProxyFactory>
@@ -108,6 +109,7 @@ void VelmoraPlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
     qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO
                               << "Offline storage path:" << engine->offlineStoragePath();
     initializeNetwork();
+    EngineSession::prepare(*engine);
     ImageProvider::initialize(engine);
     PluginUtility::installTranslator(engine, "VelmoraPlugin", FRAMEWORK_PLUGIN());
     QQmlExtensionPlugin::initializeEngine(engine, uri);

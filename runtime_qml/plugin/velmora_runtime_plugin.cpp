@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/module/module_setup.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
 
 void VelmoraRuntimePlugin::registerTypes(const char* uri) {
@@ -21,6 +22,7 @@ void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri)
                             << engine->importPathList();
     }
     PluginUtility::installTranslator(engine, "VelmoraRuntimePlugin", QML_PLUGIN());
+    EngineSession::prepare(*engine);
     QmlUtils::registerInternalTypes();
     QmlUtils::initializeImageProvider(engine);
     QQmlExtensionPlugin::initializeEngine(engine, uri);

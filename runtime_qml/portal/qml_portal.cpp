@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/script_references.h"
+#include "utility_qt/engine_session.h"
 
 QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
     : QmlObject(parent), m_portal(std::move(portal)) {
@@ -11,6 +12,10 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
         emit signedInChanged();
         if (!signedIn()) // or bindings go on showing who it was
             emitSignInPropertiesChanged();
+    });
+    connect(m_portal.get(), &Runtime::userLeft, this, [this] {
+        if (QQmlEngine* const engine = qmlEngine(this))
+            EngineSession::end(*engine);
     });
     connect(m_portal.get(), &Runtime::signInError, this,
             [this](const VorlRuntimeQt::ServiceError& error) {

@@ -88,8 +88,9 @@ private slots:
         const QString photo = folder.filePath("photo.png");
         QVERIFY(QImage(9, 9, QImage::Format_RGB32).save(photo));
         const auto picture = [](const QString& source) {
-            return QString("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' xmlns:xlink="
-                           "'http://www.w3.org/1999/xlink'><image xlink:href='%1'/></svg>")
+            return QString(
+                       "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' xmlns:xlink="
+                       "'http://www.w3.org/1999/xlink'><image xlink:href='%1'/></svg>")
                 .arg(source)
                 .toUtf8();
         };

@@ -116,6 +116,49 @@ DialogTest {
         compare([...account(), portal.info], ["ann", "", "", undefined])
     }
 
+    // A picture is asked for in another thread, whose cookies are its own.
+    function test_noServerKnowsTheNextUserForTheLast() {
+        const cookie = { "Set-Cookie": "who=ann; Path=/" }
+        const challenge = { status: 401, headers: { "WWW-Authenticate": "Basic realm=\"depot\"" } }
+        server.answer("/pictures/*", { headers: cookie, body: TestTiles.png("#ff0000") })
+        server.answer("/notes", { headers: cookie })
+        server.answer("/late", { headers: cookie, heldUntil: "the user has left" })
+        server.answer("/account", [challenge, {}, challenge])
+        const known = path => {
+            const headers = server.requests(path).pop().headers
+            return [headers.cookie, headers.authorization].filter(value => value).length > 0
+        }
+        const start = (path, ...account) => {
+            const request = new XMLHttpRequest()
+            request.open("GET", server.url(path), true, ...account)
+            request.send()
+            return request
+        }
+        const ask = (path, ...account) => {
+            const request = start(path, ...account)
+            tryVerify(() => request.readyState === XMLHttpRequest.DONE)
+            return known(path)
+        }
+        const show = name => {
+            const picture = createTemporaryQmlObject("import QtQuick 2.15; Image {}", test)
+            picture.source = server.url("/pictures/" + name)
+            tryVerify(() => picture.status !== Image.Loading)
+            picture.destroy()
+            return known("/pictures/" + name)
+        }
+        ask("/notes")
+        ask("/account", "ann", "secret")
+        show("a")
+        verify(ask("/notes") && show("b"))
+
+        const late = start("/late")
+        tryVerify(() => server.requestCount("/late") === 1)
+        portal.signOut()
+        server.release("the user has left")
+        tryVerify(() => late.readyState === XMLHttpRequest.DONE)
+        compare([ask("/account"), ask("/notes"), show("c")], [false, false, false])
+    }
+
     function test_aTokenForHttpsIsNotSentInTheClear() {
         server.answer("/token?password=@abc", { json: { token: "t1", expires: Date.now() + 3600000, ssl: true } })
         portal.signIn("ann", "@abc")

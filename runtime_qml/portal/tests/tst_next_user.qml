@@ -103,6 +103,19 @@ TestCase {
         compare([portal.greeting, portal.credentials.password], ["Hello ", ""])
     }
 
+    function test_cookiesEndWithTheSignIn() {
+        server.answer("/notes", { headers: { "Set-Cookie": "who=ann; Path=/" }, json: {} })
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        for (const cookie of [undefined, "who=ann"]) {
+            read(server.url("/notes"))
+            compare(server.requests("/notes").pop().headers.cookie, cookie)
+        }
+        portal.signOut()
+        read(server.url("/notes"))
+        compare(server.requests("/notes").pop().headers.cookie, undefined)
+    }
+
     function test_whatOneUserHasFoundIsNotForTheNext() {
         const portal = createTemporaryObject(portals, test)
         signIn(portal, "ann")

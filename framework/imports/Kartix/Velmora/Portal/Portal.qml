@@ -74,14 +74,11 @@ Item {
             internal.fail(qsTr("No portal address"))
     }
 
-    // Forgets `token`, `password`, `user` and `info`. `username` stays.
+    // Forgets `token`, `password`, `user` and `info`. `username` stays. Also ends what servers know
+    // the user by, such as cookies, for all that the app asks from QML.
     function signOut() {
-        internal.dropRequests()
-        timer.stop()
-        password = ""
-        token = ""
-        user = null
-        info = undefined
+        internal.forgetSignIn()
+        Velmora._endSession()
     }
 
     // Does nothing, and returns nothing.
@@ -89,9 +86,10 @@ Item {
 
     onPortalUrlChanged: {
         const wasSigningIn = internal.isSigningIn()
+        const leave = signedIn ? signOut : internal.forgetSignIn
         tokenServicesUrl = ""
         owningSystemUrl = Qt.binding(() => portalUrl)
-        signOut()
+        leave()
         if (wasSigningIn)
             internal.fail(qsTr("The portal was changed"))
     }
@@ -176,6 +174,15 @@ Item {
             fail(qsTr("The portal does not answer"))
         }
 
+        function forgetSignIn() {
+            dropRequests()
+            timer.stop()
+            _portal.password = ""
+            _portal.token = ""
+            _portal.user = null
+            _portal.info = undefined
+        }
+
         function dropRequests() {
             account = null
             requests.splice(0).forEach(request => request.destroy())
@@ -232,6 +239,8 @@ Item {
             }
             if (errorText || !reply.token)
                 return fail(errorText || qsTr("The portal sent no token"))
+            if (signedIn && account.username !== username)
+                Velmora._endSession()
             username = account.username
             password = account.password
             account = null

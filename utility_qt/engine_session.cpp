@@ -1,0 +1,105 @@
+#include "utility_qt/engine_session.h"
+
+#include <QGuiApplication>
+#include <QNetworkAccessManager>
+#include <QNetworkCookie>
+#include <QNetworkCookieJar>
+#include <QNetworkReply>
+#include <QQmlEngine>
+#include <QQmlNetworkAccessManagerFactory>
+#include <QWindow>
+
+#include <atomic>
+
+namespace {
+
+// How many users have left. The engine has a pointer to that of the plugin which makes its
+// managers, as each plugin has a copy of this code.
+using Count = std::atomic<unsigned>;
+constexpr char countProperty[] = "_kartixUsersLeft";
+constexpr char keptAccountsProperty[] = "_kartixKeptAccounts";
+
+struct OpenCookieJar : QNetworkCookieJar {
+    static void clear(QNetworkCookieJar& jar) { (jar.*(&OpenCookieJar::setAllCookies))({}); }
+};
+
+void dropCookiesOf(const QNetworkReply& reply, QNetworkCookieJar& jar) {
+    const QVariant cookies = reply.header(QNetworkRequest::SetCookieHeader);
+    for (QNetworkCookie cookie : cookies.value<QList<QNetworkCookie>>()) {
+        cookie.normalize(reply.url());
+        jar.deleteCookie(cookie);
+    }
+}
+
+// A manager can forget accounts only together with all its connections. While one of them is in
+// use, that waits until the next request.
+void forgetAccounts(QNetworkAccessManager& manager) {
+    const auto replies =
+        manager.findChildren<QNetworkReply*>(QString(), Qt::FindDirectChildrenOnly);
+    const bool isIdle = std::ranges::none_of(replies, &QNetworkReply::isRunning);
+    if (isIdle)
+        manager.clearAccessCache();
+    manager.setProperty(keptAccountsProperty, !isIdle);
+}
+
+void forgetUser(QNetworkAccessManager& manager, unsigned usersLeft) {
+    QNetworkCookieJar* const jar = manager.cookieJar();
+    jar->setProperty(countProperty, usersLeft);
+    OpenCookieJar::clear(*jar);
+    for (QNetworkReply* reply : manager.findChildren<QNetworkReply*>()) {
+        if (reply->isRunning())
+            QObject::connect(reply, &QNetworkReply::metaDataChanged, jar,
+                             [reply, jar] { dropCookiesOf(*reply, *jar); });
+    }
+    forgetAccounts(manager);
+}
+
+// Only its own thread may touch its cookies.
+class Manager : public QNetworkAccessManager {
+public:
+    Manager(const Count& usersLeft, QObject* parent)
+        : QNetworkAccessManager(parent), m_usersLeft(usersLeft) {}
+
+protected:
+    QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request,
+                                 QIODevice* body) override {
+        const unsigned usersLeft = m_usersLeft;
+        if (cookieJar()->property(countProperty).toUInt() != usersLeft)
+            forgetUser(*this, usersLeft);
+        else if (property(keptAccountsProperty).toBool())
+            forgetAccounts(*this);
+        return QNetworkAccessManager::createRequest(operation, request, body);
+    }
+
+private:
+    const Count& m_usersLeft;
+};
+
+class Managers : public QQmlNetworkAccessManagerFactory {
+public:
+    QNetworkAccessManager* create(QObject* parent) override {
+        return new Manager(usersLeft, parent);
+    }
+
+    Count usersLeft = 0;
+};
+
+} // namespace
+
+void EngineSession::prepare(QQmlEngine& engine) {
+    static Managers managers; // the engine's threads may need it until the engine is gone
+    if (engine.networkAccessManagerFactory())
+        return;
+    engine.setNetworkAccessManagerFactory(&managers);
+    engine.setProperty(countProperty, QVariant::fromValue<void*>(&managers.usersLeft));
+}
+
+void EngineSession::end(QQmlEngine& engine) {
+    auto* const count = static_cast<Count*>(engine.property(countProperty).value<void*>());
+    forgetUser(*engine.networkAccessManager(), count ? ++*count : 0);
+    // Quick keeps pictures for whoever asks for the same address next.
+    for (QWindow* window : QGuiApplication::topLevelWindows()) {
+        if (window->inherits("QQuickWindow"))
+            QMetaObject::invokeMethod(window, "releaseResources");
+    }
+}
