@@ -103,7 +103,7 @@ TestCase {
 
     function cleanup() {
         const folder = app.userFolder.path
-        for (const key of ["drafts", "forTheTeam"])
+        for (const key of ["drafts", "forTheTeam", "saving", "unfinishedCopy"])
             app.settings.remove(key)
         app.destroy()
         app = null
@@ -187,25 +187,37 @@ TestCase {
         compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["nest.png"])
     }
 
-    function test_whatIsSavedIsWhatWasMeant() {
-        const size = { width: 1000, height: 700 }
-        const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
-        start(size)
+    function test_aPinThatWasJustMovedIsSavedThere() {
+        start({ width: 1000, height: 700 })
         click("observe")
-        for (const [name, color] of [["heron", "#8fae6b"], ["nest", "#6b4f2a"], ["egg", "#e0e0d0"]]) {
-            TestFiles.writeBytes(`${pictures}/${name}.png`, TestTiles.png(color))
-            app.sheet.takePhoto(`file://${pictures}/${name}.png`)
-        }
         const id = String(Number(map.observations.numberOfFeatures) + 1)
         const save = shown("save")[0]
         const place = map.toMapPoint(700, 300)
         mouseClick(map, 700, 300)
-        mouseClick(save) // at once
+        mouseClick(save)
         fuzzyCompare(map.observations.feature(id).geometry.x, place.x, 0.01)
-        start(size) // while the photos are being stored
+    }
+
+    function test_whatAnEndedAppHasLeftUnfinishedIsPutRight() {
+        const size = { width: 1000, height: 700 }
+        const photos = ["heron", "nest"].map(
+            name => `${Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)}/${name}.png`)
+        photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
+        start(size)
+        click("team")
+        type("address", service.url())
+        click("transfer")
+        tryVerify(() => !!map.teamLayer, patience)
+        const known = map.teamLayer.featureTable.numberOfFeatures
+        const copy = map.teamLayer.featureTable.addFeature({ attributes: { Note: "Half" } })
+        app.settings.setValue("unfinishedCopy", copy)
+        app.settings.setValue("saving", JSON.stringify(
+            { isForTheTeam: false, id: "1", photos: photos.map(path => "file://" + path) }))
+        start(size)
+        compare(map.teamLayer.featureTable.numberOfFeatures, known)
         tryVerify(() => !app.settings.value("saving"), patience)
-        app.showFeature(map.layerOf(map.observations), id)
-        tryVerify(() => shown("photo").length === 3, patience)
+        app.showFeature(map.layerOf(map.observations), "1")
+        tryVerify(() => shown("photo").length === 2, patience)
     }
 
     function test_anOldPositionIsNoSilentPlace() {

@@ -85,6 +85,7 @@ Sheet {
     Handover {
         id: handover
         target: sheet.teamTable
+        settings: sheet.app.settings
         onDone: {
             sheet.form.forget(source, originalId)
             sheet.given(id)

@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 
 // Gives observations to another table. A copy gets what both tables have, then the photos, and only
@@ -7,6 +8,8 @@ Item {
     id: handover
 
     property GeodatabaseFeatureTable target
+    // They know the copy while it is unfinished. If the app ends meanwhile, it goes at the next start.
+    property Settings settings
     property bool isBusy: false
     // The original, its copy's id, and the photos that the copy still lacks.
     property GeodatabaseFeatureTable source
@@ -37,6 +40,7 @@ Item {
         const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
         copyId = canTakeAll ? target.addFeature(copy) : "-1"
         isBusy = copyId !== "-1"
+        noteUnfinished(isBusy ? copyId : "")
         if (isBusy)
             goOn()
         else
@@ -49,6 +53,7 @@ Item {
             return
         }
         isBusy = false
+        noteUnfinished("")
         if (source.deleteFeature(originalId))
             done(copyId)
         else
@@ -58,7 +63,21 @@ Item {
     function giveUp() {
         isBusy = false
         target.deleteFeature(copyId)
+        noteUnfinished("")
         failed()
+    }
+
+    function noteUnfinished(id) {
+        settings.setValue("unfinishedCopy", id)
+        settings.synchronize()
+    }
+
+    onTargetChanged: {
+        const id = settings.value("unfinishedCopy")
+        if (id && target) {
+            target.deleteFeature(id)
+            noteUnfinished("")
+        }
     }
 
     Connections {

@@ -65,7 +65,8 @@ Item {
         outcome = ""
         hasEdits = wantsSignIn = false
         signIn("", "")
-        settings.remove("deleted")
+        for (const key of ["deleted", "unfinishedCopy"])
+            settings.remove(key)
         const file = Velmora.fileInfo(path)
         if (!file.folder.removeFile(file.fileName))
             outcome = qsTr("%1 cannot be deleted.").arg(path)
