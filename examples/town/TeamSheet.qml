@@ -84,10 +84,14 @@ Sheet {
                 }
                 SureButton {
                     id: discarder
+
+                    readonly property bool isOnlyHere: sheet.team.existsOnlyHere(modelData.error)
+
                     name: "discard"
                     visible: sheet.team.canDiscard(modelData)
-                    text: qsTr("Discard")
-                    sureText: qsTr("Discard for good")
+                    text: isOnlyHere ? qsTr("Discard") : qsTr("Undo")
+                    sureText: isOnlyHere ? qsTr("Discard for good") : qsTr("Undo for good")
+                    keepText: qsTr("Cancel")
                     onConfirmed: sheet.team.discard(modelData)
                 }
             }
@@ -97,8 +101,9 @@ Sheet {
     SureButton {
         name: "discardAll"
         visible: sheet.team.refusals.length > 1 && sheet.team.hasOnlyRefusals
-        text: qsTr("Discard all")
-        sureText: qsTr("Discard for good")
+        text: qsTr("Undo all")
+        sureText: qsTr("Undo for good")
+        keepText: qsTr("Cancel")
         onConfirmed: sheet.team.discardAll()
     }
 

@@ -78,7 +78,10 @@
 </context>
 <context>
     <name>TeamSheet</name>
-    <message><source>Discard all</source><translation>تجاهل الكل</translation></message>
+    <message><source>Undo</source><translation>تراجع</translation></message>
+    <message><source>Undo all</source><translation>تراجع عن الكل</translation></message>
+    <message><source>Undo for good</source><translation>تراجع نهائي</translation></message>
+    <message><source>Cancel</source><translation>إلغاء</translation></message>
     <message><source>Show</source><translation>عرض</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Team</source><translation>الفريق</translation></message>

@@ -78,7 +78,10 @@
 </context>
 <context>
     <name>TeamSheet</name>
-    <message><source>Discard all</source><translation>Alles verwerfen</translation></message>
+    <message><source>Undo</source><translation>Zurücknehmen</translation></message>
+    <message><source>Undo all</source><translation>Alles zurücknehmen</translation></message>
+    <message><source>Undo for good</source><translation>Endgültig zurücknehmen</translation></message>
+    <message><source>Cancel</source><translation>Abbrechen</translation></message>
     <message><source>Show</source><translation>Zeigen</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Team</source><translation>Team</translation></message>

@@ -78,7 +78,10 @@
 </context>
 <context>
     <name>TeamSheet</name>
-    <message><source>Discard all</source><translation>すべて破棄</translation></message>
+    <message><source>Undo</source><translation>元に戻す</translation></message>
+    <message><source>Undo all</source><translation>すべて元に戻す</translation></message>
+    <message><source>Undo for good</source><translation>本当に元に戻す</translation></message>
+    <message><source>Cancel</source><translation>キャンセル</translation></message>
     <message><source>Show</source><translation>表示</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Team</source><translation>チーム</translation></message>
