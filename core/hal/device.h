@@ -3,6 +3,7 @@
 #include "core/hal/bind_helper.h"
 #include "core/hal/device_state.h"
 #include "core/hal/graphics_hardware_resource.h"
+#include "core/hal/left_objects.h"
 #include "core/hal/rendering_device.h"
 
 #include <cstdint>
@@ -78,6 +79,9 @@ public:
 
     Bind_helper& get_bind_helper() { return bind_helper_; }
 
+    // Objects of this context that others gave up.
+    Left_objects& left_objects() { return left_objects_; }
+
 private:
     void apply_states_();
     void send_states_();
@@ -85,6 +89,7 @@ private:
     Device_state state_;
     bool scissor_test_enabled_ = false;
     std::unique_ptr<Rendering_device> back_end_;
+    Left_objects left_objects_;
     Bind_helper bind_helper_{*this};
 };
 

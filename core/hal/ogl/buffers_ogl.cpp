@@ -1,6 +1,7 @@
 #include "core/hal/ogl/buffers_ogl.h"
 
 #include "core/hal/device.h"
+#include "core/hal/left_objects.h"
 #include "core/hal/ogl/gl_functions.h"
 
 #include <algorithm>
@@ -34,6 +35,10 @@ GLenum map_access(Buffer_usage usage) {
     return reads ? GL_READ_WRITE : GL_WRITE_ONLY;
 }
 
+void delete_vertex_array(GLuint name) {
+    Left_objects::free_or_leave([name] { glDeleteVertexArrays(1, &name); });
+}
+
 } // namespace
 
 void Buffer_object::generate(Buffer_usage usage) {
@@ -44,7 +49,9 @@ void Buffer_object::generate(Buffer_usage usage) {
 
 void Buffer_object::release() {
     if (name_ != 0)
-        glDeleteBuffers(1, &name_); // also unmaps and unbinds it
+        Left_objects::free_or_leave([name = name_] {
+            glDeleteBuffers(1, &name); // also unmaps and unbinds it
+        });
     name_ = 0;
     size_ = filled_ = 0;
     locked_ = false;
@@ -111,8 +118,8 @@ bool Buffer_object::unlock() {
 }
 
 Vertex_array_cache::~Vertex_array_cache() {
-    for (const auto& [key, name] : arrays_)
-        glDeleteVertexArrays(1, &name);
+    for (const auto& entry : arrays_)
+        delete_vertex_array(entry.second);
 }
 
 bool Vertex_array_cache::bind(const Key& key) {
@@ -127,7 +134,7 @@ void Vertex_array_cache::drop_users_of(int vertex_buffer_id) {
     std::erase_if(arrays_, [&](const auto& entry) {
         if (std::ranges::count(entry.first.vertex_buffer_ids, vertex_buffer_id) == 0)
             return false;
-        glDeleteVertexArrays(1, &entry.second);
+        delete_vertex_array(entry.second);
         return true;
     });
 }

@@ -2,6 +2,7 @@
 #include "core/common/report.h"
 #include "core/hal/device.h"
 #include "core/hal/frame_buffer.h"
+#include "core/hal/left_objects.h"
 #include "core/hal/ogl/gl_functions.h"
 #include "core/hal/ogl/texture_ogl.h"
 
@@ -248,12 +249,16 @@ private:
 
     void delete_objects_() {
         if (framebuffer_gl_ != 0) {
-            if (current_framebuffer() == framebuffer_gl_) // or the target would become the window
-                glBindFramebuffer(GL_FRAMEBUFFER, previous_framebuffer_gl_);
-            glDeleteFramebuffers(1, &framebuffer_gl_);
+            Left_objects::free_or_leave(
+                [name = framebuffer_gl_, previous = previous_framebuffer_gl_] {
+                    if (current_framebuffer() == name) // or the target would become the window
+                        glBindFramebuffer(GL_FRAMEBUFFER, previous);
+                    glDeleteFramebuffers(1, &name);
+                });
         }
         if (renderbuffer_gl_ != 0)
-            glDeleteRenderbuffers(1, &renderbuffer_gl_);
+            Left_objects::free_or_leave(
+                [name = renderbuffer_gl_] { glDeleteRenderbuffers(1, &name); });
         framebuffer_gl_ = renderbuffer_gl_ = 0;
     }
 

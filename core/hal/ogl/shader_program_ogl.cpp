@@ -2,6 +2,7 @@
 
 #include "core/common/report.h"
 #include "core/hal/device.h"
+#include "core/hal/left_objects.h"
 #include "core/hal/ogl/gl_functions.h"
 
 #include <algorithm>
@@ -95,7 +96,7 @@ std::shared_ptr<Shader_program> Shader_program::create(const Device_ptr& device,
 
 Shader_program_OGL::~Shader_program_OGL() {
     if (program_gl_ != 0)
-        glDeleteProgram(program_gl_);
+        Left_objects::free_or_leave([program = program_gl_] { glDeleteProgram(program); });
 }
 
 bool Shader_program_OGL::build(const Device_ptr&, const char* vertex_source,
@@ -162,7 +163,7 @@ void Shader_program_OGL::set_texture_(const Device_ptr& device, Shader_stage sta
 Shader_program_ogl_arb::~Shader_program_ogl_arb() {
     for (const GLuint program : {vertex_gl_, fragment_gl_})
         if (program != 0)
-            glDeletePrograms(1, &program);
+            Left_objects::free_or_leave([program] { glDeletePrograms(1, &program); });
 }
 
 bool Shader_program_ogl_arb::build(const Device_ptr&, const char* vertex_source,

@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/common/report.h"
 #include "core/hal/device.h"
+#include "core/hal/left_objects.h"
 #include "core/hal/ogl/gl_functions.h"
 
 #include <algorithm>
@@ -210,7 +211,7 @@ std::shared_ptr<Texture> Texture::create_compressed(const Device_ptr& device,
 
 void Texture_ogl::set_texture_gl(unsigned name) {
     if (texture_gl_ != 0 && texture_gl_ != name)
-        glDeleteTextures(1, &texture_gl_);
+        Left_objects::free_or_leave([old = texture_gl_] { glDeleteTextures(1, &old); });
     texture_gl_ = name;
 }
 

@@ -343,6 +343,10 @@ public:
     void pause(const HAL::Device_ptr& device, bool release);
     void un_pause(const HAL::Device_ptr& device);
 
+    // From now on only `device`, whose context is current, may draw the map. The GPU objects of the
+    // last one are left to it until it pauses the map with release, which does nothing else then.
+    void move_to(const HAL::Device_ptr& device);
+
     // Has the render thread pause the map with release, and waits for that; so never call it there.
     // Does nothing without a draw request callback.
     void finalize();
@@ -467,6 +471,7 @@ private:
     Finalize_state finalize_state_ = Finalize_state::running;
     unsigned finalize_count_ = 0;
     bool first_draw_ = true;
+    HAL::Device_ptr drawing_device_; // null for any
     std::shared_ptr<HAL::Offscreen_buffer> offscreen_buffer_;
     std::shared_ptr<HAL::Screen_image_renderer> overlay_renderer_;
 

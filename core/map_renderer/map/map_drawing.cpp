@@ -11,6 +11,7 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
 #include <sstream>
+#include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -73,9 +74,11 @@ bool Map::draw_within(const HAL::Device_ptr& device, const Viewport& viewport) {
 }
 
 bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& part) {
-    release_resources_();
     std::shared_ptr<const Layer_manager> snapshot; // dies without the locks
     const std::lock_guard frame_lock(finalize_mutex_);
+    if (drawing_device_ && drawing_device_ != device)
+        return false;
+    release_resources_();
     if (answer_finalize_(device) || paused_)
         return false;
     if (first_draw_ && Common::get_graphics_API() == Common::Graphics_API::opengl) {
@@ -172,7 +175,31 @@ void Map::release_resources_() {
 
 void Map::pause(const HAL::Device_ptr& device, bool release) {
     const std::lock_guard lock(finalize_mutex_);
+    if (release && device)
+        device->left_objects().free_all();
+    if (release && drawing_device_ && drawing_device_ != device)
+        return;
     pause_(device, release);
+    if (release)
+        drawing_device_.reset();
+}
+
+void Map::move_to(const HAL::Device_ptr& device) {
+    std::unique_lock lock(finalize_mutex_);
+    const HAL::Device_ptr last = std::exchange(drawing_device_, device);
+    if (!last || last == device)
+        return;
+    {
+        const HAL::Left_objects::Scope leaving(last->left_objects());
+        pause_(last, true);
+    }
+    {
+        const std::lock_guard disposer_lock(disposer_mutex_);
+        for (auto& resource : std::exchange(release_list_, {})) // somebody else holds it, too
+            last->left_objects().add([resource = std::move(resource)] {});
+    }
+    lock.unlock();
+    un_pause(device);
 }
 
 void Map::pause_(const HAL::Device_ptr& device, bool release) {

@@ -16,7 +16,10 @@
 using namespace Testing;
 using namespace VorlRuntimeQt;
 
+using Leave = std::function<void(MapWindow&, QQuickWindow&, const std::function<void()>& goBack)>;
+
 Q_DECLARE_METATYPE(std::function<void(QQuickItem&)>)
+Q_DECLARE_METATYPE(Leave)
 
 namespace {
 
@@ -341,6 +344,69 @@ private slots:
         QVERIFY2(frames.count() < 10, qPrintable(QString::number(frames.count())));
         window.item->setVisible(true);
         QTRY_COMPARE(window.colorAt(190, 140), QColor(Qt::green));
+    }
+
+    // What a hidden window has drawn stays with it until it draws again or goes.
+    void movesBetweenWindows_data() {
+        QTest::addColumn<Leave>("leave");
+        const auto row = [](const char* name, const Leave& leave) { QTest::newRow(name) << leave; };
+        row("moved, then hidden", [](MapWindow&, QQuickWindow& other, const auto& goBack) {
+            goBack();
+            other.hide();
+        });
+        row("hidden, then moved", [](MapWindow&, QQuickWindow& other, const auto& goBack) {
+            other.hide();
+            goBack();
+        });
+        row("hidden long before", [](MapWindow&, QQuickWindow& other, const auto& goBack) {
+            other.hide();
+            QTest::qWait(100);
+            goBack();
+        });
+        row("hidden without a scene", [](MapWindow&, QQuickWindow& other, const auto& goBack) {
+            other.setPersistentSceneGraph(false);
+            other.setPersistentOpenGLContext(false);
+            goBack();
+            other.hide();
+            other.releaseResources();
+        });
+        row("by way of a third one",
+            [](MapWindow& window, QQuickWindow& other, const auto& goBack) {
+                QQuickWindow third;
+                third.resize(other.size());
+                third.show();
+                window.item->setParentItem(third.contentItem());
+                other.hide();
+                QVERIFY(QTest::qWaitForWindowExposed(&third));
+                QTRY_COMPARE(third.grabWindow().pixelColor(100, 100), QColor(Qt::red));
+                goBack();
+            });
+    }
+
+    void movesBetweenWindows() {
+        QFETCH(Leave, leave);
+        QuadrantLayer layer;
+        MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+
+        QQuickWindow other;
+        other.resize(window.size());
+        other.show();
+        window.item->setParentItem(other.contentItem());
+        QVERIFY(QTest::qWaitForWindowExposed(&other));
+        QTRY_COMPARE(other.grabWindow().pixelColor(100, 100), QColor(Qt::red));
+
+        leave(window, other, [&] { window.item->setParentItem(window.contentItem()); });
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+        window.map->setRotation(180);
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::yellow));
+
+        other.show(); // now it frees what it had kept, and nothing else
+        QVERIFY(QTest::qWaitForWindowExposed(&other));
+        other.grabWindow();
+        window.map->setRotation(0);
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
     }
 
     void aSlotMayDeleteTheItem() {

@@ -151,6 +151,8 @@ void Map_quick_item_impl::itemChange(ItemChange change, const ItemChangeData& da
     MapQuickItem::itemChange(change, data);
     if (change == ItemVisibleHasChanged && isVisible())
         pulse_and_draw_();
+    else if (change == ItemSceneChange)
+        disconnect(context_teardown_); // the former window's may go before a new node comes
 }
 
 void Map_quick_item_impl::run_() {

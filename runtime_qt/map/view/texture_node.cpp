@@ -39,6 +39,7 @@ Texture_node::Texture_node(QQuickWindow& window, std::shared_ptr<Core> map,
                            std::shared_ptr<Device> device, std::shared_ptr<Drawing_state> state)
     : window_(window), map_(std::move(map)), device_(std::move(device)), state_(std::move(state)) {
     Vorl_runtimecore::HAL::load_GL_functions();
+    map_->move_to(device_);
 }
 
 Texture_node::~Texture_node() {

@@ -49,7 +49,8 @@ struct Drawing_state {
 //
 // The scene graph makes, uses and deletes its nodes on the render thread with the context current,
 // whatever becomes of their items. So the node keeps the core map alive, and has it give up its GPU
-// objects when it goes.
+// objects when it goes. The node that an item leaves in a hidden window lives on with that; the new
+// one takes the map over.
 class Texture_node : public QSGRenderNode {
 public:
     using Core = Vorl_runtimecore::Map_renderer::Map;
