@@ -243,6 +243,18 @@ double Shape_file::estimate_index_cost(Index index, bool equality) const {
     return index == Index::spatial && bin_index_ ? bin_index_->estimate_cost() + scan : DBL_MAX;
 }
 
+double Shape_file::get_widest_plain_shape() {
+    if (!widest_plain_shape_) {
+        const Geodatabase::Field_definition shape = describe_shape_();
+        const auto reference =
+            shape.get_spatial_ref() ? shape.get_spatial_ref()->get_spatial_ref() : nullptr;
+        widest_plain_shape_ = reference && reference->is_pannable()
+                                  ? reference->get_pannable_extent().get_width() / 2
+                                  : std::numeric_limits<double>::infinity();
+    }
+    return *widest_plain_shape_;
+}
+
 std::vector<std::int32_t> Shape_file::search_index(Index index, const Constraints& constraints) {
     return index == Index::spatial ? search_envelopes_(constraints) : search_numbers_(constraints);
 }
@@ -290,10 +302,15 @@ std::vector<std::int32_t> Shape_file::search_envelopes_(const Constraints& const
         const Geometry::Envelope_2D box = envelope->get_envelope_2D();
         if (!bin_index_ || bin_index_->is_covered_by(box))
             return numbers_from_to(0, get_row_count() - 1);
-        for (const std::int32_t id : bin_index_->search(box)) {
-            if (id >= 1 && id <= get_row_count())
-                records.push_back(id - 1);
-        }
+        const auto add = [&](const Geometry::Envelope_2D& area) {
+            for (const std::int32_t id : bin_index_->search(area)) {
+                if (id >= 1 && id <= get_row_count())
+                    records.push_back(id - 1);
+            }
+        };
+        add(box);
+        if (std::isfinite(get_widest_plain_shape())) // those of wide shapes, which cross the middle
+            add({0, box.ymin, 0, box.ymax});
     }
     sort_distinct(records);
     return records;

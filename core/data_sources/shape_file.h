@@ -63,6 +63,10 @@ public:
     bool has_spatial_index() const { return bin_index_.has_value(); }
     double estimate_index_cost(Index index, bool equality) const;
 
+    // Wider shapes may be paths that jump from one edge of the world to the other, and lie where
+    // their boxes do not reach. Infinite where the world does not repeat.
+    double get_widest_plain_shape();
+
     // Records in ascending order: those whose number keeps all bounds and is one of the values to
     // equal, or those that may overlap any of the envelopes. Values of other types limit nothing.
     std::vector<std::int32_t> search_index(Index index, const Constraints& constraints);
@@ -83,6 +87,7 @@ private:
     std::vector<D_base_file::Field_header> attributes_; // those that are columns come first
     std::size_t attribute_columns_ = 0;
     std::vector<std::byte> converted_shape_;
+    std::optional<double> widest_plain_shape_;
 };
 
 } // namespace Vorl_runtimecore::Data_sources::Shape_file

@@ -180,7 +180,9 @@ private:
             envelopes_ = envelopes_from_string(arguments[0].text());
             envelope_text_ = arguments[0].text();
         }
-        const Geometry::Envelope_2D row = get_geometry_extent(arguments[1].blob());
+        Geometry::Envelope_2D row = get_geometry_extent(arguments[1].blob());
+        if (row.get_width() > file_.get_widest_plain_shape())
+            row = {-HUGE_VAL, row.ymin, HUGE_VAL, row.ymax};
         if (std::ranges::any_of(envelopes_, [&](const auto& envelope) {
                 return envelope->get_envelope_2D().is_intersecting(row);
             }))

@@ -42,6 +42,10 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
 // areas in any system take the short way across 180°.
 Geometry within_world(const Geometry& geometry);
 
+// A projected result. Lines that the edge of the map they come from has cut are joined up again
+// where nothing parts them in `reference`.
+Geometry joined(const Geometry_impl::Core& projected, const SpatialReference& reference);
+
 // A result in the spatial reference of `input`.
 inline Geometry wrap(Geometry_impl::Core result, const Geometry& input) {
     return Geometry_impl::create(std::move(result), input.spatialReference());

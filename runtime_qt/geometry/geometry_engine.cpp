@@ -4,6 +4,7 @@
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "runtime_qt/core/error_message.h"
 #include "runtime_qt/core/json_helper.h"
@@ -99,6 +100,14 @@ Geometry Engine_frame::within_world(const Geometry& geometry) {
                  : Wrap_around_util::within_world(geometry);
 }
 
+Geometry Engine_frame::joined(const Geometry_impl::Core& projected,
+                              const SpatialReference& reference) {
+    return Geometry_impl::create(projected ? Core_geometry::Projection_utils::rejoin_at_date_line(
+                                                 projected, reference.core())
+                                           : projected,
+                                 reference);
+}
+
 QString GeometryEngine::error(bool clear) {
     return s_geometry_engine_error_msg.message(clear);
 }
@@ -146,7 +155,7 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
         Core_geometry::Projection_transformation::create(reference_of(geometry), target.core());
     if (!transformation)
         return fail<Envelope>("Failed to create the ProjectionTransformation.");
-    const Geometry projected = Geometry_impl::create(
+    const Geometry projected = Engine_frame::joined(
         Core_geometry::Operator_project::local()->execute(
             core_of(Engine_frame::within_world(geometry)), transformation, nullptr),
         target);

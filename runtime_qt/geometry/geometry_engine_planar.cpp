@@ -28,6 +28,7 @@ using Engine_frame::fail;
 using Engine_frame::reference_of;
 using Engine_frame::wrap;
 using Engine_frame::xy_of;
+constexpr auto by_short_way = Wrap_around_util::by_short_way;
 
 namespace {
 
@@ -48,8 +49,9 @@ double world_width(const Geometry& geometry) {
 
 // On a map whose world repeats, one place has many x. Two geometries that span more than one world
 // may have places in common though they lie far apart, so both go back into it. Others are right as
-// they are.
+// they are, but for paths that jump across the edge of the world.
 void bring_together(QList<Geometry>& geometries) {
+    std::ranges::transform(geometries, geometries.begin(), Wrap_around_util::by_short_way);
     Box box;
     for (const Geometry& geometry : geometries)
         box.merge(box_of(geometry));
@@ -98,7 +100,7 @@ Geometry overlay(const Geometry& first, const Geometry& second, const char* name
 std::shared_ptr<Core_geometry::Geometry_cursor> cursor_over(const QList<Geometry>& geometries) {
     Core_geometry::Simple_geometry_cursor::List cores;
     for (const Geometry& geometry : geometries)
-        cores.push_back(core_of(geometry.isNull() ? Point() : geometry));
+        cores.push_back(core_of(geometry.isNull() ? Point() : by_short_way(geometry)));
     return std::make_shared<Core_geometry::Simple_geometry_cursor>(std::move(cores));
 }
 
@@ -174,9 +176,10 @@ bool GeometryEngine::within(const Geometry& first, const Geometry& second) {
     return holds<Core_geometry::Operator_within>(first, second, "within");
 }
 
-double GeometryEngine::distance(const Geometry& first, const Geometry& second) {
-    if (!are_usable({first, second}, "distance"))
+double GeometryEngine::distance(const Geometry& from, const Geometry& other) {
+    if (!are_usable({from, other}, "distance"))
         return -1;
+    const Geometry first = by_short_way(from), second = by_short_way(other);
     const auto to = [&](const Core_geometry::Geometry& other) {
         return Core_geometry::Operator_distance::local()->execute(*core_of(first), other, nullptr);
     };
@@ -230,7 +233,7 @@ Geometry GeometryEngine::simplify(const Geometry& geometry) {
     if (!are_usable({geometry}, "simplify"))
         return {};
     return wrap(Core_geometry::Operator_simplify::local()->execute(
-                    core_of(geometry), reference_of(geometry), false, nullptr),
+                    core_of(by_short_way(geometry)), reference_of(geometry), false, nullptr),
                 geometry);
 }
 
@@ -299,39 +302,41 @@ Geometry GeometryEngine::densifyGeometry(const Geometry& geometry, double maxSeg
         return fail<Geometry>(Engine_frame::bad_segment_length);
     try {
         return wrap(Core_geometry::Operator_densify_by_length::local()->execute(
-                        core_of(geometry), maxSegmentLength, nullptr),
+                        core_of(by_short_way(geometry)), maxSegmentLength, nullptr),
                     geometry);
     } catch (const std::exception& exception) {
         return fail<Geometry>(Engine_frame::describe(exception));
     }
 }
 
-Proximity2DResult GeometryEngine::nearestCoordinate(const Geometry& geometry,
-                                                    const Point& inputPoint,
+Proximity2DResult GeometryEngine::nearestCoordinate(const Geometry& given, const Point& inputPoint,
                                                     bool testPolygonInterior) {
-    if (!are_usable({geometry, inputPoint}, "nearestCoordinate"))
+    if (!are_usable({given, inputPoint}, "nearestCoordinate"))
         return {};
+    const Geometry geometry = by_short_way(given);
     return nearest(geometry, inputPoint, [&](Core_geometry::Point_2D place) {
         return Core_geometry::Operator_proximity_2D::local()->get_nearest_coordinate(
             *core_of(geometry), place, testPolygonInterior, false);
     });
 }
 
-Proximity2DResult GeometryEngine::nearestVertex(const Geometry& geometry, const Point& inputPoint) {
-    if (!are_usable({geometry, inputPoint}, "nearestVertex"))
+Proximity2DResult GeometryEngine::nearestVertex(const Geometry& given, const Point& inputPoint) {
+    if (!are_usable({given, inputPoint}, "nearestVertex"))
         return {};
+    const Geometry geometry = by_short_way(given);
     return nearest(geometry, inputPoint, [&](Core_geometry::Point_2D place) {
         return Core_geometry::Operator_proximity_2D::local()->get_nearest_vertex(*core_of(geometry),
                                                                                  place);
     });
 }
 
-QList<Proximity2DResult> GeometryEngine::nearestVertices(const Geometry& geometry,
+QList<Proximity2DResult> GeometryEngine::nearestVertices(const Geometry& given,
                                                          const Point& inputPoint,
                                                          double searchRadius,
                                                          int maxVertexCountToReturn) {
-    if (!are_usable({geometry, inputPoint}, "nearestVertices"))
+    if (!are_usable({given, inputPoint}, "nearestVertices"))
         return {};
+    const Geometry geometry = by_short_way(given);
     const auto max_count = static_cast<std::uint32_t>(maxVertexCountToReturn);
     const auto near = [&](double turn) {
         return Core_geometry::Operator_proximity_2D::local()->get_nearest_vertices(

@@ -2,12 +2,11 @@
 
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/multi_point.h"
-#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -32,44 +31,6 @@ std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry) {
     return ranges;
 }
 
-// How many edges go round more than half of a world of that width, how many more of them eastward
-// than westward, and the length of the shortest. Those that span all of it are meant so.
-struct Long_edges {
-    int count = 0;
-    int balance = 0;
-    double shortest = std::numeric_limits<double>::infinity();
-};
-
-Long_edges long_edges_of(std::span<const Core_geometry::Point_2D> points, bool is_ring,
-                         double width) {
-    Long_edges edges;
-    for (std::size_t i = is_ring ? 0 : 1; i < points.size(); ++i) {
-        const double step = points[i].x - points[i > 0 ? i - 1 : points.size() - 1].x;
-        if (std::abs(step) > width / 2 && std::abs(step) < width * (1 - 1e-9)) {
-            ++edges.count;
-            edges.shortest = std::min(edges.shortest, std::abs(step));
-            edges.balance += step > 0 ? 1 : -1;
-        }
-    }
-    return edges;
-}
-
-// A polygon may be a belt round the world, so it has to come within ten degrees of closing that.
-bool goes_the_long_way(const Core_geometry::Multi_path& paths, double width) {
-    const bool is_polygon = paths.get_geometry_type() == Core_geometry::Geometry::GEOMETRY_POLYGON;
-    if (is_polygon && paths.get_envelope_2D().get_height() >= width / 8)
-        return false;
-    bool any = false;
-    for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
-        const Long_edges edges = long_edges_of(paths.get_path_points(path), is_polygon, width);
-        const bool goes_round_a_pole = edges.balance != 0;
-        if (is_polygon && (goes_round_a_pole || edges.shortest < width * 35 / 36))
-            return false;
-        any |= edges.count > 0;
-    }
-    return any;
-}
-
 } // namespace
 
 double Wrap_around_util::wrap_around_bounds(const SpatialReference& reference) {
@@ -88,16 +49,12 @@ bool Wrap_around_util::is_crosses_date_line(double xmin, double xmax,
 }
 
 Geometry Wrap_around_util::by_short_way(const Geometry& geometry) {
-    const SpatialReference& reference = geometry.spatialReference();
-    const auto paths =
-        std::dynamic_pointer_cast<Core_geometry::Multi_path>(geometry.getImpl()->core());
-    if (!paths || !reference.isPannable() ||
-        !goes_the_long_way(*paths, reference.pannableExtent().width()))
+    const Geometry_impl::Core& given = geometry.getImpl()->core();
+    if (!given || !geometry.spatialReference().isPannable())
         return geometry;
-    return Geometry_impl::create(
-        Core_geometry::Operator_project::local()->normalize_geometry(
-            paths, reference.core(), std::numeric_limits<double>::quiet_NaN()),
-        reference);
+    const Geometry_impl::Core joined =
+        Core_geometry::Projection_utils::by_short_way(given, *geometry.spatialReference().core());
+    return joined == given ? geometry : Geometry_impl::create(joined, geometry.spatialReference());
 }
 
 Geometry Wrap_around_util::within_world(const Geometry& given) {

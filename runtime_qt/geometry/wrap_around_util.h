@@ -16,11 +16,9 @@ public:
     // Whether the range reaches beyond the pannable extent.
     static bool is_crosses_date_line(double xmin, double xmax, const SpatialReference& reference);
 
-    // Takes lines and areas across the edge of the world whose coordinates go round it instead, as
-    // positions on both sides of 180° do when they are joined: their x then reaches beyond the
-    // edge. Geodesic measures take that way too. Edges from one end of the world to the other stay.
-    // So do areas that may be meant as the frame of a map or as a belt: those as high as an eighth
-    // of the world's width, and those that leave more than ten degrees of it open.
+    // Takes lines and areas across the edge of the world whose coordinates jump there, as positions
+    // on both sides of 180° do when they are joined: their x then reaches beyond the edge. The rule
+    // is that of `Projection_utils::by_short_way`.
     static Geometry by_short_way(const Geometry& geometry);
 
     // The geometry as tables and services have it: by the short way, what lies beyond an edge of

@@ -198,6 +198,25 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     EXPECT_THROW(add_shapefile(database, folder.file("none.shp")), std::runtime_error);
 }
 
+TEST(Shape_file, a_line_that_jumps_across_the_date_line_is_found_there) {
+    const Testing::Temporary_folder folder;
+    folder.write("ferries.csvt", "WKT,Integer(4)");
+    const std::string source =
+        folder.write("ferries.csv", "WKT,number\n\"LINESTRING(179.9 0,-179.9 0)\",1\n"
+                                    "\"LINESTRING(0 0,1 0)\",2\n\"LINESTRING(-80 0,80 0)\",3\n");
+    translate(source, folder.file("ferries.shp"), "-a_srs EPSG:4326");
+    const auto database = Database::create_memory_database();
+    register_shape_file_as_database_extension(database);
+    const auto table = add_shapefile(database, folder.file("ferries.shp"));
+    Query_filter filter;
+    filter.set_intersects(std::make_shared<Geometry::Envelope>(179.95, -1, 179.97, 1));
+    Cursor rows = table->query(filter);
+    ASSERT_TRUE(rows.next());
+    const auto ferry = rows[table->describe().get_field_name(Value_type::geometry)].get_geometry();
+    EXPECT_NEAR(ferry->calculate_length_2D(), 0.2, 1e-9);
+    EXPECT_FALSE(rows.next());
+}
+
 TEST(Shape_file, registers_the_dimension_of_its_shapes) {
     const Testing::Temporary_folder folder;
     folder.write("wells.csvt", "WKT,Integer(4)");

@@ -1,6 +1,7 @@
 #include "core/geodatabase/base/query_filter.h"
 
 #include "core/common/ascii.h"
+#include "core/common/string_utils.h"
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
@@ -159,14 +160,27 @@ std::string Query_filter::where_part_(std::string_view shape_field) const {
 }
 
 std::string Query_filter::rtree_clause_() const {
+    std::string is_wide;
+    if (repeating_world_) {
+        const auto number = [](double value) {
+            std::string text;
+            Common::String_utils::append_double(value, 17, text);
+            return text;
+        };
+        const std::string middle = number(repeating_world_->get_center().x);
+        is_wide = " where minx < " + middle + " and maxx > " + middle + " and maxx - minx > " +
+                  number(repeating_world_->get_width() / 2);
+    }
     const std::string found =
         "_rowid_ in (" +
-        join_per_envelope(envelopes_.size(), " union ",
-                          [&](const std::string& k) {
-                              return "select _rowid_ from " + quote_name(spindex_name_) +
-                                     " where maxx >= :xmin" + k + " and minx <= :xmax" + k +
-                                     " and maxy >= :ymin" + k + " and miny <= :ymax" + k;
-                          }) +
+        join_per_envelope(
+            envelopes_.size(), " union ",
+            [&](const std::string& k) {
+                const std::string rows = "select _rowid_ from " + quote_name(spindex_name_);
+                const std::string same_height = " and maxy >= :ymin" + k + " and miny <= :ymax" + k;
+                return rows + " where maxx >= :xmin" + k + " and minx <= :xmax" + k + same_height +
+                       (is_wide.empty() ? "" : " union " + rows + is_wide + same_height);
+            }) +
         ')';
     if (!indexed_table_)
         return found;

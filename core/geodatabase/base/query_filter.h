@@ -87,6 +87,10 @@ public:
     };
     void set_indexed_table_(Indexed_table table) { indexed_table_ = std::move(table); }
 
+    // The extent of a world that repeats from east to west. Paths that jump there from one edge to
+    // the other have boxes in the index that span most of it, and lie where these do not reach.
+    void set_repeating_world_(const Geometry::Envelope_2D& world) { repeating_world_ = world; }
+
     // Orders rows by object id when no order is given.
     void force_order_by_() { force_order_ = true; }
 
@@ -126,6 +130,7 @@ private:
 
     std::string spindex_name_;
     std::optional<Indexed_table> indexed_table_;
+    std::optional<Geometry::Envelope_2D> repeating_world_;
     bool force_order_ = false;
 };
 

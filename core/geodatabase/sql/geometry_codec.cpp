@@ -59,6 +59,7 @@ void change_attribute(Geometry::Geometry& shape, Geometry::Semantics semantics,
 
 void Geometry_codec::set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) {
     reference_ = spatial_ref->get_spatial_ref();
+    world_repeats_ = reference_ && reference_->is_pannable();
     spatial_ref_ = std::move(spatial_ref);
 }
 
@@ -94,8 +95,10 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
             geometry->get_dimension() == 1
                 ? simplified_by(as_feature)
                 : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
-        if (single_part_)
-            simple = Geometry::Projection_utils::rejoin_at_edge(simple, reference_);
+        if (single_part_) {
+            using namespace Geometry::Projection_utils;
+            simple = rejoin_at_edge(rejoin_at_date_line(simple, reference_), reference_);
+        }
         simple->query_envelope(envelope);
         return encode_geopackage_(*without_gaps_(simple));
     }
@@ -150,6 +153,16 @@ Geometry_codec::encode_geopackage_(const Geometry::Geometry& geometry) const {
 }
 
 Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> blob) const {
+    Geometry_ptr stored = decode_(blob);
+    if (!world_repeats_ || !stored)
+        return stored;
+    const Geometry_ptr joined = Geometry::Projection_utils::by_short_way(stored, *reference_);
+    return joined == stored ? stored
+                            : shared_operator<Geometry::Operator_project>().fold_into_360_range(
+                                  joined, reference_);
+}
+
+Geometry_codec::Geometry_ptr Geometry_codec::decode_(std::span<const std::byte> blob) const {
     if (blob.empty())
         return nullptr;
     switch (storage_) {

@@ -37,7 +37,8 @@ public:
     std::shared_ptr<Geometry::Byte_buffer> encode(const Geometry_ptr& geometry, bool known_simple,
                                                   Geometry::Envelope& envelope) const;
 
-    // Null for no bytes. Throws for damaged ones.
+    // Null for no bytes. Throws for damaged ones. Paths that jump from one side of 180° to the
+    // other, as some programs write them, come cut there, as this one stores them.
     Geometry_ptr decode(std::span<const std::byte> blob) const;
 
 private:
@@ -45,6 +46,7 @@ private:
     Geometry_ptr without_gaps_(Geometry_ptr geometry) const;
     std::shared_ptr<Geometry::Byte_buffer>
     encode_geopackage_(const Geometry::Geometry& geometry) const;
+    Geometry_ptr decode_(std::span<const std::byte> blob) const;
     Geometry_ptr decode_geopackage_(std::span<const std::byte> blob) const;
 
     std::shared_ptr<Spatial_ref> spatial_ref_;
@@ -52,6 +54,7 @@ private:
     Geometry_storage storage_ = Geometry_storage::zq_shape;
     std::optional<double> default_z_;
     bool single_part_ = false;
+    bool world_repeats_ = false; // in the column's reference
 };
 
 // A Projector projects geometries, and keeps the transformation while the references stay the same.

@@ -1,6 +1,7 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/model/segment_buffer.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/projecting/projection_utils.h"
@@ -42,14 +43,12 @@ public:
             extent = geometry->get_envelope_2D();
         }
 
-        const bool is_polygon = Geometry::is_area(result->get_geometry_type());
-        const double first = first_world_(extent); // a line may lie wholly on its western edge
-        for (double world = first; world == first || extent.xmax > west_ + world * width_;
-             ++world) {
+        if (!Geometry::is_area(result->get_geometry_type()))
+            return cut_lines_(static_cast<const Multi_path&>(*geometry));
+        for (double world = first_world_(extent); extent.xmax > west_ + world * width_; ++world) {
             const auto piece =
                 slice_(geometry, west_ + world * width_, west_ + (world + 1) * width_, 0);
-            const Envelope_2D box = piece->get_envelope_2D();
-            if (box.get_width() > tolerance_ || (!is_polygon && box.get_height() > tolerance_)) {
+            if (piece->get_envelope_2D().get_width() > tolerance_) {
                 move_in_x(*piece, -world * width_);
                 result = join_(result, piece);
             }
@@ -63,6 +62,81 @@ private:
     }
     double end_world_(const Envelope_2D& box) const {
         return std::ceil((box.xmax - west_) / width_);
+    }
+
+    // Lines are cut in the order in which they run, so that a track can be carried on at its end.
+    // What runs along an edge stays with what comes before it.
+    std::shared_ptr<Geometry> cut_lines_(const Multi_path& lines) const {
+        const auto result = std::static_pointer_cast<Multi_path>(
+            std::shared_ptr<Geometry>(lines.create_instance()));
+        std::vector<double> worlds; // of each path of the result; NaN for one along an edge
+        std::vector<std::pair<double, double>> cuts; // the parameter, and the edge's x
+        Segment_buffer segment, piece;
+        for (std::int64_t path = 0; path < lines.get_path_count(); ++path) {
+            const std::int64_t start = lines.get_path_start(path);
+            for (std::int64_t i = 0; i < lines.get_segment_count(path); ++i) {
+                lines.get_segment(start + i, segment);
+                find_cuts_(*segment.get(), cuts);
+                for (std::size_t cut = 0; cut + 1 < cuts.size(); ++cut) {
+                    segment.get()->cut(cuts[cut].first, cuts[cut + 1].first, piece);
+                    Point_2D from = piece.get()->get_start_xy(), to = piece.get()->get_end_xy();
+                    from.x = std::isnan(cuts[cut].second) ? from.x : cuts[cut].second;
+                    to.x = std::isnan(cuts[cut + 1].second) ? to.x : cuts[cut + 1].second;
+                    piece.get()->set_ends_xy(from, to);
+                    const double world = world_of_(*piece.get());
+                    const bool goes_on =
+                        (i > 0 || cut > 0) &&
+                        (std::isnan(world) || std::isnan(worlds.back()) || world == worlds.back());
+                    result->add_segment(*piece.get(), !goes_on);
+                    if (!goes_on)
+                        worlds.push_back(world);
+                    else if (std::isnan(worlds.back()))
+                        worlds.back() = world;
+                }
+            }
+        }
+        for (std::int64_t path = std::ssize(worlds) - 1; path >= 0; --path) {
+            Envelope_2D box;
+            result->query_path_envelope(path, box);
+            const double world = std::isnan(worlds[path])
+                                     ? std::round((box.get_center().x - west_) / width_)
+                                     : worlds[path];
+            if (box.get_width() <= tolerance_ && box.get_height() <= tolerance_)
+                result->remove_path(path);
+            else
+                result->get_impl_()->apply_transformation({.xd = -world * width_}, path);
+        }
+        edit_positions(*result, [this](std::span<Point_2D> points) {
+            for (Point_2D& point : points) // rounding errors
+                point.x = std::clamp(point.x, west_, west_ + width_);
+        });
+        return result;
+    }
+
+    // Where the segment crosses edges of the worlds, between its ends.
+    void find_cuts_(const Segment& segment, std::vector<std::pair<double, double>>& cuts) const {
+        cuts.assign({{0, quiet_nan}, {1, quiet_nan}});
+        const Envelope_1D range = segment.query_interval(Semantics::POSITION, 0);
+        std::vector<double> parameters;
+        for (double world = std::ceil((range.vmin - west_) / width_);
+             west_ + world * width_ < range.vmax; ++world) {
+            const double edge = west_ + world * width_;
+            const int count = segment.intersection_with_axis_2D(false, edge, nullptr, &parameters);
+            for (int i = 0; i < count; ++i) {
+                if (parameters[i] > 0 && parameters[i] < 1)
+                    cuts.emplace_back(parameters[i], edge);
+            }
+        }
+        std::ranges::sort(cuts, {}, &std::pair<double, double>::first);
+    }
+
+    // NaN for a piece that runs along an edge.
+    double world_of_(const Segment& piece) const {
+        const Envelope_1D range = piece.query_interval(Semantics::POSITION, 0);
+        const double edge = west_ + std::round((range.get_center() - west_) / width_) * width_;
+        const bool is_along_edge =
+            std::max(std::abs(range.vmin - edge), std::abs(range.vmax - edge)) <= tolerance_;
+        return is_along_edge ? quiet_nan : std::floor((range.get_center() - west_) / width_);
     }
 
     // Always a new geometry.

@@ -9,6 +9,8 @@
 #include "core/geometry/relations/point_in_polygon_helper.h"
 #include "core/geometry/topology/operator_simplify.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Geometry {
 namespace {
 
@@ -115,8 +117,140 @@ void join_up_vertices(Multi_vertex_geometry& geometry, double center, double wid
     });
 }
 
-// Appends each path to the one that ends where it begins.
-void connect_paths(Polyline& lines, double tolerance) {
+// The steps of a path from vertex to vertex, and which of them jump from one edge of a world of
+// that width to the other. Step `i` ends at vertex `i`.
+class Path_steps {
+public:
+    Path_steps(std::span<const Point_2D> points, bool is_ring, double width)
+        : points_(points), is_ring_(is_ring), width_(width) {
+        bool goes_on_all_round = false, doubles_back = false; // several such steps share a place
+        for (std::int64_t i = is_ring ? 0 : 1; i < std::ssize(points); ++i) {
+            const Point_2D step = points[i] - points[neighbour_(i, -1)];
+            if (step == Point_2D{0, 0})
+                continue;
+            const bool goes_all_round = goes_all_round_(step);
+            if (goes_all_round && !goes_on_all_round)
+                doubles_back = doubles_back_(i);
+            goes_on_all_round = goes_all_round;
+
+            const double length = std::abs(step.x);
+            if (!(length > width / 2) || length > width * (1 + rounding_))
+                continue;
+            if (!goes_all_round) {
+                shortest_ = std::min(shortest_, length);
+            } else if (doubles_back) {
+                doubles_back_somewhere_ = true;
+            } else if (is_ring || std::abs(step.y) <= width * rounding_) {
+                goes_along_parallel_ = true;
+                continue;
+            }
+            jumps_.push_back({i, std::copysign(width, step.x)});
+        }
+    }
+
+    // Whether a ring is, or may be meant as, one that goes round the world, as belts, frames of
+    // maps and rings around a pole do.
+    bool may_go_round() const {
+        double balance = 0;
+        for (const auto& [vertex, distance] : jumps_)
+            balance += distance;
+        if (goes_along_parallel_ || balance != 0)
+            return true;
+        if (jumps_.empty() || doubles_back_somewhere_)
+            return false;
+        Envelope_1D heights;
+        for (const Point_2D point : points_)
+            heights.merge(point.y);
+        return shortest_ < width_ * 35 / 36 || heights.get_width() >= width_ / 8;
+    }
+
+    bool has_jumps() const { return !jumps_.empty(); }
+
+    // Moves the vertices behind each jump, but for a ring's first one.
+    void undo_jumps(std::span<Point_2D> points) const {
+        double shift = 0;
+        auto jump = jumps_.begin();
+        for (std::int64_t i = 0; i < std::ssize(points); ++i) {
+            if (jump != jumps_.end() && jump->first == i) {
+                shift -= i > 0 ? jump->second : 0;
+                ++jump;
+            }
+            points[i].x += shift;
+        }
+    }
+
+private:
+    static constexpr double rounding_ = 1e-9; // of the width
+
+    bool goes_all_round_(Point_2D step) const {
+        return std::abs(std::abs(step.x) - width_) <= width_ * rounding_;
+    }
+
+    // -1 beyond the end of an open path.
+    std::int64_t neighbour_(std::int64_t vertex, int direction) const {
+        const std::int64_t count = std::ssize(points_), next = vertex + direction;
+        return is_ring_ ? (next + count) % count : next < count ? next : -1;
+    }
+
+    // Whether the path comes from or goes on to where a step all round the world has led along.
+    bool doubles_back_(std::int64_t vertex) const {
+        const std::int64_t before = neighbour_(vertex, -1);
+        const double middle = (points_[before].x + points_[vertex].x) / 2;
+        const auto leads_inside = [&](std::int64_t from, int direction) {
+            for (std::int64_t left = std::ssize(points_); left > 0; --left) {
+                const std::int64_t to = neighbour_(from, direction);
+                if (to < 0)
+                    return false;
+                const Point_2D step = points_[to] - points_[from];
+                if (step != Point_2D{0, 0} && !goes_all_round_(step))
+                    return std::abs(points_[to].x - middle) < width_ * (0.5 - rounding_);
+                from = to;
+            }
+            return false;
+        };
+        return leads_inside(before, -1) || leads_inside(vertex, 1);
+    }
+
+    std::span<const Point_2D> points_;
+    bool is_ring_;
+    double width_;
+    std::vector<std::pair<std::int64_t, double>>
+        jumps_; // the step, and a world's width to its side
+    double shortest_ = std::numeric_limits<double>::infinity(); // of the jumps that leave a gap
+    bool doubles_back_somewhere_ = false;
+    bool goes_along_parallel_ = false;
+};
+
+// Rings are joined up one by one, which can leave what lies in one of them a world away from it.
+void follow_joined_rings(Polygon& polygon, const std::vector<std::int64_t>& joined, double turn,
+                         double tolerance) {
+    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
+        Envelope_2D box;
+        polygon.query_path_envelope(ring, box);
+        const auto lies_in_joined_ring = [&](double shift) {
+            Envelope_2D moved = box;
+            moved.move(shift, 0);
+            return std::ranges::any_of(joined, [&](std::int64_t outer) {
+                Envelope_2D reach;
+                polygon.query_path_envelope(outer, reach);
+                return outer != ring && reach.get_inflated(tolerance, tolerance).contains(moved) &&
+                       hole_lies_in_ring(polygon, ring, shift, outer, tolerance);
+            });
+        };
+        for (const double shift : {0.0, turn, -turn}) {
+            if (lies_in_joined_ring(shift)) {
+                if (shift != 0)
+                    polygon.get_impl_()->apply_transformation({.xd = shift}, ring);
+                break;
+            }
+        }
+    }
+}
+
+// Appends each path to one that ends where it begins, if they `may_meet` there: if there are
+// several, to the one before it.
+void connect_paths(Polyline& lines, double tolerance,
+                   const std::function<bool(Point_2D)>& may_meet) {
     for (std::int64_t path = lines.get_path_count() - 1; path >= 0; --path) {
         const std::span<const Point_2D> points = lines.get_path_points(path);
         const auto ends_here = [&](std::int64_t other) {
@@ -124,10 +258,12 @@ void connect_paths(Polyline& lines, double tolerance) {
             return other != path && !points.empty() && !others.empty() &&
                    Point_2D::distance(others.back(), points.front()) <= tolerance;
         };
-        std::int64_t before = 0;
-        while (before < lines.get_path_count() && !ends_here(before))
-            ++before;
-        if (before == lines.get_path_count())
+        std::int64_t before = path - 1;
+        while (before >= 0 && !ends_here(before))
+            --before;
+        for (std::int64_t later = path + 1; before < 0 && later < lines.get_path_count(); ++later)
+            before = ends_here(later) ? later : -1;
+        if (before < 0 || !may_meet(points.front()))
             continue;
         const std::int64_t end = lines.get_path_size(before);
         const Polyline rest(lines);
@@ -137,6 +273,65 @@ void connect_paths(Polyline& lines, double tolerance) {
 }
 
 } // namespace
+
+std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<Geometry>& geometry,
+                                                         const Spatial_reference& reference) {
+    if (!Geometry::is_multi_path(geometry->get_geometry_type()) || !reference.is_pannable())
+        return geometry;
+    const double width = reference.get_pannable_extent().get_width();
+    if (!(geometry->get_envelope_2D().get_width() > width / 2))
+        return geometry;
+
+    const bool has_curves = static_cast<const Multi_path&>(*geometry).has_non_linear_segments();
+    const std::shared_ptr<Geometry> straight =
+        has_curves ? copy_without_curves(geometry, reference, nullptr) : geometry;
+    const auto& given = static_cast<const Multi_path&>(*straight);
+    const bool is_polygon = Geometry::is_area(given.get_geometry_type());
+    std::vector<std::pair<std::int64_t, Path_steps>> torn;
+    for (std::int64_t path = 0; path < given.get_path_count(); ++path) {
+        Path_steps steps(given.get_path_points(path), is_polygon, width);
+        if (is_polygon && steps.may_go_round())
+            return geometry;
+        if (steps.has_jumps())
+            torn.emplace_back(path, std::move(steps));
+    }
+    if (torn.empty())
+        return geometry;
+
+    const std::shared_ptr<Geometry> result = straight->clone();
+    auto& paths = static_cast<Multi_path&>(*result);
+    edit_positions(paths, [&](std::span<Point_2D> points) {
+        for (const auto& [path, steps] : torn)
+            steps.undo_jumps(points.subspan(paths.get_path_start(path), paths.get_path_size(path)));
+    });
+    if (is_polygon && paths.get_path_count() > 1) {
+        std::vector<std::int64_t> joined;
+        for (const auto& [path, steps] : torn)
+            joined.push_back(path);
+        follow_joined_rings(static_cast<Polygon&>(paths), joined, width,
+                            reference.get_tolerance(Semantics::POSITION));
+    }
+    return result;
+}
+
+std::shared_ptr<Geometry>
+Projection_utils::rejoin_at_date_line(const std::shared_ptr<Geometry>& lines,
+                                      const std::shared_ptr<Spatial_reference>& reference) {
+    if (!reference || reference->get_coordinate_system_type() != Spatial_reference::projected ||
+        lines->get_geometry_type() != Geometry::GEOMETRY_POLYLINE ||
+        static_cast<const Polyline&>(*lines).get_path_count() < 2)
+        return lines;
+    const double half_turn =
+        180 * Spatial_reference_impl::of(*reference).get_value().get_one_degree_GCS_unit();
+    const auto lies_there = [&](Point_2D point) {
+        PE_proj_to_geog_center(*reference, 0, &point, 1);
+        return std::abs(std::abs(point.x) - half_turn) <= 1e-4 * half_turn; // by any datum
+    };
+    const auto whole = std::make_shared<Polyline>(static_cast<const Polyline&>(*lines));
+    connect_paths(*whole, 2 * reference->get_tolerance(Semantics::POSITION), lies_there);
+    return whole->get_path_count() < static_cast<const Polyline&>(*lines).get_path_count() ? whole
+                                                                                           : lines;
+}
 
 std::shared_ptr<Geometry>
 Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
@@ -157,7 +352,7 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
     if (whole == geometry)
         return geometry;
     if (whole->get_geometry_type() == Geometry::GEOMETRY_POLYLINE)
-        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance);
+        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance, [](Point_2D) { return true; });
     else
         whole = Operator_simplify::local()->execute(whole, reference, true, nullptr);
     return static_cast<const Multi_path&>(*whole).get_path_count() <

@@ -123,10 +123,29 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
                                           const std::shared_ptr<Spatial_reference>& geographic,
                                           double center, double densify_distance, int pole_bits);
 
+// How the longitudes of a path are read, wherever lines and areas are drawn, found, measured or
+// stored. Where the world repeats, a path goes from vertex to vertex by the short way, so a step
+// from 179.95° to -179.95° crosses 180°. The result runs on beyond the edge of the world instead of
+// jumping; it is the input itself if nothing jumps.
+//
+// A step from one edge of the world to the other goes nowhere if the path comes from, or goes on
+// to, where that step would have led along: so come tracks with a vertex on either side of 180°.
+// Alone it is a whole parallel.
+//
+// A polygon stays as it is if one of its rings goes round the world, or may be meant to: those that
+// do not close by the short way, have a whole parallel, leave more than ten degrees of the world
+// open, or are as high as an eighth of its width.
+std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry,
+                                       const Spatial_reference& reference);
+
 // Paths that the edge of their world has cut in parts, as one shape that reaches out beyond it. The
 // input itself if it holds nothing of that kind.
 std::shared_ptr<Geometry> rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
                                          const std::shared_ptr<Spatial_reference>& reference);
+
+// Lines that another map's edge has cut at 180°, where nothing parts them in this reference.
+std::shared_ptr<Geometry> rejoin_at_date_line(const std::shared_ptr<Geometry>& lines,
+                                              const std::shared_ptr<Spatial_reference>& reference);
 
 // Horizons.
 

@@ -10,9 +10,11 @@
 #include "core/geometry/references/projection_transformation.h"
 #include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/renderers/outside_pictures.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/view/view_math.h"
 
 #include <array>
 
@@ -132,6 +134,11 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
     if (!full_extent()) {
         if (const auto extent = source->get_extent().get_envelope_2D(); !extent.is_empty())
             set_full_extent_(extent);
+    }
+    if (const auto extent = full_extent(); extent && !has_area(initial_extent())) {
+        const Geometry::Envelope_2D narrow = extent_across_edge(*source, *extent);
+        if (narrow.xmin != extent->xmin)
+            set_initial_extent(narrow);
     }
     // Not before the extent: a map that takes its reference from this layer takes that too.
     if (source->get_spatial_reference())

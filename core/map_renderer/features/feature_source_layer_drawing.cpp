@@ -11,6 +11,19 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+// Where rows can stand. Those that jump across the edge of the world lie beyond a wide table's own
+// extent.
+Geometry::Envelope_2D reach_of(const Feature_cache::Feature_source& source) {
+    Geometry::Envelope_2D table = source.get_extent().get_envelope_2D();
+    const auto reference = source.get_spatial_reference();
+    if (!reference || !reference->is_pannable())
+        return table;
+    const Geometry::Envelope_2D world = reference->get_pannable_extent();
+    if (table.get_width() > world.get_width() / 2)
+        table.merge(Geometry::Envelope_2D{world.xmin, table.ymin, world.xmax, table.ymax});
+    return table;
+}
+
 // The areas of the world where rows can stand, and their copies beyond its edges for a table that
 // reaches out there, as with longitudes up to 360.
 std::vector<Geometry::Envelope_2D>
@@ -54,7 +67,7 @@ bool turns_with_map(const Renderer* renderer) {
 bool Feature_source_layer::Content::narrow_to(
     Geodatabase::Query_filter& filter, const std::vector<Geometry::Envelope_2D>& areas) const {
     const auto searched = with_copies_beyond_edges(areas, *source);
-    const Geometry::Envelope_2D table_extent = source->get_extent().get_envelope_2D();
+    const Geometry::Envelope_2D table_extent = reach_of(*source);
     std::vector<Geometry::Envelope_2D> places;
     for (Geometry::Envelope_2D box : searched) {
         if (box.intersect(table_extent))

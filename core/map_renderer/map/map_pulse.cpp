@@ -87,6 +87,22 @@ Geometry::Envelope_2D room_around(const Layer& layer, Geometry::Envelope_2D data
     return data;
 }
 
+// What a layer asks to show first, for a map that begins with it. Across the edge of the world this
+// needs copies of the world, and a centre within it; without copies it is empty.
+Geometry::Envelope_2D first_view_across_edge(Geometry::Envelope_2D box, const Layer& layer,
+                                             bool world_repeats) {
+    const auto& reference = *layer.spatial_reference();
+    if (!has_area(box) || !reference.is_pannable())
+        return box;
+    const Geometry::Envelope_2D world = reference.get_pannable_extent();
+    const double rounding = 1e-9 * world.get_width();
+    if (box.xmin <= world.xmin || box.xmax <= world.xmax + rounding)
+        return box;
+    if (box.get_center().x > world.xmax)
+        box.move(-world.get_width(), 0);
+    return world_repeats ? box : Geometry::Envelope_2D{};
+}
+
 // What to show first of a layer that has no data yet, or all of it in one place or line.
 Geometry::Envelope_2D first_view_of(Geometry::Envelope_2D data,
                                     const Geometry::Spatial_reference& reference) {
@@ -203,7 +219,8 @@ void Map::adopt_view_of_(const Layer& layer) {
         requested_.room = room_around(layer, *full_extent);
     }
     if (!has_area(requested_.initial_extent)) {
-        const Geometry::Envelope_2D initial_extent = layer.initial_extent();
+        const Geometry::Envelope_2D initial_extent = first_view_across_edge(
+            layer.initial_extent(), layer, wrap_around_ != Wrap_around_state::off);
         if (has_area(initial_extent))
             requested_.initial_extent = initial_extent;
         else if (full_extent)

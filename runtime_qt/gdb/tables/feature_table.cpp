@@ -1,8 +1,9 @@
 #include "runtime_qt/gdb/tables/feature_table.h"
 
-#include "runtime_qt/gdb/tables/extent_across_edge.h"
+#include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QDebug>
 #include <QMetaMethod>
 
 namespace VorlRuntimeQt {
@@ -26,7 +27,7 @@ Envelope FeatureTable::extent() const {
     if (box.is_empty())
         logging_failure("Cannot read the extent", [&] {
             shapes->get_extent().query_envelope(box);
-            box = extent_across_edge(*shapes, box, reference_);
+            box = Core_renderer::extent_across_edge(*shapes, box);
         });
     return {box, reference_};
 }

@@ -5,6 +5,7 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
@@ -72,12 +73,14 @@ Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& 
         throw Exception("It is not known where on the earth the table's coordinates are.");
     }
     Geometry projected;
-    if (!is_local)
-        projected =
-            Geometry_impl::create(Core_geometry::bring_back_edited_shape(
-                                      Wrap_around_util::within_world(geometry).getImpl()->core(),
-                                      own.core(), stored.getImpl()->core(), reference.core()),
-                                  reference);
+    if (!is_local) {
+        const Geometry edited = Engine_frame::within_world(geometry);
+        const Geometry_impl::Core returned = Core_geometry::bring_back_edited_shape(
+            edited.getImpl()->core(), own.core(), stored.getImpl()->core(), reference.core());
+        projected = returned == stored.getImpl()->core()
+                        ? stored
+                        : Engine_frame::joined(returned, reference);
+    }
     if (projected.isEmpty())
         throw Exception("The geometry lies outside the area of the spatial reference.");
     return projected;

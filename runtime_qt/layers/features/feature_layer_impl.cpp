@@ -1,10 +1,10 @@
 #include "runtime_qt/layers/features/feature_layer_impl.h"
 
 #include "core/geometry/model/polygon.h"
+#include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
-#include "runtime_qt/gdb/tables/extent_across_edge.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/map/core_callbacks.h"
@@ -79,7 +79,7 @@ Envelope Feature_layer_impl::full_extent() const {
         return plain;
     Envelope::Box box = plain.box();
     logging_failure("Cannot look up where the features lie",
-                    [&] { box = extent_across_edge(*shapes, box, plain.spatialReference()); });
+                    [&] { box = Core_renderer::extent_across_edge(*shapes, box); });
     return {box, plain.spatialReference()};
 }
 

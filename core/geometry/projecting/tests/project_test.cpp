@@ -548,6 +548,142 @@ TEST(Folding, normalizing_joins_paths_up_again) {
     EXPECT_EQ(InverseNormalizeX(-170, -900, -880, {-180, 180}), -890);
 }
 
+TEST(Folding, paths_across_the_date_line_are_read_by_the_short_way) {
+    struct Case {
+        const char* what;
+        bool is_ring;
+        Points given;
+        Points read; // empty: as it is given
+    };
+    const Case cases[] = {
+        {"eastward", false, {{179.9, 0}, {-179.9, 0}}, {{179.9, 0}, {180.1, 0}}},
+        {"westward", false, {{-179.9, 0}, {179.9, 1}}, {{-179.9, 0}, {-180.1, 1}}},
+        {"there and back",
+         false,
+         {{179.9, 0}, {-179.9, 0}, {-179.8, 0}, {179.9, 0}, {179.8, 0}},
+         {{179.9, 0}, {180.1, 0}, {180.2, 0}, {179.9, 0}, {179.8, 0}}},
+        {"a place on either side",
+         false,
+         {{179.9, 0}, {180, 0}, {-180, 0}, {-179.9, 0}},
+         {{179.9, 0}, {180, 0}, {180, 0}, {180.1, 0}}},
+        {"ends there",
+         false,
+         {{-179.9, 0}, {-180, 0}, {180, 0}},
+         {{-179.9, 0}, {-180, 0}, {-180, 0}}},
+        {"waits there",
+         false,
+         {{180, 0}, {-180, 0}, {180, 0}, {180, 0}, {-180, 0}, {-179.9, 0}},
+         {{180, 0}, {180, 0}, {180, 0}, {180, 0}, {180, 0}, {180.1, 0}}},
+        {"along it", false, {{180, 0}, {-180, 1}, {-180, 2}}, {{180, 0}, {180, 1}, {180, 2}}},
+        {"a parallel", false, {{-180, 40}, {180, 40}}, {}},
+        {"frame of a map", false, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}, {-180, 0}}, {}},
+        {"many degrees by short steps", false, {{-170, 0}, {-50, 0}, {70, 0}, {170, 0}}, {}},
+
+        {"plot",
+         true,
+         {{179.9, 0}, {179.9, 1}, {-179.9, 1}, {-179.9, 0}},
+         {{179.9, 0}, {179.9, 1}, {180.1, 1}, {180.1, 0}}},
+        {"plot with corners on both sides",
+         true,
+         {{179.9, 0},
+          {179.9, 1},
+          {180, 1},
+          {-180, 1},
+          {-179.9, 1},
+          {-179.9, 0},
+          {-180, 0},
+          {180, 0}},
+         {{179.9, 0}, {179.9, 1}, {180, 1}, {180, 1}, {180.1, 1}, {180.1, 0}, {180, 0}, {180, 0}}},
+        {"plot that ends there",
+         true,
+         {{179.9, 0}, {179.9, 1}, {180, 1}, {-180, 0}},
+         {{179.9, 0}, {179.9, 1}, {180, 1}, {180, 0}}},
+        {"half an ocean with corners on both sides",
+         true,
+         {{140, -60},
+          {140, 60},
+          {180, 60},
+          {-180, 60},
+          {-120, 60},
+          {-120, -60},
+          {-180, -60},
+          {180, -60}},
+         {{140, -60},
+          {140, 60},
+          {180, 60},
+          {180, 60},
+          {240, 60},
+          {240, -60},
+          {180, -60},
+          {180, -60}}},
+        {"world", true, {{-180, -90}, {-180, 90}, {180, 90}, {180, -90}}, {}},
+        {"belt", true, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}}, {}},
+        {"belt with a bay at its end",
+         true,
+         {{-180, -9}, {-180, 9}, {180, 9}, {180, 4}, {175, 4}, {175, -4}, {180, -4}, {180, -9}},
+         {}},
+        {"land around a pole",
+         true,
+         {{-180, -90}, {-180, -78}, {0, -70}, {180, -78}, {180, -90}},
+         {}},
+        {"the same without the pole", true, {{-180, -78}, {0, -70}, {180, -78}}, {}},
+        {"land cut at the line", true, {{100, 60}, {100, 70}, {180, 70}, {180, 60}}, {}},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        const std::shared_ptr<Multi_path> given =
+            test.is_ring ? std::shared_ptr<Multi_path>(std::make_shared<Polygon>())
+                         : std::make_shared<Polyline>();
+        given->add_path(test.given);
+        const Pointer read = Projection_utils::by_short_way(given, *sr(4326));
+        if (test.read.empty()) {
+            EXPECT_EQ(read, given);
+            continue;
+        }
+        const auto points = paths_of(read).get_points();
+        ASSERT_EQ(points.size(), test.read.size());
+        for (std::size_t i = 0; i < points.size(); ++i)
+            EXPECT_LT(Point_2D::distance(points[i], test.read[i]), 1e-9) << i << ' ' << points[i].x;
+    }
+
+    // What lies in a plot stays in it, wherever its own coordinates begin.
+    const auto plot = std::make_shared<Polygon>();
+    for (const Points& ring : {Points{{179, 0}, {179, 9}, {-179, 9}, {-179, 0}},
+                               Points{{-179.8, 4}, {-179.6, 4}, {-179.6, 5}, {-179.8, 5}}, // a hole
+                               Points{{-178, 0}, {-178, 1}, {-177, 1}, {-177, 0}}}) // elsewhere
+        plot->add_path(ring);
+    const Pointer whole = Projection_utils::by_short_way(plot, *sr(4326));
+    EXPECT_NEAR(paths_of(whole).get_path_points(1)[0].x, 180.2, 1e-9);
+    EXPECT_EQ(paths_of(whole).get_path_points(2)[0].x, -178);
+}
+
+// So a track that is read again can be carried on at its end.
+TEST(Folding, a_line_is_cut_in_the_order_in_which_it_runs) {
+    for (const int wkid : {4326, 3857}) {
+        const double unit = wkid == 4326 ? 1 : 20037508.342789244 / 180;
+        const auto track = std::make_shared<Polyline>();
+        double m = 0;
+        for (const double x : {181.0, 179.0, 180.0, 180.0, 182.0})
+            m == 0 ? track->start_path(x * unit, m++) : track->line_to(x * unit, m++);
+        const Pointer cut = Operator_project::local()->fold_into_360_range(track, sr(wkid));
+        const std::vector<Points> parts = {{{-179, 0}, {-180, 0.5}},
+                                           {{180, 0.5}, {179, 1}, {180, 2}, {180, 3}},
+                                           {{-180, 3}, {-178, 4}}};
+        ASSERT_EQ(paths_of(cut).get_path_count(), std::ssize(parts));
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            const auto points = paths_of(cut).get_path_points(std::int64_t(part));
+            ASSERT_EQ(points.size(), parts[part].size());
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                EXPECT_NEAR(points[i].x / unit, parts[part][i].x, 1e-9);
+                EXPECT_NEAR(points[i].y, parts[part][i].y, 1e-9);
+            }
+        }
+        const Pointer whole = Projection_utils::rejoin_at_edge(cut, sr(wkid));
+        EXPECT_EQ(paths_of(whole).get_path_count(), 1);
+        EXPECT_NEAR(whole->calculate_length_2D(), track->calculate_length_2D(), 1e-6);
+    }
+}
+
 // The ring reaches beyond the world's edge as it comes, and its hole lies there.
 TEST(Folding, a_hole_beyond_the_edge_of_the_world_returns_to_its_ring) {
     const auto shape = std::make_shared<Polygon>();

@@ -63,6 +63,23 @@ TEST(Map, takes_what_is_missing_from_its_first_layer) {
     EXPECT_EQ(map->wrap_around_boundary(), 360);
 }
 
+TEST(Map, begins_across_the_date_line_only_if_the_world_repeats) {
+    for (const bool repeats : {true, false}) {
+        const auto layer = Probe_layer::create();
+        layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+        layer->set_full_extent_({-178, -20, 179, 0});
+        layer->set_initial_extent({179, -20, 182, 0});
+        const auto map = bare_map();
+        if (repeats)
+            map->enable_wrap_around();
+        else
+            map->disable_wrap_around();
+        map->add_layer(layer);
+        ASSERT_TRUE(map->pulse());
+        EXPECT_EQ(map->map_anchor().x, repeats ? -179.5 : 0.5);
+    }
+}
+
 // On a fine screen a tile's pixel covers several of the screen's.
 TEST(Map, zooms_in_as_close_with_a_layer_that_is_enlarged) {
     const auto layer = Probe_layer::create();

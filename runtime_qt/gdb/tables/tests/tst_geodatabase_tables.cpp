@@ -68,14 +68,15 @@ QVariantList column(const FeatureResult& result, const QString& name) {
     return values;
 }
 
-// 200 parcels, triangles on a grid of 20 by 10.
-void writeParcels(const std::string& path, int wkid = 25833) {
+// The table "parcels" with shapes of that type, given as texts.
+void writeShapes(const std::string& path, int wkid, OGRwkbGeometryType type,
+                 const QList<QByteArray>& texts) {
     GDALAllRegister();
     GDALDatasetH file =
         GDALCreate(GDALGetDriverByName("GPKG"), path.c_str(), 0, 0, 0, GDT_Unknown, nullptr);
     OGRSpatialReferenceH reference = OSRNewSpatialReference(nullptr);
     OSRImportFromEPSG(reference, wkid);
-    OGRLayerH layer = GDALDatasetCreateLayer(file, "parcels", reference, wkbPolygon, nullptr);
+    OGRLayerH layer = GDALDatasetCreateLayer(file, "parcels", reference, type, nullptr);
     OSRRelease(reference);
     OGRFieldDefnH field = OGR_Fld_Create("group", OFTInteger);
     OGR_L_CreateField(layer, field, true);
@@ -84,14 +85,8 @@ void writeParcels(const std::string& path, int wkid = 25833) {
     OGR_L_CreateField(layer, field, true);
     OGR_Fld_Destroy(field);
     QCOMPARE(OGR_L_StartTransaction(layer), OGRERR_NONE);
-    for (int i = 0; i < 200; ++i) {
-        const int x = 380000 + i % 20 * 100, y = 5935000 + i / 20 * 100;
-        QByteArray text = QString("POLYGON((%1 %2,%3 %2,%1 %4,%1 %2))")
-                              .arg(x)
-                              .arg(y)
-                              .arg(x + 90)
-                              .arg(y + 90)
-                              .toUtf8();
+    for (int i = 0; i < texts.size(); ++i) {
+        QByteArray text = texts[i];
         char* position = text.data();
         OGRGeometryH shape = nullptr;
         OGR_G_CreateFromWkt(&position, nullptr, &shape);
@@ -103,6 +98,21 @@ void writeParcels(const std::string& path, int wkid = 25833) {
     }
     QCOMPARE(OGR_L_CommitTransaction(layer), OGRERR_NONE);
     GDALClose(file);
+}
+
+// 200 parcels, triangles on a grid of 20 by 10.
+void writeParcels(const std::string& path, int wkid = 25833) {
+    QList<QByteArray> texts;
+    for (int i = 0; i < 200; ++i) {
+        const int x = 380000 + i % 20 * 100, y = 5935000 + i / 20 * 100;
+        texts += QString("POLYGON((%1 %2,%3 %2,%1 %4,%1 %2))")
+                     .arg(x)
+                     .arg(y)
+                     .arg(x + 90)
+                     .arg(y + 90)
+                     .toUtf8();
+    }
+    writeShapes(path, wkid, wkbPolygon, texts);
 }
 
 // One inspection whose values a form can spoil: a day, a time and a number beyond 2^53.
@@ -261,6 +271,50 @@ private slots:
         for (const double x : {edge - 4, edge + 4, 4 - edge}) {
             query.setGeometry(Envelope(x - 0.5, 1, x + 0.5, 2, mercator));
             QCOMPARE(m_trees->queryIdsAndWait(query), Ids{across});
+        }
+    }
+
+    // As other programs write them, who join places on both sides.
+    void linesThatJumpAcrossTheAntimeridianLieThere() {
+        const std::string path = newPath(".gpkg");
+        writeShapes(path, 4326, wkbLineString,
+                    {"LINESTRING(179.95 -17,-179.95 -17)", "LINESTRING(-180 -17,180 -17)",
+                     "LINESTRING(-179.95 -17,-180 -17,180 -17,179.95 -17)"});
+        open(path);
+        const SpatialReference wgs84(4326);
+        for (const auto& [x, ids] : {std::pair{179.97, Ids{1, 2, 3}},
+                                     {-179.97, {1, 2, 3}},
+                                     {180.03, {1, 2, 3}},
+                                     {9, {2}}}) {
+            Query query;
+            query.setGeometry(Envelope(x - 0.01, -18, x + 0.01, -16, wgs84));
+            QCOMPARE(m_trees->queryIdsAndWait(query), ids);
+        }
+        // Whoever carries a track on does so at its end.
+        const Polyline track = m_trees->feature(3)->geometry();
+        QCOMPARE(track.pathCount(), 2);
+        QCOMPARE(track.point(track.pointCount() - 1), Point(179.95, -17, wgs84));
+    }
+
+    void tracksAcrossTheAntimeridianFitIntoColumnsOfOnePart() {
+        const QString track = R"({"paths":[[[179.95,-17],[180,-17],[-180,-17.01],[-179.95,-17]]],)"
+                              R"("spatialReference":{"wkid":4326}})";
+        const Geometry degrees = GeometryEngine::fromJsonToGeometry(track);
+        const double length = GeometryEngine::geodesicLength(degrees, nullptr);
+        for (const int wkid : {4326, 3857, 3460, 3832}) {
+            const std::string path = newPath(".gpkg");
+            writeShapes(path, wkid, wkbLineString, {});
+            open(path);
+            for (const Geometry& shape :
+                 {degrees, GeometryEngine::project(degrees, SpatialReference(3857)),
+                  GeometryEngine::project(degrees, SpatialReference(3460))}) {
+                const Owned feature(m_trees->createNewFeature({}, shape));
+                const int id = m_trees->addFeature(feature.get());
+                QVERIFY(id > 0);
+                const double stored =
+                    GeometryEngine::geodesicLength(m_trees->feature(id)->geometry(), nullptr);
+                QVERIFY2(std::abs(stored - length) < 1, qPrintable(QString::number(stored)));
+            }
         }
     }
 
