@@ -41,10 +41,13 @@ constexpr char belongs_to_missing[] = "It belongs to a feature that the service 
 // The first moment after which the triggers take a multiple of 10 ms for another one.
 constexpr std::int64_t requeue_delay = 90;
 
-// Whether the version that `id` names is its row's present one.
-std::string is_present(const std::string& table, const std::string& id) {
+// Whether the version that `id` names is its row's present one, and pending: it began after the
+// table's last acknowledged upload, which this parameter has. Earlier versions of the system know
+// nothing of held edits, and upload them.
+std::string is_pending(const std::string& table, const std::string& id, int acknowledged) {
     return "exists (select 1 from " + quote_name(table) + " v where v.gdb_archive_oid = " + id +
-           " and v.gdb_to_date = " + infinite_date;
+           " and v.gdb_to_date = " + infinite_date + " and v.gdb_from_date > ?" +
+           std::to_string(acknowledged) + ')';
 }
 
 std::set<std::int64_t> ids_in(Sqlite_rs::Statement rows) {
@@ -211,15 +214,15 @@ std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
         }
     }
     std::string sql = "select ObjectId from GDB_HeldEdits where TableName = ?1 and " +
-                      is_present(table.get_name(), "Version") + ") and " +
+                      is_pending(table.get_name(), "Version", 2) + " and " +
                       (table.is_attachment_table_() ? "" : "ChangeType is null and ") +
                       "(ParentVersion is null";
-    int parameter = 1;
+    int parameter = 2;
     for (const std::string& owner : owners)
-        sql += " or " + is_present(owner, "ParentVersion") + " and v.gdb_from_date > ?" +
-               std::to_string(++parameter) + ')';
-    Sqlite_rs::Statement rows = sql_of(database_).query(sql + ')', table.get_name());
-    parameter = 1;
+        sql += " or " + is_pending(owner, "ParentVersion", ++parameter);
+    Sqlite_rs::Statement rows = sql_of(database_).query(
+        sql + ')', table.get_name(), acknowledged_upload(database_, table.get_name()));
+    parameter = 2;
     for (const std::string& owner : owners)
         rows.bind(++parameter, acknowledged_upload(database_, owner));
     return ids_in(std::move(rows));
@@ -228,10 +231,11 @@ std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
 std::set<std::int64_t> Held_edits::rows_and_disputed_rows_of_(const Table_definition& table) {
     std::set<std::int64_t> rows = rows_of(table);
     if (is_stored_ && !table.is_attachment_table_())
-        rows.merge(ids_in(sql_of(database_).query("select ObjectId from GDB_HeldEdits where "
-                                                  "TableName = ? and ChangeType is not null and " +
-                                                      is_present(table.get_name(), "Version") + ')',
-                                                  table.get_name())));
+        rows.merge(ids_in(sql_of(database_).query(
+            "select ObjectId from GDB_HeldEdits where TableName = ? and ChangeType is not null"
+            " and " +
+                is_pending(table.get_name(), "Version", 2),
+            table.get_name(), acknowledged_upload(database_, table.get_name()))));
     return rows;
 }
 
@@ -414,13 +418,13 @@ bool Held_edits::has_free_rows() {
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
         const std::int64_t id = row[1].integer(), version = row[2].integer();
-        const bool is_pending =
-            version == 0
-                ? is_known_and_edited_(table, id)
-                : sql_of(database_)
-                      .query("select 1 where " + is_present(table.get_name(), "?") + ")", version)
-                      .step();
-        if (!is_pending)
+        const bool is_waiting =
+            version == 0 ? is_known_and_edited_(table, id)
+                         : sql_of(database_)
+                               .query("select 1 where " + is_pending(table.get_name(), "?1", 2),
+                                      version, acknowledged_upload(database_, table.get_name()))
+                               .step();
+        if (!is_waiting)
             continue;
         if (!left_out.contains(table.get_name()))
             left_out[table.get_name()] = rows_to_leave_out(table);

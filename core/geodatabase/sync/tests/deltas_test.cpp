@@ -326,6 +326,23 @@ TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_
     }
 }
 
+TEST_P(Refusals, end_when_an_earlier_version_has_uploaded_what_was_held) {
+    upload({refusal_of_photo(add_photo(1))});
+    apply(Delta().add(wells, deletes, {row(1, 0)}));
+    EXPECT_EQ(Held_edits(*database).list().size(), 2u);
+
+    database->execute_sql_("alter table GDB_HeldEdits rename to Unknown");
+    int sent = 0;
+    EXPECT_EQ(upload({}, &sent), (Rows{{1, 10}}));
+    EXPECT_EQ(sent, 1);
+    database->execute_sql_("alter table Unknown rename to GDB_HeldEdits");
+
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_FALSE(Held_edits(*database).has_free_rows());
+    apply(Delta().add(notes, updates, {row(1, 5)}));
+    EXPECT_EQ(rows_of(*database).count(1), 1u);
+}
+
 TEST_P(Refusals, of_files_say_nothing_of_what_has_replaced_them_since) {
     const std::int64_t photo = add_photo(1);
     database->create_delta_database(true, false);
