@@ -129,7 +129,7 @@ Map {
         active: map.status === Enums.MapStatusReady
         onPositionChanged: if (position.latitudeValid) fix.renew()
     }
-    Timer {
+    Timer { // runs while the position is up to date
         id: fix
 
         property date time
@@ -149,6 +149,7 @@ Map {
         if (!isSeen && walker.active) {
             restingMode = positionDisplay.mode
             walker.active = false
+            fix.stop() // as the device may sleep, and its timers too
         } else if (isSeen && restingMode >= 0) {
             walker.active = true
             positionDisplay.mode = restingMode
