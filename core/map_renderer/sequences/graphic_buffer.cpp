@@ -151,6 +151,8 @@ void Graphic_buffer::on_sequence_content_changed_(Sequence& sequence,
         queue_placement_(sequence);
     } else if (!to_place_.contains(&sequence)) {
         to_refresh_.insert(&sequence);
+        if (Run_section& section = section_of_(sequence); section.is_reordered)
+            section.is_stale = runs_are_stale_ = force_full_update_ = true;
         has_updates_ = true;
     }
 }
@@ -210,7 +212,7 @@ void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
     }
     try {
         std::unique_lock lock(mutex_);
-        const auto new_runs = update_(device, visitor->world_origin(), throttling);
+        const auto new_runs = update_(device, *visitor, throttling);
         lock.unlock();
         for (Sequence_runs* runs : new_runs)
             runs->finalize_run_construction(device);
@@ -231,11 +233,11 @@ void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
 
 // Returns the runs that it has built.
 std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& device,
-                                                    Geometry::Point_2D display_origin,
+                                                    const Sequence_visitor& visitor,
                                                     Allow_throttling throttling) {
     std::unique_lock origin_lock(origin_mutex_);
     if (!std::isfinite(world_origin_.x + world_origin_.y))
-        world_origin_ = display_origin;
+        world_origin_ = visitor.world_origin();
     const bool has_moved = std::exchange(uploaded_origin_, world_origin_) != world_origin_;
     has_updates_ = false;
     origin_lock.unlock();
@@ -244,6 +246,9 @@ std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& devic
         release_renderer_resources();
         return {};
     }
+    for (auto& [key, section] : sections_)
+        if (!section.suits(visitor.units_per_pixel()))
+            section.is_stale = runs_are_stale_ = force_full_update_ = true;
     bool rebuild = !vbo_ || has_moved;
     const bool is_due = rebuild || force_full_update_ || throttling == Allow_throttling::no ||
                         interval_has_passed_();
@@ -260,10 +265,10 @@ std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& devic
 
     runs_are_stale_ = force_full_update_ = false;
     last_update_time_ = Clock::now();
-    return build_stale_sections_();
+    return build_stale_sections_(visitor.units_per_pixel());
 }
 
-std::vector<Sequence_runs*> Graphic_buffer::build_stale_sections_() {
+std::vector<Sequence_runs*> Graphic_buffer::build_stale_sections_(double units_per_pixel) {
     std::vector<Sequence_runs*> built;
     for (auto entry = sections_.begin(); entry != sections_.end(); ++entry) {
         Run_section& section = entry->second;
@@ -273,14 +278,11 @@ std::vector<Sequence_runs*> Graphic_buffer::build_stale_sections_() {
         const auto end = fit_section_(entry, first);
         if (!section.runs)
             section.runs = Sequence_runs::create(buffer_type_);
-        section.runs->clear();
-        section.places.set_empty();
-        section.reach = 0;
-        section.is_stale = false;
-        for (auto sequence = first; sequence != end; ++sequence) {
-            section.runs->add(**sequence);
-            section.cover(**sequence);
-        }
+        std::vector<Drawn_sequence> drawn;
+        for (auto sequence = first; sequence != end; ++sequence)
+            if ((*sequence)->visible())
+                drawn.push_back({sequence->get(), Footprint::of(**sequence)});
+        section.build(std::move(drawn), units_per_pixel);
         built.push_back(section.runs.get());
     }
     return built;
@@ -333,8 +335,7 @@ bool Graphic_buffer::upload_changed_(const HAL::Device_ptr& device) {
     std::vector<Sequence*> changed(to_refresh_.begin(), to_refresh_.end());
     to_refresh_ = Sequence_set(); // `clear` would cost as much as the set ever held
     for (const Sequence* sequence : changed)
-        if (Run_section& section = section_of_(*sequence); section.runs)
-            section.cover(*sequence);
+        section_of_(*sequence).footprint.merge(Footprint::of(*sequence));
     std::ranges::sort(changed, {}, [](Sequence* sequence) { return sequence->placement_.block; });
     return upload_(device, changed);
 }

@@ -136,9 +136,9 @@ private:
     void give_up_room_(Sequence& sequence);
     void on_removed_(Sequence& sequence);
     std::vector<Sequence_runs*> update_(const HAL::Device_ptr& device,
-                                        Geometry::Point_2D display_origin,
+                                        const Sequence_visitor& visitor,
                                         Allow_throttling throttling);
-    std::vector<Sequence_runs*> build_stale_sections_();
+    std::vector<Sequence_runs*> build_stale_sections_(double units_per_pixel);
     Ordered_sequences::iterator fit_section_(Sections::iterator section,
                                              Ordered_sequences::iterator first);
     void mark_all_sections_stale_();
@@ -188,6 +188,9 @@ public:
 
     // For a buffer that has not been given one.
     virtual Geometry::Point_2D world_origin() const = 0;
+
+    // Of the view that is drawn.
+    virtual double units_per_pixel() const = 0;
 
     // With the pipeline prepared and the vertex buffer bound. Not called if there is no run.
     virtual void visit(Vector_pipeline& pipeline, const Graphic_buffer::Content& content) = 0;

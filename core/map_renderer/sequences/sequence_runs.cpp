@@ -123,20 +123,37 @@ void Sequence_runs::add(const Sequence& sequence) {
                    block.offset / Sequence_vertex_list::vertex_size_in_bytes);
 }
 
-void Run_section::cover(const Sequence& sequence) {
-    const Sequence_vertex_list& list = sequence.vertex_list();
-    for (const Sequence_vertex& vertex : list.vertices()) {
-        if (const Geometry::Point_2D place = list.origin() + vertex.position;
-            std::isfinite(place.x + place.y))
-            places.merge(place);
-        reach = std::max(reach, std::abs(vertex.offset_x) + std::abs(vertex.offset_y));
-    }
+void Run_section::build(std::vector<Drawn_sequence> sequences, double units_per_pixel) {
+    // Fewer calls than this are not worth a plan.
+    constexpr std::size_t few_runs = 8;
+
+    const auto add_all = [&] {
+        runs->clear();
+        for (const Drawn_sequence& drawn : sequences)
+            runs->add(*drawn.sequence);
+    };
+    footprint = {};
+    for (const Drawn_sequence& drawn : sequences)
+        footprint.merge(drawn.footprint);
+    add_all();
+    planned_view = runs->run_count() > few_runs ? units_per_pixel : 0;
+    is_reordered = planned_view > 0 && plan_runs(sequences, footprint, units_per_pixel);
+    if (is_reordered)
+        add_all();
+    is_stale = false;
+}
+
+bool Run_section::suits(double units_per_pixel) const {
+    constexpr double finer_views = 4; // in which more can be drawn together
+    return planned_view == 0 ||
+           (units_per_pixel * finer_views >= planned_view &&
+            (!is_reordered || units_per_pixel <= planned_view * coarser_views));
 }
 
 bool Run_section::may_show_in(const Geometry::Envelope_2D& view, double units_per_pixel) const {
-    const double margin = (reach + 1) * units_per_pixel;
+    const double margin = (footprint.reach + 1) * units_per_pixel;
     return runs && runs->run_count() > 0 &&
-           view.get_inflated(margin, margin).is_intersecting(places);
+           view.get_inflated(margin, margin).is_intersecting(footprint.places);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "core/geometry/model/envelope_2d.h"
 #include "core/hal/graphics_hardware_resource.h"
-#include "core/map_renderer/sequences/sequence.h"
+#include "core/map_renderer/sequences/run_plan.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -45,15 +44,21 @@ protected:
 // A section is a stretch of a buffer's drawing order, of about a thousand sequences, with runs of
 // its own. So a change builds only its section's runs anew, and a section out of view is not drawn.
 struct Run_section {
-    // Widens `places` and `reach` for the sequence as it is now.
-    void cover(const Sequence& sequence);
+    // Of the sequences in drawing order, whose buffer is locked, for views like the given one.
+    void build(std::vector<Drawn_sequence> sequences, double units_per_pixel);
 
     bool may_show_in(const Geometry::Envelope_2D& view, double units_per_pixel) const;
 
+    // Whether the runs, if planned, still are right and good for such a view.
+    bool suits(double units_per_pixel) const;
+
     std::unique_ptr<Sequence_runs> runs; // null until they are built
-    Geometry::Envelope_2D places{};      // on the map, of every vertex
-    float reach = 0;                     // pixels that a vertex lies off its place, at most
-    bool is_stale = true;                // guarded by the buffer's mutex
+    Footprint footprint{};               // of all sequences
+    double planned_view = 0;             // its units per pixel; 0 if there was no need for a plan
+
+    // Guarded by the buffer's mutex.
+    bool is_stale = true;
+    bool is_reordered = false; // so the runs are wrong once a sequence has moved
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -19,6 +19,7 @@ public:
         : device_(std::move(device)), display_(display), margin_(margin) {}
 
     Geometry::Point_2D world_origin() const final { return display_.world_origin(); }
+    double units_per_pixel() const final { return display_.units_per_pixel(); }
     void visit(Vector_pipeline& pipeline, const Graphic_buffer::Content& content) override;
 
     // Whether upright markers and texts snap to the pixels: sharper at rest, jerky in motion.

@@ -172,6 +172,79 @@ TEST(Graphic_buffer, draws_by_z_order_and_then_by_age) {
     EXPECT_EQ(scene.buffer->sequence_count(), 2u);
 }
 
+// Areas and squares of one size on the screen take turns, so the buffer sorts them.
+TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together) {
+    struct Item {
+        Sequence_ptr sequence;
+        Point_2D place;
+        bool is_area;
+        Raster::Color color;
+    };
+    constexpr int side = 8;
+    Vector_scene scene(500, 500);
+    const Sequence_maker make{scene.buffer};
+    std::mt19937 random(11);
+    std::vector<Item> items;
+    for (int i = 0; i < 250; ++i) {
+        const Point_2D place{random() % 500 - 250.0, random() % 500 - 250.0};
+        const Raster::Color color{std::uint8_t(random()), std::uint8_t(random()), 99, 255};
+        items.push_back({i % 2 ? make.area(Geometry::Envelope(place.x - 9, place.y - 9, place.x + 9,
+                                                              place.y + 9),
+                                           color)
+                               : make.squares({place}, side, color),
+                         place, i % 2 != 0, color});
+    }
+    for (int step = 0; step < 8; ++step) {
+        const double resolution = std::vector{1.0, 1.0, 3.0, 0.3}[step % 4];
+        scene.show({0, 0}, resolution);
+        const auto picture = scene.draw();
+        int compared = 0;
+        for (int y = 0; y < 500; ++y)
+            for (int x = 0; x < 500; ++x) {
+                const Point_2D here = scene.display->display_to_map({x + 0.5, 499.5 - y});
+                const auto pixels_inside = [&](const Item& item) { // less than 0 beyond its edge
+                    const double dx = std::abs(here.x - item.place.x);
+                    const double dy = std::abs(here.y - item.place.y);
+                    return (item.is_area ? 9 / resolution : side / 2) -
+                           std::max(dx, dy) / resolution;
+                };
+                const auto top = std::find_if(items.rbegin(), items.rend(), [&](const Item& item) {
+                    return pixels_inside(item) > -1;
+                });
+                if (top == items.rend() || pixels_inside(*top) < 1)
+                    continue;
+                ++compared;
+                ASSERT_EQ(picture->pixel(x, y), top->color.premultiplied())
+                    << x << ", " << y << ", step " << step;
+            }
+        EXPECT_GT(compared, 200);
+        for (int i = 0; i < 125 && step % 4 == 0; ++i) {
+            Item& item = items[random() % items.size()];
+            const Point_2D shift{random() % 60 - 30.0, random() % 60 - 30.0};
+            item.sequence->move_map_coordinates(shift);
+            item.place += shift;
+        }
+    }
+}
+
+TEST(Graphic_buffer, symbols_that_meet_only_in_a_coarser_view_lie_in_their_order_there) {
+    Vector_scene scene(300, 40);
+    const Sequence_maker make{scene.buffer};
+    make.squares({{0, 500}}, 8, green); // so that squares come first if they can
+    for (double x = -1200; x <= 1200; x += 400) {
+        make.area(Geometry::Envelope(x - 25, -25, x + 25, 25), red);
+        make.squares({{x + 90, 0}}, 8, green);
+    }
+    scene.show({0, 0}, 1);
+    scene.draw();
+    scene.show({0, 0}, 30);
+    const auto picture = scene.draw();
+    for (double x = -1200; x <= 1200; x += 400) {
+        const Point_2D place = scene.to_screen({x, 0});
+        EXPECT_EQ(picture->pixel(int(place.x), int(place.y)), green.premultiplied()) << x;
+    }
+}
+
 TEST(Graphic_buffer, takes_changes_from_other_threads_while_it_is_drawn) {
     Vector_scene scene(80, 20);
     std::atomic<int> working = 4;
