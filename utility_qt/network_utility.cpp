@@ -75,6 +75,13 @@ bool isObject(const QByteArray& text) {
     return start.startsWith('{') && start.mid(1).trimmed().startsWith('"');
 }
 
+// Empty for all that has no "error".
+QJsonObject errorObjectIn(const QByteArray& body) {
+    return body.size() <= longestRefusal && isObject(body) && body.contains("\"error\"")
+               ? QJsonDocument::fromJson(body).object()
+               : QJsonObject();
+}
+
 } // namespace
 
 void watchLength(QNetworkReply* reply) {
@@ -116,12 +123,16 @@ bool passesByItself(int status) {
 
 bool isNoAnswer(int status, const QByteArray& body) {
     constexpr int success = 200; // 204 says that there is nothing
-    constexpr int longestRefusal = 64 * 1024;
-    if (body.isEmpty() || body.size() > longestRefusal || !isObject(body) ||
-        !body.contains("\"error\""))
-        return body.isEmpty() && status == success;
-    const int code = QJsonDocument::fromJson(body).object()["error"].toObject()["code"].toInt();
-    return code > 0 && passesByItself(code);
+    const int code = errorObjectIn(body)["error"].toObject()["code"].toInt();
+    return (body.isEmpty() && status == success) || (code > 0 && passesByItself(code));
+}
+
+QString refusalIn(const QByteArray& body) {
+    const QJsonObject object = errorObjectIn(body);
+    const QJsonObject error = object["error"].toObject();
+    return object.size() == 1 && error.contains("code")
+               ? error["message"].toString("The service reported an error.")
+               : QString();
 }
 
 std::chrono::milliseconds longestLull() {

@@ -37,6 +37,10 @@ bool passesByItself(int status);
 // Whether the body of a reply with this status is empty, though it was to bring something, or an
 // error object whose `code` passes by itself. Services send those with a status that says success.
 bool isNoAnswer(int status, const QByteArray& body);
+// Longer ones are taken for what was asked for.
+inline constexpr int longestRefusal = 64 * 1024;
+// The message of the error object that `body` is, and nothing else beside it. Null for all else.
+QString refusalIn(const QByteArray& body);
 
 // A download whose server falls silent in the middle goes on with a new request for the rest, where
 // the server sends parts of its files and says which version of the file they belong to.

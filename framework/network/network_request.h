@@ -22,8 +22,8 @@ class NetworkFormData;
 //
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
-// that nobody asked for, such as the sign-in page of a public network, and a redirect in place of a
-// file.
+// that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
+// redirect, or a service's error object, unless the address or the file names a ".json".
 //
 // - `async`: changes nothing, since no request ever blocks.
 // - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
@@ -275,6 +275,7 @@ private:
         std::optional<Failure> failure; // on this side; it outranks the reply's own
         qint64 bytesReceived = 0;
         std::unique_ptr<QSaveFile> file;
+        QByteArray possibleRefusal; // what is in the file, while that is short
         std::unique_ptr<GzipReader> gzip;
         bool isTooDense = false;      // what is packed stands for more than a file may hold
         std::shared_ptr<bool> stored; // whether the file is in its place, once another thread knows

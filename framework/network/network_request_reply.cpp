@@ -44,6 +44,10 @@ bool isBrokenJson(const QByteArray& text, const QVariant& value) {
            QJsonDocument::fromJson(text).isNull();
 }
 
+bool namesJson(const QString& path) {
+    return path.contains(QLatin1String(".json"), Qt::CaseInsensitive);
+}
+
 } // namespace
 
 // An app that names encodings itself gets the bytes as they come.
@@ -204,6 +208,10 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
 // Returns whether more is wanted.
 bool NetworkRequest::keepResponse(const QByteArray& bytes) {
     if (m_transfer.file) {
+        if (m_transfer.file->pos() == 0)
+            m_transfer.possibleRefusal.clear();
+        if (m_transfer.file->pos() <= NetworkUtility::longestRefusal)
+            m_transfer.possibleRefusal += bytes.left(NetworkUtility::longestRefusal + 1);
         if (m_transfer.file->pos() == 0 &&
             NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, bytes))
             stop(QNetworkReply::UnknownContentError, NetworkUtility::webPageText);
@@ -308,6 +316,12 @@ void NetworkRequest::onFinished() {
     if (outcome.code == 0 && !m_responsePath.isEmpty() && isRedirectLeftAlone())
         outcome = {QNetworkReply::UnknownContentError,
                    "The server sent a redirect that is not followed: " + m_statusText};
+    const QString refusal =
+        m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)
+            ? NetworkUtility::refusalIn(m_transfer.possibleRefusal)
+            : QString();
+    if (outcome.code == 0 && !refusal.isNull())
+        outcome = {QNetworkReply::UnknownContentError, SecretUtility::masked(refusal)};
     const bool wantsJson = m_responsePath.isEmpty() && m_responseType.toLower() == "json";
     if (outcome.code == 0 && wantsJson && !m_responseData.isEmpty() &&
         NetworkUtility::isUnaskedWebPage(*reply, m_url, {}, m_responseData.left(1000)))

@@ -177,7 +177,6 @@ void Tile_fetcher::sign_in_(const Job& job) {
     Identity_manager_impl::instance_impl()->remove_stale_credential(
         description.url.toString(QUrl::RemoveQuery), job.token);
     tile.credentials->discard_token(job.token);
-    tile.credentials->set_refresh_token({});
 
     auto* const machine = new Connect_message_sm(client_, description, &machines_);
     sign_ins_[tile.url].machine = machine;
@@ -193,10 +192,18 @@ void Tile_fetcher::on_signed_in_(const QString& url, const Connect_message& outc
     sign_ins_.erase(url);
     Jobs refused;
     if (outcome.status != Message_status::completed) {
-        pause_sign_in_(url, outcome.credentials);
+        if (!outcome.lost) {
+            if (outcome.credentials) // or the next sign-in would fail in the same way
+                outcome.credentials->set_refresh_token({});
+            pause_sign_in_(url, outcome.credentials);
+        }
         for (auto next = waiting_.begin(); next != waiting_.end();) {
-            if (const auto job = next++; job->message.url == url)
-                refused.splice(refused.end(), waiting_, job);
+            const auto job = next++;
+            if (job->message.url != url)
+                continue;
+            job->message.lost = outcome.lost;
+            job->message.certificate_refused = outcome.certificate_refused;
+            refused.splice(refused.end(), waiting_, job);
         }
     }
     send_waiting_();

@@ -236,6 +236,8 @@ TestCase {
                 { tag: "sign-in page", reply: { body: "<!-- Hotel -->\n<!DOCTYPE html><html>Welcome</html>" } },
                 { tag: "script to sign in", reply: { headers: html, body: "<script>location = '/login'</script>" } },
                 { tag: "text called HTML", reply: { headers: html, body: "Please sign in" } },
+                { tag: "error object", reply: { json: { error: { code: 499, message: "Token Required" } } } },
+                { tag: "data with an error", reply: { body: '{"error":{"code":1},"rows":2}' }, content: '{"error":{"code":1},"rows":2}' },
                 { tag: "empty page", reply: { headers: html } },
                 { tag: "data called HTML", reply: { headers: html, body: "PK\u0003\u0004" }, content: "PK\u0003\u0004" },
                 { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]

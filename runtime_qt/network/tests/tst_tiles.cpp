@@ -88,6 +88,37 @@ private slots:
             QCOMPARE(server.signIns(), round);
             server.expireToken();
         }
+
+        // In a dead spot no token is to be had. That is no refusal.
+        server.http.answerInTurn(
+            "POST /site/tokens/*",
+            {{.status = 503}, jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}")});
+        layer.sendTiles(5);
+        QTRY_COMPARE(layer.count(Message_status::failed), 5);
+        QVERIFY(layer.answers.last().lost);
+        layer.sendTiles(5);
+        QTRY_COMPARE(layer.count(Message_status::completed), 85);
+    }
+
+    void aRefreshTokenOutlivesAnExpiredToken() {
+        ScriptedServer::setCertificateTrusted(true);
+        SecuredServer server(ScriptedServer::Scheme::Https);
+        server.answerSecured("*/tile/*", {.body = "png"});
+        server.http.answerWith("POST /oauth2/token", [&](const HttpRequest& request) {
+            return request.form["refresh_token"] == "hush-refresh"
+                       ? jsonReply("{\"access_token\":\"" + server.token().toUtf8() + "\"}")
+                       : errorReply(400);
+        });
+        Layer layer(server.service());
+        layer.credentials.setOAuthClientInfo({"app", "hush-client", OAuthMode::User});
+        layer.credentials.setTokenServiceUrl(server.http.url("/oauth2/token").toString());
+        layer.credentials.getImpl()->set_refresh_token("hush-refresh");
+        for (int round = 1; round <= 3; ++round) {
+            layer.sendTiles(5);
+            QTRY_COMPARE(layer.answers.size(), 5 * round);
+            QCOMPARE(layer.count(Message_status::completed), 5 * round);
+            server.expireToken();
+        }
     }
 
     void refusedSignInFailsTheTilesAndIsNotRepeated() {

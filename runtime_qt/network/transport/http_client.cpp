@@ -294,7 +294,7 @@ void Http_transfer::on_silence_() {
 }
 
 void Http_transfer::send_beside_() {
-    const int longest_pause = 3;
+    const int longest_pause = request_.is_light ? 1 : 3; // as a server needs longer than a silence
     const qint64 silence = Http_client::silence_of_dead_.load().count();
     const qint64 pause = silence * std::min(beside_count_ + 1, longest_pause) - silence / 2;
     const bool is_long_work = request_.timeout.count() > 0;
