@@ -1,5 +1,6 @@
 #include "core/geodatabase/sql/schema_introspection.h"
 
+#include "core/common/sqlite_exceptions.h"
 #include "core/common/string_utils.h"
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
@@ -47,12 +48,18 @@ bool is_view(const std::shared_ptr<Database>& database, std::string_view table) 
 }
 
 // Of a column without a declared type, as expressions have in a view: that of its value in the
-// first row. Without one it is `null`.
+// first row. Without one, or if that takes too much, it is `null`.
 Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::string_view table,
                                const std::string& column) {
-    auto row = connection_of(database).prepare("select " + Sqlite_rs::quote_bare_name(column) +
-                                               " from " + quote_name(table) + " limit 1");
-    return row.step() ? get_type(row[0].storage()) : Value_type::null;
+    Sqlite_rs::Connection& connection = connection_of(database);
+    const Sqlite_rs::Schema_limits::Glance glance(connection.schema_limits());
+    auto row = connection.prepare("select " + Sqlite_rs::quote_bare_name(column) + " from " +
+                                  quote_name(table) + " limit 1");
+    try {
+        return row.step() ? get_type(row[0].storage()) : Value_type::null;
+    } catch (const Common::Sqlite_interrupt_exception&) {
+        return Value_type::null;
+    }
 }
 
 // What the standard does not know, other programs declare all the same.

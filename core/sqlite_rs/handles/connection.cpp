@@ -4,7 +4,6 @@
 #include "core/common/stream.h"
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
-#include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
 #include <unistd.h>
@@ -109,10 +108,10 @@ Connection::Connection(const std::string& path, Access access)
         sqlite3_close(std::exchange(handle_, nullptr));
         handle_ = open_file(uri_without_log(file), open_flags(Access::read_only) | SQLITE_OPEN_URI);
     }
+    schema_limits_ = std::make_unique<Schema_limits>(handle_);
     set_busy_timeout(std::chrono::seconds(2));
     // Once and for all, as setting an authorizer expires every prepared statement.
     sqlite3_set_authorizer(handle_, authorize_, this);
-    Work_limit::watch(handle_);
 }
 
 Connection::~Connection() {
@@ -167,38 +166,47 @@ void Connection::distrust_schema() {
 
 void Connection::execute(const std::string& sql) {
     insert_run_->before_statement();
-    check_result(sqlite3_exec(open_handle_(), sql.c_str(), nullptr, nullptr, nullptr), handle_);
+    for (std::string_view rest = sql; !rest.empty();) {
+        if (Statement statement = prepare_first(rest, rest))
+            statement.run();
+    }
 }
 
-std::shared_ptr<sqlite3_stmt> Connection::compile_(std::string_view sql, std::string_view& rest) {
+Connection::Compiled Connection::compile_(std::string_view sql, std::string_view& rest) {
     rest = {};
     if (sql.empty())
-        return nullptr;
+        return {};
     if (sql.size() > INT_MAX)
         check_result(SQLITE_TOOBIG, nullptr);
     sqlite3_stmt* statement = nullptr;
     const char* tail = nullptr;
+    runs_schema_sql_ = schema_limits_->makes_long_values();
     check_result(sqlite3_prepare_v2(open_handle_(), sql.data(), int(sql.size()), &statement, &tail),
                  handle_);
     rest = sql.substr(tail - sql.data());
-    return statement ? std::shared_ptr<sqlite3_stmt>(statement, sqlite3_finalize) : nullptr;
+    if (!statement)
+        return {};
+    return {std::shared_ptr<sqlite3_stmt>(statement, sqlite3_finalize),
+            runs_schema_sql_ ? schema_limits_.get() : nullptr};
 }
 
-std::shared_ptr<sqlite3_stmt> Connection::compile_one_(std::string_view sql) {
+Connection::Compiled Connection::compile_one_(std::string_view sql) {
     std::string_view rest;
-    auto statement = compile_(sql, rest);
-    if (!statement || !Common::Ascii::trim(rest).empty())
+    Compiled statement = compile_(sql, rest);
+    if (!statement.handle || !Common::Ascii::trim(rest).empty())
         throw Common::Sqlite_error_exception("The text is not exactly one SQL statement",
                                              Common::Library::geodatabase);
     return statement;
 }
 
 Statement Connection::prepare(std::string_view sql) {
-    return {compile_one_(sql), insert_run_};
+    Compiled statement = compile_one_(sql);
+    return {std::move(statement.handle), insert_run_, statement.limits};
 }
 
 Statement Connection::prepare_first(std::string_view sql, std::string_view& rest) {
-    return {compile_(sql, rest), insert_run_};
+    Compiled statement = compile_(sql, rest);
+    return {std::move(statement.handle), insert_run_, statement.limits};
 }
 
 Statement Connection::cached(std::string_view sql) {
@@ -208,8 +216,9 @@ Statement Connection::cached(std::string_view sql) {
             cache_.clear();
         entry = cache_.emplace(sql, compile_one_(sql)).first;
     }
-    const bool in_use = entry->second.use_count() > 1;
-    return in_use ? prepare(sql) : Statement(entry->second, insert_run_);
+    const Compiled& kept = entry->second;
+    return kept.handle.use_count() > 1 ? prepare(sql)
+                                       : Statement(kept.handle, insert_run_, kept.limits);
 }
 
 bool Connection::table_exists(std::string_view name, std::string_view database) {
@@ -243,11 +252,12 @@ void Connection::create_function(const std::string& name, int arity, Function_ki
 }
 
 int Connection::authorize_(void* self, int action, const char* pragma, const char* function,
-                           const char*, const char*) {
+                           const char*, const char* view_or_trigger) {
     // Any query can run this one as a table, later than it is prepared, and it writes.
     if (action == SQLITE_PRAGMA && Common::Ascii::equals_ignoring_case(pragma, "optimize"))
         return SQLITE_DENY;
-    const auto& connection = *static_cast<Connection*>(self);
+    auto& connection = *static_cast<Connection*>(self);
+    connection.runs_schema_sql_ |= view_or_trigger != nullptr;
     const bool refused = action == SQLITE_FUNCTION && connection.untrusted_scopes_ > 0 &&
                          function && connection.changing_functions_.contains(function);
     return refused ? SQLITE_DENY : SQLITE_OK;

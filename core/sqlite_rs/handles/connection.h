@@ -2,6 +2,7 @@
 
 #include "core/common/ascii.h"
 #include "core/sqlite_rs/handles/insert_run.h"
+#include "core/sqlite_rs/handles/schema_limits.h"
 #include "core/sqlite_rs/handles/statement.h"
 
 #include <chrono>
@@ -43,6 +44,7 @@ public:
     std::weak_ptr<Connection> while_open() const { return self_; }
 
     Insert_run& insert_run() { return *insert_run_; }
+    Schema_limits& schema_limits() { return *schema_limits_; }
 
     // The absolute path; empty for a database in memory or a temporary one.
     std::string file() const;
@@ -109,13 +111,19 @@ private:
     static int authorize_(void* self, int action, const char*, const char* function, const char*,
                           const char*);
     sqlite3* open_handle_() const;
-    std::shared_ptr<sqlite3_stmt> compile_(std::string_view sql, std::string_view& rest);
-    std::shared_ptr<sqlite3_stmt> compile_one_(std::string_view sql);
+    struct Compiled {
+        std::shared_ptr<sqlite3_stmt> handle;
+        Schema_limits* limits = nullptr;
+    };
+    Compiled compile_(std::string_view sql, std::string_view& rest);
+    Compiled compile_one_(std::string_view sql);
 
     sqlite3* handle_ = nullptr;
     std::shared_ptr<Connection> self_; // owns nothing
     std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
-    std::map<std::string, std::shared_ptr<sqlite3_stmt>, std::less<>> cache_;
+    std::unique_ptr<Schema_limits> schema_limits_;
+    bool runs_schema_sql_ = false; // the statement that is being compiled
+    std::map<std::string, Compiled, std::less<>> cache_;
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;
     bool delete_on_close_ = false;

@@ -3,6 +3,7 @@
 #include "core/common/ascii.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/sqlite_rs/handles/insert_run.h"
+#include "core/sqlite_rs/handles/schema_limits.h"
 
 #include <sqlite3.h>
 
@@ -21,6 +22,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     Statement old(std::move(other));
     handle_.swap(old.handle_);
     insert_run_.swap(old.insert_run_);
+    std::swap(limits_, old.limits_);
     return *this;
 }
 
@@ -65,9 +67,15 @@ void Statement::bind(int index, Value value) {
 bool Statement::step() {
     if (insert_run_ && !sqlite3_stmt_busy(handle()))
         insert_run_->before_statement();
-    const int code = sqlite3_step(handle());
+    const int code = limits_ ? limits_->step(handle()) : sqlite3_step(handle());
     if (code == SQLITE_ROW)
         return true;
+    if (limits_ && (code == SQLITE_TOOBIG || code == SQLITE_NOMEM || code == SQLITE_INTERRUPT)) {
+        sqlite3_reset(handle());
+        throw Common::Sqlite_interrupt_exception(
+            "What the file itself computes takes too much time or memory",
+            Common::Library::geodatabase);
+    }
     const int outcome = sqlite3_reset(handle()); // repeats the failure, and keeps its text
     check_(code == SQLITE_DONE ? outcome : code);
     return false;

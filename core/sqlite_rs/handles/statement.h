@@ -10,6 +10,7 @@ struct sqlite3_stmt;
 namespace Vorl_runtimecore::Sqlite_rs {
 
 class Insert_run;
+class Schema_limits;
 
 // Returns for SQLITE_OK. Any other code is thrown as its class of Common::Sqlite_exception, with
 // the connection's error text as the message.
@@ -20,8 +21,10 @@ void check_result(int code, sqlite3* connection);
 class Statement {
 public:
     Statement() = default;
-    Statement(std::shared_ptr<sqlite3_stmt> handle, std::shared_ptr<Insert_run> insert_run)
-        : handle_(std::move(handle)), insert_run_(std::move(insert_run)) {}
+    // `limits` are for one that runs SQL of the file's, else null.
+    Statement(std::shared_ptr<sqlite3_stmt> handle, std::shared_ptr<Insert_run> insert_run,
+              Schema_limits* limits)
+        : handle_(std::move(handle)), insert_run_(std::move(insert_run)), limits_(limits) {}
     Statement(Statement&&) = default;
     Statement& operator=(Statement&& other) noexcept;
     ~Statement();
@@ -78,6 +81,7 @@ private:
 
     std::shared_ptr<sqlite3_stmt> handle_; // shared only with the connection's cache
     std::shared_ptr<Insert_run> insert_run_;
+    Schema_limits* limits_ = nullptr;
 };
 
 } // namespace Vorl_runtimecore::Sqlite_rs

@@ -2,8 +2,6 @@
 
 #include <cstdint>
 
-struct sqlite3;
-
 namespace Vorl_runtimecore::Sqlite_rs {
 
 // A work limit ends queries that would never end. During its life, the statements that its thread
@@ -18,8 +16,9 @@ public:
 
     bool is_exceeded() const { return steps_left_ < 0; }
 
-    // Each Connection calls this when it opens.
-    static void watch(sqlite3* connection);
+    // Each connection's progress handler calls this. Takes so many steps from the thread's limit,
+    // if it has one, and returns whether that is exceeded.
+    static bool count(int steps);
 
 private:
     std::int64_t steps_left_;

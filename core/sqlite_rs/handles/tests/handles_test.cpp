@@ -7,6 +7,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sqlite3.h>
+#include <thread>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 namespace {
@@ -35,6 +37,77 @@ TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
         EXPECT_THROW(refused.release(), Common::Sqlite_constraint_exception);
     }
     EXPECT_FALSE(db.in_transaction());
+}
+
+// SQL that comes with a file makes much of little, in every place where a file can have it.
+TEST(Handles, what_a_file_computes_is_limited) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    const std::string long_text = "hex(zeroblob(400000000))";
+    std::string wide = "SELECT ";
+    for (int column = 0; column < 200; ++column)
+        wide += "zeroblob(10000000) AS c" + std::to_string(column) + (column < 199 ? "," : "");
+    const std::string endless = "WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT ";
+    const std::pair<std::string, std::string> cases[] = {
+        {"CREATE VIEW v AS SELECT " + long_text, "SELECT * FROM v"},
+        {"CREATE VIEW v AS " + wide, "SELECT * FROM v"},
+        {"CREATE VIEW v AS " + endless + "max(i) FROM n", "SELECT * FROM v"},
+        {"CREATE VIEW v AS " + endless + "sum(length(hex(zeroblob(400000)))) FROM n",
+         "SELECT * FROM v"},
+        {"CREATE TABLE t (a, b AS (" + long_text + ")); INSERT INTO t VALUES (1)",
+         "SELECT * FROM t"},
+        {"CREATE TABLE t (a, b DEFAULT (" + long_text + "))", "INSERT INTO t (a) VALUES (1)"},
+        {"CREATE TABLE t (a CHECK (length(" + long_text + ") > 1))", "INSERT INTO t VALUES (1)"},
+        {"CREATE TABLE t (a); CREATE INDEX i ON t (substr(" + long_text + ", a))",
+         "INSERT INTO t VALUES (1)"},
+        {"CREATE TABLE t (a); CREATE TRIGGER r AFTER INSERT ON t BEGIN UPDATE t SET a = " +
+             long_text + "; END",
+         "INSERT INTO t VALUES (1)"}};
+    for (const auto& [schema, use] : cases) {
+        std::filesystem::remove(file);
+        Connection(file, Access::create).execute(schema);
+        Connection opened(file, Access::read_write);
+        const Schema_limits::Glance glance(opened.schema_limits());
+        sqlite3_memory_highwater(true);
+        EXPECT_THROW(opened.run(use), Common::Sqlite_interrupt_exception) << schema.substr(0, 99);
+        EXPECT_LT(sqlite3_memory_highwater(false), 600'000'000) << schema.substr(0, 99);
+    }
+}
+
+// Or each row of a geodatabase would take longer.
+TEST(Handles, what_geodatabases_compute_is_no_reason_to_watch_the_memory) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.geodatabase");
+    const std::string start = "CREATE TABLE t (\"SHAPE\" CHECK (hex(substr(\"SHAPE\",1,1)) = 64";
+    for (const auto& [rest, watched] :
+         {std::pair{")); CREATE TRIGGER r AFTER INSERT ON t BEGIN INSERT OR REPLACE INTO t VALUES "
+                    "(1); END",
+                    false},
+          std::pair{" AND hex(substr(\"SHAPE\",1)) > 1))", true}}) {
+        std::filesystem::remove(file);
+        Connection(file, Access::create).execute(start + rest);
+        Connection opened(file, Access::read_only);
+        EXPECT_EQ(opened.schema_limits().makes_long_values(), watched) << rest;
+    }
+}
+
+// However small the file is before.
+TEST(Handles, large_values_pass_triggers_and_views) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("CREATE TABLE photo (id INTEGER PRIMARY KEY, data, size AS (length(hex(data))));"
+                 "CREATE TABLE copy (data); CREATE VIEW v AS SELECT id, data FROM photo;"
+                 "CREATE TRIGGER r AFTER INSERT ON photo BEGIN INSERT INTO copy VALUES (new.data);"
+                 "END");
+    Connection writer(file, Access::read_write), reader(file, Access::read_only);
+    EXPECT_FALSE(reader.query("SELECT * FROM v").step());
+    const std::vector<std::byte> photo(20'000'000, std::byte(7));
+    writer.run("INSERT INTO photo (data) VALUES (?)", Bytes(photo));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // so often it looks at the file
+    auto row = reader.query("SELECT * FROM v");
+    ASSERT_TRUE(row.step());
+    EXPECT_EQ(row[1].blob().size(), photo.size());
 }
 
 // The journal's format is that of SQLite's documentation: a header, then the name with its length,

@@ -1,0 +1,242 @@
+#include "core/sqlite_rs/handles/schema_limits.h"
+
+#include "core/common/ascii.h"
+#include "core/sqlite_rs/handles/work_limit.h"
+
+#include <sqlite3.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <ctime>
+#include <mutex>
+#include <string_view>
+
+namespace Vorl_runtimecore::Sqlite_rs {
+
+namespace {
+
+using std::chrono::nanoseconds;
+
+constexpr nanoseconds free_time_to_read = std::chrono::seconds(5);
+constexpr nanoseconds free_time_to_change = std::chrono::minutes(1);
+constexpr std::int64_t free_value_bytes = 1 << 20;
+constexpr std::int64_t free_heap_bytes = 1 << 29;
+constexpr int longest_pattern = 1000; // each of its characters can cost a look at the whole value
+
+// Of this thread, so that a busy machine shortens no limit.
+nanoseconds processor_time() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
+}
+
+// For what is in the file, even if it is sorted or has triggers.
+nanoseconds time_for(std::int64_t file_bytes) {
+    constexpr std::int64_t bytes_per_second = 10'000'000;
+    return std::chrono::seconds(file_bytes / bytes_per_second);
+}
+
+std::int64_t size_of(const char* path) {
+    struct stat file {};
+    return stat(path, &file) == 0 ? file.st_size : 0;
+}
+
+// SQLite counts the memory of the whole process, and can refuse more of it.
+class Heap_limit {
+public:
+    explicit Heap_limit(std::int64_t allowance) {
+        const std::lock_guard lock(mutex_);
+        if (users_++ == 0) {
+            former_hard_ = sqlite3_hard_heap_limit64(-1);
+            former_soft_ = sqlite3_soft_heap_limit64(-1);
+            used_before_ = sqlite3_memory_used();
+            limit_ = 0;
+        }
+        const std::int64_t limit = used_before_ + allowance;
+        if (limit > limit_ && (former_hard_ == 0 || limit < former_hard_))
+            sqlite3_hard_heap_limit64(limit_ = limit);
+    }
+    Heap_limit(const Heap_limit&) = delete;
+    Heap_limit& operator=(const Heap_limit&) = delete;
+    ~Heap_limit() {
+        const std::lock_guard lock(mutex_);
+        if (--users_ > 0)
+            return;
+        sqlite3_hard_heap_limit64(former_hard_);
+        sqlite3_soft_heap_limit64(former_soft_); // which the other has lowered
+    }
+
+private:
+    static inline std::mutex mutex_;
+    static inline int users_ = 0;
+    static inline std::int64_t former_hard_, former_soft_, used_before_, limit_;
+};
+
+std::int64_t bytes_of_row(sqlite3_stmt* statement) {
+    std::int64_t bytes = 0;
+    for (int column = 0, count = sqlite3_data_count(statement); column < count; ++column) {
+        const int type = sqlite3_column_type(statement, column);
+        if (type == SQLITE_TEXT || type == SQLITE_BLOB)
+            bytes += sqlite3_column_bytes(statement, column);
+    }
+    return bytes;
+}
+
+// Whether a call begins with `hex(substr("SHAPE",1,1))`, as the checks of a geodatabase do.
+bool takes_first_byte(std::string_view call) {
+    constexpr std::string_view start = "hex(substr(\"", end = "\",1,1))";
+    if (!call.starts_with(start))
+        return false;
+    call.remove_prefix(start.size());
+    return call.substr(std::min(call.find('"'), call.size())).starts_with(end);
+}
+
+// Whether it joins texts or calls a function whose result can be longer than its arguments. The
+// "or replace" of an insert is no such call.
+bool makes_long_values(std::string_view sql) {
+    constexpr std::string_view functions[] = {"format",
+                                              "group_concat",
+                                              "hex",
+                                              "json_array",
+                                              "json_group_array",
+                                              "json_group_object",
+                                              "json_insert",
+                                              "json_object",
+                                              "json_patch",
+                                              "json_quote",
+                                              "json_replace",
+                                              "json_set",
+                                              "printf",
+                                              "quote",
+                                              "randomblob",
+                                              "replace",
+                                              "zeroblob"};
+    const auto is_in_name = [](char c) { return Common::Ascii::is_alnum(c) || c == '_'; };
+    std::string_view former;
+    for (std::size_t i = 0; i < sql.size(); ++i) {
+        if (sql.substr(i, 2) == "||")
+            return true;
+        if (!is_in_name(sql[i]))
+            continue;
+        const std::size_t start = i;
+        while (i + 1 < sql.size() && is_in_name(sql[i + 1]))
+            ++i;
+        const std::string_view name = sql.substr(start, i + 1 - start);
+        const auto is = [&](std::string_view function) {
+            return Common::Ascii::equals_ignoring_case(name, function);
+        };
+        if (std::ranges::any_of(functions, is) &&
+            !(is("replace") && Common::Ascii::equals_ignoring_case(former, "or")) &&
+            !takes_first_byte(sql.substr(start)))
+            return true;
+        former = name;
+    }
+    return false;
+}
+
+// Of a database in memory, and of a temporary one, there is none.
+const char* file_of(sqlite3* connection) {
+    const char* const file = sqlite3_db_filename(connection, "main");
+    return file && *file ? file : nullptr;
+}
+
+bool has_sql_for_long_values(sqlite3* connection) {
+    sqlite3_stmt* search = nullptr;
+    int code = sqlite3_prepare_v2(connection, "SELECT sql FROM sqlite_master WHERE sql NOT NULL",
+                                  -1, &search, nullptr);
+    bool found = false;
+    while (!found && search && (code = sqlite3_step(search)) == SQLITE_ROW)
+        found = makes_long_values(reinterpret_cast<const char*>(sqlite3_column_text(search, 0)));
+    sqlite3_finalize(search);
+    return found || code == SQLITE_BUSY;
+}
+
+} // namespace
+
+Schema_limits::Schema_limits(sqlite3* connection)
+    : connection_(connection), has_file_(file_of(connection) != nullptr),
+      makes_long_values_(has_file_ && has_sql_for_long_values(connection)),
+      instructions_per_look_(makes_long_values_ ? 100 : 10'000) {
+    if (has_file_)
+        left_for_glances_ += time_for(file_bytes_());
+    sqlite3_progress_handler(connection, instructions_per_look_, must_stop_, this);
+}
+
+int Schema_limits::must_stop_(void* self) {
+    auto& limits = *static_cast<Schema_limits*>(self);
+    return Work_limit::count(limits.instructions_per_look_) ||
+           (limits.is_in_step_ && limits.takes_too_long_());
+}
+
+// The processor's time is dear to ask for, so it counts from when the clock says that it is late.
+bool Schema_limits::takes_too_long_() {
+    const auto now = std::chrono::steady_clock::now();
+    if (first_look_ == std::chrono::steady_clock::time_point()) {
+        first_look_ = now;
+        allowed_ = is_glancing_ ? left_for_glances_ / 2
+                                : (only_reads_ ? free_time_to_read : free_time_to_change) +
+                                      time_for(file_bytes_());
+    }
+    if (now - first_look_ < allowed_)
+        return false;
+    if (processor_time_when_late_ == nanoseconds())
+        processor_time_when_late_ = processor_time();
+    return processor_time() - processor_time_when_late_ >= allowed_;
+}
+
+// With its log. Asked for once a second.
+std::int64_t Schema_limits::file_bytes_() {
+    if (const auto now = std::chrono::steady_clock::now();
+        now - measured_at_ > std::chrono::seconds(1)) {
+        measured_at_ = now;
+        const char* const file = file_of(connection_);
+        file_size_ = size_of(file) + size_of(sqlite3_filename_wal(file));
+    }
+    return file_size_;
+}
+
+int Schema_limits::step(sqlite3_stmt* statement) {
+    // The program itself fills a database without a file. And a statement may call a function that
+    // runs another.
+    if (!has_file_ || is_in_step_)
+        return sqlite3_step(statement);
+    only_reads_ = sqlite3_stmt_readonly(statement) != 0;
+    first_look_ = {};
+    processor_time_when_late_ = {};
+    is_in_step_ = true;
+    const int code = makes_long_values_ ? step_within_memory_(statement) : sqlite3_step(statement);
+    is_in_step_ = false;
+    return code;
+}
+
+int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
+    std::int64_t brought_bytes = file_bytes_();
+    if (!only_reads_)
+        brought_bytes += sqlite3_memory_used(); // which holds the values to be written
+    const int former_length = sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, -1);
+    const auto longest_value =
+        int(std::min<std::int64_t>(free_value_bytes + 2 * brought_bytes, former_length));
+    sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, longest_value);
+    const int former_pattern =
+        sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, longest_pattern);
+    int code = SQLITE_OK;
+    {
+        const Heap_limit heap(free_heap_bytes + 2 * std::int64_t{longest_value});
+        code = sqlite3_step(statement);
+    }
+    sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, former_pattern);
+    sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, former_length);
+    return code == SQLITE_ROW && bytes_of_row(statement) > longest_value ? SQLITE_TOOBIG : code;
+}
+
+Schema_limits::Glance::Glance(Schema_limits& limits)
+    : limits_(limits), began_at_(processor_time()) {
+    limits_.is_glancing_ = true;
+}
+
+Schema_limits::Glance::~Glance() {
+    limits_.is_glancing_ = false;
+    limits_.left_for_glances_ -= processor_time() - began_at_;
+}
+
+} // namespace Vorl_runtimecore::Sqlite_rs

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace Vorl_runtimecore::Sqlite_rs {
+
+// A file brings SQL of its own: views, triggers, and the expressions of columns, checks and
+// indexes. A short one can run for ever, and make gigabytes of a few bytes. So a step of a
+// statement that runs such SQL has some seconds, or minutes to change rows, and more in a larger
+// file. Where that SQL can make long values, a step also has some 500 MB, and each value may be
+// little longer than what the file or the application has brought, so that whatever is stored can
+// be read.
+class Schema_limits {
+public:
+    // Watches the connection, also for Work_limit.
+    explicit Schema_limits(sqlite3* connection);
+    Schema_limits(const Schema_limits&) = delete;
+    Schema_limits& operator=(const Schema_limits&) = delete;
+
+    // Whether the file's SQL can make long values. All statements may run that, even if they name
+    // no view and fire no trigger.
+    bool makes_long_values() const { return makes_long_values_; }
+
+    // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
+    int step(sqlite3_stmt* statement);
+
+    // During its life a step has only what is left of two seconds, which all Glances of the
+    // connection share: for what is asked while a file is being opened.
+    class Glance {
+    public:
+        explicit Glance(Schema_limits& limits);
+        Glance(const Glance&) = delete;
+        Glance& operator=(const Glance&) = delete;
+        ~Glance();
+
+    private:
+        Schema_limits& limits_;
+        const std::chrono::nanoseconds began_at_;
+    };
+
+private:
+    static int must_stop_(void* self);
+    bool takes_too_long_();
+    int step_within_memory_(sqlite3_stmt* statement);
+    std::int64_t file_bytes_();
+
+    sqlite3* const connection_;
+    const bool has_file_;
+    const bool makes_long_values_;
+    const int instructions_per_look_;
+
+    // Of the step at hand.
+    bool is_in_step_ = false;
+    bool only_reads_ = false;
+    std::chrono::nanoseconds allowed_{};
+    std::chrono::steady_clock::time_point first_look_;
+    std::chrono::nanoseconds processor_time_when_late_{};
+
+    bool is_glancing_ = false;
+    std::chrono::nanoseconds left_for_glances_ = std::chrono::seconds(2);
+
+    std::int64_t file_size_ = 0;
+    std::chrono::steady_clock::time_point measured_at_;
+};
+
+} // namespace Vorl_runtimecore::Sqlite_rs
