@@ -92,8 +92,10 @@ bool PictureUtility::isCutShort(const QByteArray& bytes) {
     constexpr int startOfScan = 0xDA;
     int segment = 2;
     while (segment + 4 <= bytes.size() && byteAt(segment) == 0xFF &&
-           byteAt(segment + 1) != startOfScan)
-        segment += 2 + byteAt(segment + 2) * 256 + byteAt(segment + 3);
+           byteAt(segment + 1) != startOfScan) {
+        const bool isPadding = byteAt(segment + 1) == 0xFF;
+        segment += isPadding ? 1 : 2 + byteAt(segment + 2) * 256 + byteAt(segment + 3);
+    }
     return bytes.indexOf("\xFF\xD9", segment) < 0;
 }
 

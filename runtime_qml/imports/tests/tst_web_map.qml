@@ -104,8 +104,16 @@ MapTestCase {
         return map
     }
 
-    function test_comesByItselfAfterADeadSpot() {
-        server.answer("*", { body: "<html>Welcome to our hotel</html>" })
+    function test_comesByItselfAfterADeadSpot_data() {
+        return [{ tag: "login page", reply: { body: "<html>Welcome to our hotel</html>" } },
+                { tag: "out of order", reply: { status: 500, body: "Oops" } },
+                { tag: "not started", reply: { json: { error: { code: 503, message: "Not started" } } } },
+                { tag: "half the map", route: "*/items/plain/data", reply: { body: '{"baseMap":{"title":', claimedLength: -1 } }]
+    }
+    function test_comesByItselfAfterADeadSpot(row) {
+        server.setClientPause(1000)
+        offer("plain", { baseMap: tiles("green") })
+        server.answer(row.route || "*", row.reply)
         const map = createTemporaryObject(webMaps, test, { webMapId: "plain" })
         tryVerify(() => errors.length === 1)
         verify(map.waitingForNetwork)
@@ -114,6 +122,7 @@ MapTestCase {
         offer("plain", { baseMap: tiles("green") })
         tryCompare(map, "status", Enums.MapStatusReady, 20000)
         compare([errors, map.waitingForNetwork], [[], false])
+        server.setClientPause(0)
     }
 
     function onScreen(map, [x, y]) {
