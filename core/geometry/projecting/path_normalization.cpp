@@ -1,3 +1,4 @@
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/overlay/polygon_from_polyline_helper.h"
@@ -276,15 +277,19 @@ void connect_paths(Polyline& lines, double tolerance,
 
 std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<Geometry>& geometry,
                                                          const Spatial_reference& reference) {
-    if (!Geometry::is_multi_path(geometry->get_geometry_type()) || !reference.is_pannable())
-        return geometry;
-    const double width = reference.get_pannable_extent().get_width();
-    if (!(geometry->get_envelope_2D().get_width() > width / 2))
+    return Geometry::is_multi_path(geometry->get_geometry_type()) && reference.is_pannable()
+               ? by_short_way(geometry, reference.get_pannable_extent().get_width())
+               : geometry;
+}
+
+std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<Geometry>& geometry,
+                                                         double width) {
+    if (!(width > 0) || !Geometry::is_multi_path(geometry->get_geometry_type()) ||
+        !(geometry->get_envelope_2D().get_width() > width / 2))
         return geometry;
 
-    const bool has_curves = static_cast<const Multi_path&>(*geometry).has_non_linear_segments();
-    const std::shared_ptr<Geometry> straight =
-        has_curves ? copy_without_curves(geometry, reference, nullptr) : geometry;
+    const double tolerance = 1e-10 * width;
+    const std::shared_ptr<Geometry> straight = straighten_curves(geometry, tolerance);
     const auto& given = static_cast<const Multi_path&>(*straight);
     const bool is_polygon = Geometry::is_area(given.get_geometry_type());
     std::vector<std::pair<std::int64_t, Path_steps>> torn;
@@ -308,8 +313,7 @@ std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<G
         std::vector<std::int64_t> joined;
         for (const auto& [path, steps] : torn)
             joined.push_back(path);
-        follow_joined_rings(static_cast<Polygon&>(paths), joined, width,
-                            reference.get_tolerance(Semantics::POSITION));
+        follow_joined_rings(static_cast<Polygon&>(paths), joined, width, tolerance);
     }
     return result;
 }

@@ -138,6 +138,11 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
 std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry,
                                        const Spatial_reference& reference);
 
+// The same for whoever knows only the width of the world, which is not positive if that does not
+// repeat.
+std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry,
+                                       double world_width);
+
 // Paths that the edge of their world has cut in parts, as one shape that reaches out beyond it. The
 // input itself if it holds nothing of that kind.
 std::shared_ptr<Geometry> rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,

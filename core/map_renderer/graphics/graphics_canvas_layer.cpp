@@ -2,6 +2,7 @@
 
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -62,7 +63,8 @@ Graphics_canvas_layer::footprint_of_(const Graphic_2D_ptr& graphic) const {
     Footprint footprint;
     if (is_null_or_empty(graphic->geometry()))
         return footprint;
-    graphic->geometry()->query_loose_envelope(footprint.box);
+    Geometry::Projection_utils::by_short_way(graphic->geometry(), get_wrap_width_())
+        ->query_loose_envelope(footprint.box);
     if (const Look look = look_of_(graphic); look.symbol)
         footprint.reach =
             reach_of_symbol(*look.symbol, graphic->orientation_angle() + look.rotation);
@@ -144,8 +146,22 @@ void Graphics_canvas_layer::request_data_(const Display_properties_ptr& display)
 std::vector<const Graphic_2D_ptr*>
 Graphics_canvas_layer::find_in_order_(std::span<const Geometry::Envelope_2D> areas,
                                       double world_width) const {
+    std::vector<int> ids = index_.find(areas, world_width);
+    if (world_width > 0) {
+        // Paths that jump across the edge of the world may be listed with a box that spans the
+        // rest.
+        std::vector<Geometry::Envelope_2D> middles;
+        for (const Geometry::Envelope_2D& area : areas)
+            middles.push_back({0, area.ymin, 0, area.ymax});
+        for (const int id : index_.find(middles, world_width)) {
+            if (drawn_.at(id).footprint.box.get_width() > world_width / 2)
+                ids.push_back(id);
+        }
+        std::ranges::sort(ids);
+        ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+    }
     std::vector<std::pair<Draw_order, const Graphic_2D_ptr*>> found;
-    for (const int id : index_.find(areas, world_width)) {
+    for (const int id : ids) {
         const Graphic_2D_ptr& graphic = drawn_.at(id).graphic;
         found.emplace_back(draw_order_of_(*graphic), &graphic);
     }
@@ -174,8 +190,9 @@ void Graphics_canvas_layer::load_items_for_display_(
                 continue;
             Look look = look_of_(*found);
             look.rotation += graphic.orientation_angle();
-            listed.push_back({graphic.geometry(), std::move(look),
-                              graphic.selected() && selectable_ && !selection_symbol_});
+            listed.push_back(
+                {Geometry::Projection_utils::by_short_way(graphic.geometry(), pass->world_width),
+                 std::move(look), graphic.selected() && selectable_ && !selection_symbol_});
         }
     }
     for (Listed& entry : listed) {

@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/map_renderer/graphics/temporal_renderer_engine.h"
 #include "core/map_renderer/military/dictionary_renderer.h"
 #include "core/map_renderer/view/view_math.h"
@@ -591,8 +592,10 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
             continue;
         const Look look = look_of_(*candidate);
         const auto is_hit = [&](Pick_helper&& helper) {
-            return helper.test(graphic.geometry(), look.symbol,
-                               graphic.orientation_angle() + look.rotation);
+            return helper.test(
+                Geometry::Projection_utils::by_short_way(
+                    graphic.geometry(), display->is_wrap_around() ? display->world_width() : 0),
+                look.symbol, graphic.orientation_angle() + look.rotation);
         };
         const double factor = graphic.scale_factor();
         if (factor == 1 ? is_hit(std::move(usual)) : factor > 0 && is_hit(make_helper(factor)))

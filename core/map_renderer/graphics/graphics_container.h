@@ -192,6 +192,9 @@ protected:
         std::mutex mutex_;
     };
 
+    // Of the world, while it repeats in the map; else 0.
+    double get_wrap_width_() const { return wrap_width_; }
+
     // Where the two kinds of layer differ.
     struct Rules {
         bool has_strict_selection; // only while selectable, and only of known ids

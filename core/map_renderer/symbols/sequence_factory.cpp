@@ -5,6 +5,7 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/sequences/area_sequence.h"
 #include "core/map_renderer/sequences/point_sequence.h"
@@ -176,13 +177,15 @@ Sequence::Setting Sequence_factory::setting_for(const Geometry::Geometry& geomet
 }
 
 Multi_sequence_ptr Sequence_factory::create(const std::shared_ptr<const Symbol>& symbol,
-                                            const Geometry_ptr& geometry,
+                                            const Geometry_ptr& given,
                                             const Sequence_z_order& z_order, double angle,
                                             std::uint32_t pick_id, Point_2D anchor,
                                             Line_connector_mode connectors) const {
     const auto pipeline = buffer_->pipeline();
-    if (!symbol || !pipeline || is_null_or_empty(geometry))
+    if (!symbol || !pipeline || is_null_or_empty(given))
         return nullptr;
+    const Geometry_ptr geometry = Geometry::Projection_utils::by_short_way(
+        std::const_pointer_cast<Geometry::Geometry>(given), world_width_);
     return create_(*symbol, {pipeline->textures_manager(), geometry,
                              setting_for(*geometry, z_order, pick_id), angle, anchor, connectors});
 }

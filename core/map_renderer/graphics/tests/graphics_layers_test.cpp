@@ -176,6 +176,26 @@ TEST_P(Graphics_in, show_and_are_hit_in_every_copy_of_the_world) {
     }
 }
 
+// As positions on both sides of 180° are when they are joined.
+TEST_P(Graphics_in, cross_the_edge_of_the_world_by_the_short_way) {
+    map->enable_wrap_around();
+    map.settle();
+    const double width = map->wrap_around_boundary();
+    const int id =
+        add(path_through<Geometry::Polyline>({{width / 2 - 50, 30}, {50 - width / 2, 30}}),
+            Simple_line_symbol::create(red_ink, 6));
+    for (const double world : {0.5, -0.5}) {
+        map->set_map_anchor(world * width, 0);
+        for (const int x : {-40, 0, 40})
+            EXPECT_EQ(at(x, 30), red_pixel) << x;
+        EXPECT_EQ(at(90, 30), no_pixel);
+        EXPECT_THAT(hits_at(10, 30), ElementsAre(id));
+    }
+    map->set_map_anchor(0, 0);
+    EXPECT_EQ(at(0, 30), no_pixel);
+    EXPECT_THAT(hits_at(0, 30), IsEmpty());
+}
+
 TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
     const double infinity = std::numeric_limits<double>::infinity();
     const int id = add(point_at(infinity, 1e300), square_in(red_ink));
