@@ -35,7 +35,41 @@ Geometry::Point_2D compute_center_of_gravity(std::span<const Geometry::Point_2D>
            double(std::max<std::size_t>(points.size(), 1));
 }
 
+// The pixels by which each point of a ring moves so that its sides lie `soft_edge_inset` farther
+// in.
+void append_insets(std::vector<Geometry::Point_2D>& insets,
+                   std::span<const Geometry::Point_2D> ring, double to_the_right) {
+    constexpr double longest = 4;
+    const std::size_t count = ring.size();
+    const auto direction_after = [&](std::size_t index, std::size_t step) {
+        for (std::size_t i = 1; i < count; ++i) // past equal points
+            if (const auto way = ring[(index + i * step) % count] - ring[index];
+                way.sqr_length() > 0)
+                return way.get_unit_vector();
+        return Geometry::Point_2D{};
+    };
+    for (std::size_t i = 0; i < count; ++i) {
+        const Geometry::Point_2D out = direction_after(i, 1);
+        const Geometry::Point_2D in = direction_after(i, count - 1) * -1;
+        const Geometry::Point_2D sum{in.y + out.y, -in.x - out.x}; // of the normals to the right
+        const double scale = soft_edge_inset / std::max(1 + in.dot_product(out), 1e-6);
+        const double length = sum.length() * scale;
+        insets.push_back(sum * (to_the_right * scale * std::min(longest / length, 1.0)));
+        if (!(length > 0))
+            insets.back() = {};
+    }
+}
+
 } // namespace
+
+bool lies_left_of_rings(const Geometry::Multi_path& paths) {
+    return paths.calculate_area_2D() < 0;
+}
+
+void Area_sequence::leave_room_for_soft_edge() {
+    has_soft_edge_ = true;
+    set_orientation(HAL::Orientation_mode::map_aligned, 0);
+}
 
 Area_sequence::Area_sequence(std::shared_ptr<Texture_mosaic> atlas, const Setting& setting,
                              Color_RGBA color)
@@ -67,13 +101,18 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
     const auto usable = [](double scale) { return std::isnormal(scale) ? scale : 1; };
     const double tile_height = glyph.nominal_size.y * usable(scale_y);
     texture_aspect_ = float(tile_height / (glyph.nominal_size.x * usable(scale_x)));
+    std::vector<Point_2D> insets; // of the first vertices
+    for (std::int64_t path = 0; has_soft_edge_ && path < paths.get_path_count(); ++path)
+        if (paths.get_path_size(path) > 2)
+            append_insets(insets, paths.get_path_points(path), lies_left_of_rings(paths) ? -1 : 1);
+    tints_once_ = has_soft_edge_ && color.alpha < 255;
+
     const Point_2D centre = compute_center_of_gravity(paths.get_points());
     const double width = world_width();
-    const auto append = [&](Point_2D point, int world) {
+    const auto append = [&](Point_2D point, int world, Point_2D inset = {}) {
         const Point_2D texel = (point - centre) / tile_height;
         const Point_2D home{point.x - (world == 0 ? 0 : world * width), point.y};
-        return append_unique_vertex(home - vertex_list().origin(), zero_zero, texel.x, texel.y,
-                                    color);
+        return append_unique_vertex(home - vertex_list().origin(), inset, texel.x, texel.y, color);
     };
 
     // A vertex is shared by the whole triangles that lie in the same copy of the world.
@@ -92,7 +131,8 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
                 if (auto& known = appended[corner]; known && known->world == first)
                     append_shared_vertex(known->number);
                 else
-                    known = {first, append(points[corner], first)};
+                    known = {first, append(points[corner], first,
+                                           corner < insets.size() ? insets[corner] : zero_zero)};
             continue;
         }
         for (int world = first; world <= last; ++world) {

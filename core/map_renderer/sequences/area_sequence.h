@@ -3,6 +3,10 @@
 #include "core/map_renderer/sequences/sequence.h"
 #include "core/map_renderer/text/texture_mosaic.h"
 
+namespace Vorl_runtimecore::Geometry {
+class Multi_path;
+}
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // An area sequence holds the triangles of a polygon, over which a tile repeats that keeps its size
@@ -23,6 +27,16 @@ public:
     // cut into triangles.
     void add_fill(const Geometry::Geometry& geometry, const Texture_glyph& glyph, Color_RGBA color,
                   double scale_x = 1, double scale_y = 1);
+
+    // To be called before, for a fill without a pattern: it leaves room at the rings for a line
+    // that is their soft edge.
+    void leave_room_for_soft_edge();
+
+private:
+    bool has_soft_edge_ = false;
 };
+
+// Whether the rings run counter-clockwise, against the rule, and the area lies on their left.
+bool lies_left_of_rings(const Geometry::Multi_path& paths);
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/geometry/base/straightened.h"
 #include "core/geometry/model/multi_path.h"
+#include "core/map_renderer/sequences/area_sequence.h"
 
 #include <numbers>
 
@@ -45,6 +46,13 @@ public:
         // Chords stay this close to the edge of a round join or cap.
         constexpr double tolerance = 0.2;
         largest_step_ = 2 * std::acos(1 - std::min(tolerance / std::max(radius_, 0.5), 0.3));
+    }
+
+    // The line then runs that many pixels beside its path.
+    void move_right(double pixels) {
+        centre_v_ += pixels * (left_.v - centre_v_) / left_.extent;
+        left_.extent -= pixels;
+        right_.extent -= pixels;
     }
 
     void add_path(std::span<const Point_2D> path, bool closed) {
@@ -443,12 +451,15 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
     const auto add_all = [&](bool only_core) {
         Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape, only_core);
+        if (is_soft_edge_)
+            stroker.move_right(lies_left_of_rings(paths) ? -soft_edge_inset : soft_edge_inset);
         for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
             stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
     };
-    tints_once_ =
-        shape.width > 2 * Stroker::core_depth && (shape.is_translucent || color.alpha < 255);
-    if (tints_once_ && paths.get_point_count() > 2)
+    is_soft_edge_ = shape.is_soft_edge;
+    tints_once_ = (is_soft_edge_ || shape.width > 2 * Stroker::core_depth) &&
+                  (shape.is_translucent || color.alpha < 255);
+    if (tints_once_ && !is_soft_edge_ && paths.get_point_count() > 2)
         add_all(true);
     add_all(false);
 }

@@ -17,6 +17,10 @@ struct Line_shape {
     std::vector<Line_dash> dashes{}; // of its tile; none for a solid line
     bool fits_whole_tiles = false;   // the tile stretches, so that a path ends where a tile does
     bool is_translucent = false;     // by its tile; the colour given besides may be so, too
+
+    // The line is the soft edge of an area that lies just below it and is `soft_edge_inset`
+    // smaller: from there it fades out until as far beyond the path.
+    bool is_soft_edge = false;
 };
 
 // A line sequence holds a band along each segment of some paths, over which a line's tile repeats,

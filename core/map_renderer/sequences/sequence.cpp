@@ -83,7 +83,7 @@ Sequence::Draw_state Sequence::draw_state() const {
             texture_aspect_,
             nearest_optimizable(),
             halo() && mosaic_ && mosaic_->has_halos(),
-            tints_once_ ? 1 + z_order_.sub_z % 251 : 0};
+            tints_once_ ? 1 + (z_order_.sub_z - is_soft_edge_) % 251 : 0};
 }
 
 void Sequence::check_open_() const {
@@ -200,6 +200,7 @@ void Sequence::transfer_vertices(Sequence& other) {
     world_width_ = other.world_width_;
     texture_aspect_ = other.texture_aspect_;
     tints_once_ = other.tints_once_;
+    is_soft_edge_ = other.is_soft_edge_;
     base_alpha_ = other.base_alpha_;
     scale_dependent_ = other.scale_dependent_;
     on_vertices_taken_(other);

@@ -67,8 +67,8 @@ public:
         bool nearest_optimizable;
         bool halo;
 
-        // Not 0 for a line that tints each pixel once, however often it passes over it. It tells
-        // the line from the others of its symbol.
+        // Not 0 for what tints each pixel once, such as a translucent line, however often it passes
+        // over itself. It tells a line from the others of its symbol.
         int stroke;
     };
 
@@ -177,7 +177,11 @@ protected:
 
     HAL::Orientation_mode orientation_mode_ = HAL::Orientation_mode::map_aligned;
     float texture_aspect_ = 1; // height by width of an area's tile
-    bool tints_once_ = false;  // a translucent line, whose inner parts come before its edges
+
+    // For a translucent line, whose inner parts come before its edges, and for a translucent fill,
+    // with which its soft edge shares the number.
+    bool tints_once_ = false;
+    bool is_soft_edge_ = false; // of the sequence below it in the symbol
 
 private:
     friend class Graphic_buffer;

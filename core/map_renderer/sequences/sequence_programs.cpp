@@ -78,9 +78,9 @@ MOV result.texcoord[1].w, vertex.attrib[3].w;
 constexpr Program_step pass_on_highlight{"v_color = highlight_color;\n",
                                          "MOV result.texcoord[1], highlight_color;\n"};
 
-// The depth of a line comes of its pick id and its stroke, and has nothing to do with what lies on
-// top. The low bytes of the id count most, so that neighbours differ in 16 bits, too.
-constexpr Program_step tell_lines_apart{
+// The depth comes of the pick id and the stroke, and has nothing to do with what lies on top. The
+// low bytes of the id count most, so that neighbours differ in 16 bits, too.
+constexpr Program_step tell_strokes_apart{
     R"(    float number = fract((id.b * 255.0 + stroke) / 256.0);
     number = id.r * 255.0 + (id.g * 255.0 + number) / 256.0;
     gl_Position.z = number / 128.0 - 1.0;
@@ -147,8 +147,8 @@ Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format for
     add_to_vertex(is_halo ? pass_on_highlight : pass_on_color);
     if (is_pick)
         add_to_vertex(pass_on_id);
-    if (format == line && type == HAL::Shader_type::normal)
-        add_to_vertex(tell_lines_apart);
+    if (format != point && type == HAL::Shader_type::normal)
+        add_to_vertex(tell_strokes_apart);
     add_to_vertex(stage_end);
 
     const auto add_to_fragment = [this](const Program_step& step) {

@@ -34,6 +34,9 @@ struct GPU_vertex {
     std::uint32_t id;
 };
 
+// Pixels from a ring inwards to where an area with a soft edge is whole.
+inline constexpr double soft_edge_inset = 0.5;
+
 // A vertex list holds triangles: three vertices each, or if it is indexed three indices each.
 class Sequence_vertex_list {
 public:

@@ -136,7 +136,8 @@ private:
 
     // A fill follows the scale only where an effect has shaped it.
     template <class Get_glyph>
-    void add_area_(const Multi_path& path, Get_glyph get_glyph, Color_RGBA color, double angle) {
+    void add_area_(const Multi_path& path, Get_glyph get_glyph, Color_RGBA color, double angle,
+                   bool has_soft_edge = false) {
         const Sequence::Setting setting = next_setting_();
         const bool is_shaped = &path != geometry_.get();
         const std::optional<Texture_glyph> glyph =
@@ -146,6 +147,8 @@ private:
         const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
         area->set_scale_dependent(is_shaped);
         area->set_orientation(HAL::Orientation_mode::screen_aligned, float(angle));
+        if (has_soft_edge)
+            area->leave_room_for_soft_edge();
         area->add_fill(in_world_(path), *glyph, color);
         if (!area->vertex_list().is_empty())
             result_->add(area);
@@ -187,7 +190,9 @@ private:
     void draw_solid_fill(const Multi_path& path, Color_RGBA color) override {
         add_area_(
             path, [&] { return textures_.get_fill_glyph(Simple_fill_symbol_style::solid); }, color,
-            0);
+            0, true);
+        result_->add(create_soft_edge(textures_, in_world_(path), next_setting_(), color,
+                                      factory_.resolution()));
     }
 
     bool supports_fill_textures() const override { return true; }

@@ -113,7 +113,8 @@ Sequence_ptr placeholder_for(const Symbol_image& image, Sequence_type type) {
 
 // Null if it comes to no triangle.
 Sequence_ptr area_of(const Fill_symbol& symbol, Textures_manager& textures,
-                     const Geometry::Geometry& geometry, const Sequence::Setting& setting) {
+                     const Geometry::Geometry& geometry, const Sequence::Setting& setting,
+                     bool has_soft_edge) {
     const auto* picture = dynamic_cast<const Picture_fill_symbol*>(&symbol);
     if (picture && picture->image_download_required())
         return placeholder_for(*picture, Sequence_type::area);
@@ -126,6 +127,8 @@ Sequence_ptr area_of(const Fill_symbol& symbol, Textures_manager& textures,
     const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
     if (picture)
         area->set_orientation(HAL::Orientation_mode::screen_aligned, picture->angle());
+    if (has_soft_edge)
+        area->leave_room_for_soft_edge();
     area->add_fill(geometry, *glyph, color, picture ? picture->xscale() : 1,
                    picture ? picture->yscale() : 1);
     return area->vertex_list().is_empty() ? nullptr : area;
@@ -152,6 +155,21 @@ std::vector<Geometry::Point_2D> symbol_positions(const Geometry::Geometry& geome
     if (centres && Geometry::Geometry::is_multi_path(geometry.get_geometry_type()))
         return {geometry.get_envelope_2D().get_center()};
     return vertices->get_coordinates_2D();
+}
+
+std::shared_ptr<Line_sequence> create_soft_edge(Textures_manager& textures,
+                                                const Geometry::Geometry& area,
+                                                const Sequence::Setting& setting,
+                                                Cim_rasterizer::Color_RGBA color,
+                                                double resolution) {
+    const auto glyph = textures.get_line_glyph(Simple_line_symbol_style::solid, 1);
+    if (!glyph)
+        return nullptr;
+    const auto edge = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
+    edge->set_scale_dependent(true);
+    edge->add_lines_with_connectors(*glyph, area, color, resolution,
+                                    {.width = 1, .is_soft_edge = true});
+    return edge;
 }
 
 HAL::Orientation_mode orientation_mode_of(Marker_angle_alignment alignment) {
@@ -298,8 +316,19 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
     if (!Geometry::Geometry::is_area(request.geometry->get_geometry_type()))
         return nullptr;
     const auto result = Multi_sequence::create(2);
+    const auto* simple = dynamic_cast<const Simple_fill_symbol*>(&symbol);
+    std::optional<Stroke> outline;
+    if (symbol.outline())
+        outline = Stroke::of(*symbol.outline());
+    if (outline && (outline->style == Simple_line_symbol_style::null || !(outline->points > 0)))
+        outline = std::nullopt;
+
+    // An opaque outline hides the steps of an edge.
+    const bool has_soft_edge = simple && simple->style() == Simple_fill_symbol_style::solid &&
+                               (!outline || outline->color.alpha < 255);
     if (mode_ == Sequence_factory_mode::all_sequences) {
-        result->add(area_of(symbol, request.textures, *request.geometry, request.setting));
+        result->add(
+            area_of(symbol, request.textures, *request.geometry, request.setting, has_soft_edge));
         if (result->is_empty())
             request.connectors = connectors_always;
         const auto* picture = dynamic_cast<const Picture_fill_symbol*>(&symbol);
@@ -307,25 +336,19 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
             result->add(placeholder_for(*picture, Sequence_type::area));
     }
 
-    // A fill without an outline gets one in its own colour: an invisible one to carry the glow of
-    // its selection, or a solid one to smooth its edge.
-    const auto own_outline = [&](Simple_line_symbol_style style, float points) {
-        return Stroke{style, points, symbol.color()};
-    };
-    const auto* simple = dynamic_cast<const Simple_fill_symbol*>(&symbol);
-    std::optional<Stroke> outline;
-    if (symbol.outline())
-        outline = Stroke::of(*symbol.outline());
-    if (!outline || outline->style == Simple_line_symbol_style::null || !(outline->points > 0)) {
-        if (request.connectors == connectors_always)
-            outline = own_outline(Simple_line_symbol_style::null, 1);
-        else if (simple && simple->style() == Simple_fill_symbol_style::solid)
-            outline = own_outline(Simple_line_symbol_style::solid, 1.5f);
-        else
-            return result;
+    if (has_soft_edge) {
+        request.setting.z_order.raise_sub_z();
+        result->add(create_soft_edge(request.textures, *request.geometry, request.setting,
+                                     symbol.color(), resolution_));
     }
-    request.setting.z_order.raise_sub_z();
-    result->add(create_line_sequence_(*outline, request));
+
+    // The glow of selection needs an outline to carry it.
+    if (!outline && request.connectors == connectors_always)
+        outline = Stroke{Simple_line_symbol_style::null, 1, symbol.color()};
+    if (outline) {
+        request.setting.z_order.raise_sub_z();
+        result->add(create_line_sequence_(*outline, request));
+    }
     return result;
 }
 

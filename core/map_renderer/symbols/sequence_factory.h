@@ -99,4 +99,11 @@ std::vector<Geometry::Point_2D> symbol_positions(const Geometry::Geometry& geome
 
 HAL::Orientation_mode orientation_mode_of(Marker_angle_alignment alignment);
 
+// For an area sequence that leaves room for one, and lies just below in the symbol.
+std::shared_ptr<Line_sequence> create_soft_edge(Textures_manager& textures,
+                                                const Geometry::Geometry& area,
+                                                const Sequence::Setting& setting,
+                                                Cim_rasterizer::Color_RGBA color,
+                                                double resolution);
+
 } // namespace Vorl_runtimecore::Map_renderer

@@ -2,6 +2,7 @@
 #include "core/common/pplx_extensions.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
@@ -12,6 +13,7 @@
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/text/label_layout.h"
+#include "core/raster/canvas.h"
 #include "testing/map/vector_scene.h"
 
 #include <gmock/gmock.h>
@@ -22,6 +24,7 @@ namespace {
 class Sequence_factory_test : public testing::Test {
 protected:
     using Geometry_ptr = Sequence_factory::Geometry_ptr;
+    using Point_2D = Geometry::Point_2D;
 
     static constexpr Color_RGBA orange{255, 128, 0, 255};
 
@@ -99,7 +102,7 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
                  {composite, box, "l0* a64 l65* ", "l0* l65* "},
                  {composite, corner, "l0* p128 ", "l0* "},
                  {with_halo, middle, "t0 t1 ", ""},
-                 {layered, box, "a0 a1* l2* ", "a1* l2* "}};
+                 {layered, box, "a0 l1* a2* l3* l4* ", "l1* a2* l3* l4* "}};
     for (const auto& [symbol, geometry, all, refreshed] : cases) {
         EXPECT_EQ(outline_of(build(symbol, geometry)), all);
         EXPECT_EQ(outline_of(build(symbol, geometry, Sequence_factory_mode::scale_dependent_only)),
@@ -108,6 +111,37 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
     EXPECT_EQ(outline_of(build(hatched, box, Sequence_factory_mode::all_sequences,
                                Line_connector_mode::connectors_always)),
               "a0 l1* ");
+}
+
+TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_canvas) {
+    std::vector<Point_2D> ring{{40, 60}, {70, 150}, {110, 100}, {160, 140}, {150, 50}};
+    for (const bool reversed : {false, true}) {
+        auto polygon = std::make_shared<Geometry::Polygon>();
+        polygon->add_path(ring);
+        build(Simple_fill_symbol::create({255, 0, 0, 128}), polygon)->add_to_buffer(scene.buffer);
+        for (const auto& [resolution, rotation] :
+             {std::pair(1.0, 0.0), {1.0, 30.0}, {0.8, 0.0}, {4.0, 75.0}}) {
+            scene.show({100, 100}, resolution, rotation);
+            Raster::Path path;
+            for (const Point_2D point : ring) {
+                const Point_2D place = scene.to_screen(point);
+                path.points().empty() ? path.move_to({place.x, place.y})
+                                      : path.line_to({place.x, place.y});
+            }
+            const auto canvas = Raster::Bitmap::create(200, 200);
+            canvas->fill(Raster::Color::black());
+            Raster::Canvas(*canvas).draw_path(path,
+                                              {.color = {255, 0, 0, 128}, .anti_alias = true});
+            const auto picture = scene.draw();
+            int differing = 0;
+            for (std::size_t i = 0; i < canvas->pixels().size(); ++i)
+                differing +=
+                    Testing::pixel_difference(canvas->pixels()[i], picture->pixels()[i]) > 24;
+            EXPECT_LT(differing, 6) << resolution << ", turned " << rotation << reversed;
+        }
+        scene.buffer->clear_buffer();
+        std::ranges::reverse(ring);
+    }
 }
 
 TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
