@@ -73,6 +73,31 @@ HttpReply serviceError(int code, const QString& message) {
     return jsonReply(Service::jsonText(QVariantMap{{"error", error}}));
 }
 
+void addFirstRows(FeatureService& service) {
+    QStringList ids;
+    for (int i = 1; i <= 3; ++i)
+        ids.append(
+            service.edit(FeatureService::Observations,
+                         {{"Kind", i},
+                          {"Status", "open"},
+                          {"Count", i},
+                          {"Seen", qint64(1'456'736'400'000)},
+                          {"Note", QString("observation %1").arg(i)},
+                          {"geometry", QVariantMap{{"x", 1476000 + 100 * i}, {"y", 7086000}}}}));
+    service.editAttachment({{"REL_GLOBALID", ids[0]},
+                            {"ATT_NAME", "girth.txt"},
+                            {"CONTENT_TYPE", "text/plain"},
+                            {"DATA", QByteArray("412 cm")}});
+    service.edit(FeatureService::Trails,
+                 {{"Name", "Lake path"},
+                  {"geometry",
+                   Service::parseJson("{\"paths\": [[[1476000, 7085000], [1476500, 7085000]]]}")}});
+    for (const char* note : {"first", "second"})
+        service.edit(FeatureService::Visits, {{"ObservationID", ids[1]}, {"Note", note}});
+}
+
+} // namespace
+
 HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName) {
     switch (kind) {
     case Trouble::None:
@@ -100,31 +125,6 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
     }
     return reply;
 }
-
-void addFirstRows(FeatureService& service) {
-    QStringList ids;
-    for (int i = 1; i <= 3; ++i)
-        ids.append(
-            service.edit(FeatureService::Observations,
-                         {{"Kind", i},
-                          {"Status", "open"},
-                          {"Count", i},
-                          {"Seen", qint64(1'456'736'400'000)},
-                          {"Note", QString("observation %1").arg(i)},
-                          {"geometry", QVariantMap{{"x", 1476000 + 100 * i}, {"y", 7086000}}}}));
-    service.editAttachment({{"REL_GLOBALID", ids[0]},
-                            {"ATT_NAME", "girth.txt"},
-                            {"CONTENT_TYPE", "text/plain"},
-                            {"DATA", QByteArray("412 cm")}});
-    service.edit(FeatureService::Trails,
-                 {{"Name", "Lake path"},
-                  {"geometry",
-                   Service::parseJson("{\"paths\": [[[1476000, 7085000], [1476500, 7085000]]]}")}});
-    for (const char* note : {"first", "second"})
-        service.edit(FeatureService::Visits, {{"ObservationID", ids[1]}, {"Note", note}});
-}
-
-} // namespace
 
 class FeatureService::Private {
 public:
@@ -366,6 +366,11 @@ void FeatureService::setJobPolls(int polls) {
 void FeatureService::setReplicaPadding(qint64 bytes) {
     const std::lock_guard lock(d->mutex);
     d->desk.padding = bytes;
+}
+
+void FeatureService::setAnswersWithSnapshots(bool does) {
+    const std::lock_guard lock(d->mutex);
+    d->desk.sendsSnapshots = does;
 }
 
 void FeatureService::requireLogin(const QString& user, const QString& password) {

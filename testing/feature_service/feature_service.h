@@ -125,6 +125,8 @@ public:
     void setJobPolls(int polls);
     // Makes the replicas to come larger by about so much.
     void setReplicaPadding(qint64 bytes);
+    // Whether a sync gets all rows of each layer, in place of the changes.
+    void setAnswersWithSnapshots(bool does);
     // From now on requests need a token, which this user can get. Tokens begin with "secret-".
     void requireLogin(const QString& user, const QString& password);
     QString issueToken();
@@ -150,5 +152,9 @@ private:
     class Private;
     std::unique_ptr<Private> d;
 };
+
+// What the trouble makes of a reply. One that it holds waits for `holdName`.
+HttpReply troubled(HttpReply reply, FeatureService::Trouble::Kind kind,
+                   const QString& holdName = {});
 
 } // namespace Testing

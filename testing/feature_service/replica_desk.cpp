@@ -237,7 +237,8 @@ QVariantMap ReplicaDesk::synchronize(const HttpRequest& request) {
     outcome["status"] = onlyUploads && import.hasRefusals() ? "CompletedWithErrors" : "Completed";
     outcome["responseType"] = "vorlReplicaResponseTypeNoEdits";
     const QString file = newName("delta") + ".geodatabase";
-    if (!onlyUploads && writeDelta(pathOf(file).toStdString(), m_store, synced, layers, import))
+    if (!onlyUploads &&
+        writeDelta(pathOf(file).toStdString(), m_store, synced, layers, import, sendsSnapshots))
         outcome.insert(
             {{"responseType", "vorlReplicaResponseTypeEdits"}, {"resultUrl", urlOf(file)}});
     return submit(request, outcome);

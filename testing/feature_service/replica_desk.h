@@ -29,6 +29,7 @@ public:
 
     int jobPolls = 0;
     qint64 padding = 0;
+    bool sendsSnapshots = false;
 
 private:
     struct Upload {

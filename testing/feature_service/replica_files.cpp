@@ -174,11 +174,17 @@ public:
         };
     }
 
+    // The table is there even if the dataset has no rows.
+    void writeSnapshot(RowStore& store, const QString& condition) {
+        m_tables[Change::All] = create(Change::All);
+        store.visit(m_dataset, {condition}, adding(Change::All));
+    }
+
     bool hasRows() const { return !m_tables.empty(); }
 
 private:
     std::shared_ptr<Geodatabase::Table> create(Change change) {
-        static constexpr const char* suffixes[] = {"_inserts", "_updates", "_deletes"};
+        static constexpr const char* suffixes[] = {"_inserts", "_updates", "_deletes", "_data"};
         Geodatabase::Table_definition definition;
         definition.set_name("T_" + std::to_string(m_id) + suffixes[int(change) - 1]);
         const std::span columns(m_dataset.columns);
@@ -311,7 +317,7 @@ return import;
 }
 
 bool writeDelta(const std::string& path, RowStore& store, const Replica& replica,
-                const std::map<int, LayerProgress>& layers, const Import& import) {
+                const std::map<int, LayerProgress>& layers, const Import& import, bool isSnapshot) {
     const auto delta = Database::create_database(path, Geodatabase::Create_option::fail_existing);
     const auto closing = qScopeGuard([&] { Database::close(delta); });
     delta->execute_sql_("pragma synchronous = off");
@@ -327,7 +333,9 @@ bool writeDelta(const std::string& path, RowStore& store, const Replica& replica
         const LayerProgress& layer = layers.at(dataset->layer);
         DeltaWriter writer(*delta, catalog, *dataset, replica.wkid,
                            layer.generationAfterSync(store));
-        if (layer.downloads)
+        if (layer.downloads && isSnapshot)
+            writer.writeSnapshot(store, condition);
+        else if (layer.downloads)
             writeChanges(writer, store, *dataset, condition, layer.generation, import.generation);
         hasRows |= writer.hasRows();
     }

@@ -16,7 +16,7 @@ struct Replica {
 };
 
 // What a row of a delta is, under the number that the file has for it.
-enum class Change { Insert = 1, Update = 2, Delete = 3 };
+enum class Change { Insert = 1, Update = 2, Delete = 3, All = 4 };
 
 // A Verdict is the outcome of one uploaded edit.
 struct Verdict {
@@ -60,8 +60,9 @@ void writeReplica(const std::string& path, RowStore& store, const Replica& repli
 Import importDelta(const std::string& path, RowStore& store, const Replica& replica);
 
 // Writes the changes that the layers have not seen, without the edits of `import`, and the verdicts
-// on those. Returns whether there were any changes or refusals.
+// on those; or a snapshot of all rows in place of the changes. Returns whether there were any
+// changes or refusals.
 bool writeDelta(const std::string& path, RowStore& store, const Replica& replica,
-                const std::map<int, LayerProgress>& layers, const Import& import);
+                const std::map<int, LayerProgress>& layers, const Import& import, bool isSnapshot);
 
 } // namespace Testing::Service

@@ -16,7 +16,9 @@
 
 #include <boost/uuid/uuid_hash.hpp>
 
+#include <deque>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -446,6 +448,83 @@ void add_parent_ids(Database& local, const Relationship_class_definition& relati
     }
 }
 
+// The features that the latest upload has changed, and not in vain.
+std::set<Guid> changed_rows(Database& local, const std::vector<Sync_error>& refusals) {
+    std::set<Guid> changed;
+    for (const Table_definition& table : tracked_tables(local)) {
+        const std::string global_id = table.get_field_name(Value_type::global_id);
+        if (table.is_attachment_table_() || global_id.empty())
+            continue;
+        const Common::Date_time moment = local.get_last_upload_time_(
+            table.get_name(), Difference_from::last_acknowledged_upload);
+        for (Sqlite_rs::Statement row = sql_of(local).query(
+                 "select " + qualify("A", global_id) + " from " + quote_name(table.get_name()) +
+                     " A where " +
+                     change_condition(table, Difference_cursor::Difference_type::updated),
+                 moment.to_julian_date());
+             row.step();)
+            changed.insert(from_string(row[0].text()));
+    }
+    for (const Sync_error& refusal : refusals)
+        changed.erase(refusal.global_id);
+    return changed;
+}
+
+// What a snapshot has of the tables that it replaces.
+struct Snapshot_contents {
+    Snapshot_contents(Database& local, const std::shared_ptr<Database>& delta) {
+        Catalog_delta_dataset catalog;
+        catalog.open_catalog_delta_dataset(delta);
+        for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+            for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+                if (type == DataChangesDelta_type::data &&
+                    local.exists_(Item_type::table, dataset.name))
+                    add(local.describe<Table>(dataset.name), *delta->open<Table>(name));
+            }
+        }
+    }
+
+    void add(Table_definition table, Table& sent) {
+        tables.push_back(std::move(table));
+        for (Cursor row = sent.query(
+                 {quote_name(sent.describe().get_field_name(Value_type::global_id)), ""});
+             row.next();)
+            rows.insert(row.get_global_id());
+    }
+
+    std::vector<Table_definition> tables;
+    std::unordered_set<Guid> rows;
+};
+
+// What was part of the feature at the latest upload, if the snapshot has nothing of it.
+struct Part {
+    const Table_definition* table;
+    std::int64_t row;
+    std::int64_t owner_version;
+};
+
+std::vector<Part> parts_gone_from(const Snapshot_contents& snapshot,
+                                  const std::shared_ptr<Database>& local, const Guid& feature) {
+    std::vector<Part> gone;
+    for (std::deque<Guid> owners{feature}; !owners.empty(); owners.pop_front()) {
+        for (const Table_definition& table : snapshot.tables) {
+            const double moment = acknowledged_upload(*local, table.get_name());
+            for (const auto& [part, owner_version] :
+                 parts_of_rows(local, table.get_name(), {owners.front()})) {
+                const std::int64_t row = *find_row(*local, table, part);
+                if (find_version(*local, table, row, moment) !=
+                    find_version(*local, table, row, latest_moment))
+                    continue; // it went with the upload itself
+                if (snapshot.rows.contains(part))
+                    return {};
+                gone.push_back({&table, row, owner_version});
+                owners.push_back(part);
+            }
+        }
+    }
+    return gone;
+}
+
 } // namespace
 
 std::vector<Changed_dataset> sort_datasets(Database& local,
@@ -505,23 +584,7 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
                                    const std::shared_ptr<Database>& delta,
                                    const std::vector<Sync_error>& refusals) {
     Database& local = *database;
-    std::set<Guid> changed;
-    for (const Table_definition& table : tracked_tables(local)) {
-        const std::string global_id = table.get_field_name(Value_type::global_id);
-        if (table.is_attachment_table_() || global_id.empty())
-            continue;
-        const Common::Date_time moment = local.get_last_upload_time_(
-            table.get_name(), Difference_from::last_acknowledged_upload);
-        for (Sqlite_rs::Statement row = sql_of(local).query(
-                 "select " + qualify("A", global_id) + " from " + quote_name(table.get_name()) +
-                     " A where " +
-                     change_condition(table, Difference_cursor::Difference_type::updated),
-                 moment.to_julian_date());
-             row.step();)
-            changed.insert(from_string(row[0].text()));
-    }
-    for (const Sync_error& refusal : refusals)
-        changed.erase(refusal.global_id);
+    const std::set<Guid> changed = changed_rows(local, refusals);
     if (changed.empty())
         return false;
 
@@ -542,6 +605,25 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
         }
     }
     return false;
+}
+
+// A deletion takes all parts along, so a feature that still has one was not deleted.
+void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
+                                 const std::shared_ptr<Database>& delta,
+                                 const std::vector<Sync_error>& refusals) {
+    const std::set<Guid> changed = changed_rows(*local, refusals);
+    if (changed.empty())
+        return;
+    const Snapshot_contents snapshot(*local, delta);
+    const auto transaction = local->start_transaction();
+    Held_edits held(*local);
+    for (const Guid& feature : changed) {
+        if (!snapshot.rows.contains(feature))
+            continue;
+        for (const Part& part : parts_gone_from(snapshot, local, feature))
+            held.hold_part(*part.table, part.row, part.owner_version);
+    }
+    transaction->commit();
 }
 
 void add_parent_ids_for_attachments(Database& local, std::vector<Sync_error>& errors) {

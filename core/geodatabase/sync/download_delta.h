@@ -23,6 +23,13 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
                                    const std::shared_ptr<Database>& delta,
                                    const std::vector<Sync_error>& refusals);
 
+// A deleted feature that the latest upload has changed is at the service again, but without what
+// was part of it. Of a snapshot that shows it so, those parts are held for the next upload. To be
+// called before the upload is acknowledged.
+void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
+                                 const std::shared_ptr<Database>& delta,
+                                 const std::vector<Sync_error>& refusals);
+
 // Origins before their destinations, without the datasets of unknown kinds.
 std::vector<Changed_dataset> sort_datasets(Database& local,
                                            const std::vector<Changed_dataset>& datasets);

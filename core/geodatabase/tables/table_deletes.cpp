@@ -60,6 +60,7 @@ public:
             const auto& [table, rows] = doomed_.front();
             follow_(*table, rows);
             date_edits_of_(*table);
+            outlast_changes_of_(*table, rows);
             table->delete_own_rows_(rows, keep_history_);
         }
     }
@@ -158,6 +159,27 @@ private:
         return " and not exists (select 1 from " + quote_name(table.describe().get_name()) +
                " v where " + oid_column(table, "v") + " = " + oid_column(table, alias) +
                " and v.gdb_from_date > ?)";
+    }
+
+    // A deletion drops a version that began at the same moment. But that may be the only one to
+    // tell which owner these rows were moved to, and so with whose deletion theirs is to be
+    // uploaded.
+    void outlast_changes_of_(const Table& table, const Ids& rows) {
+        if (!keep_history_ || service_time_ || !table.describe().get_change_tracked())
+            return;
+        const std::unique_ptr<Sqlite_selection> selection =
+            database_.get_connection_().checkout_selection();
+        selection->bind_rows(rows);
+        const std::string name = quote_name(table.describe().get_name());
+        const std::string oid = oid_column(table, "v");
+        Cursor latest = database_.query(
+            "select max(v.gdb_from_date) from " + name + " v where " + oid + " in " +
+            selection->get_name() + " and v.gdb_to_date = " + Change_tracking::GDB_INFINITE_DATE +
+            " and exists (select 1 from " + name + " b where " + oid_column(table, "b") + " = " +
+            oid + " and b.gdb_to_date <= v.gdb_from_date)");
+        if (latest.next() && !latest[0].is_null())
+            database_.get_connection_().move_transaction_time_past(
+                Common::Date_time::from_julian_date(latest[0].as<double>()));
     }
 
     // Each layer may have been uploaded at another time.

@@ -86,6 +86,8 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
                 replica.needs_another_delta(record.server_delta_path(), refusals);
             if (must_download) // after a power cut too, this delta must not be applied
                 record.begin(record.parameters(), generation);
+            else if (has_delta && !only_uploads)
+                replica.hold_returned_parts(record.server_delta_path(), refusals);
             if (!replica.acknowledge_upload(record.parameters(), refusals, generation))
                 return {.isUnfinished = true, .isAcknowledged = false}; // edits were undone here
             if (must_download)

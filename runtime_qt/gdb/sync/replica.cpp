@@ -235,6 +235,11 @@ bool Replica::needs_another_delta(const QString& delta_path, const Refusals& ref
                                                    refusals);
 }
 
+void Replica::hold_returned_parts(const QString& delta_path, const Refusals& refusals) const {
+    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    Core_gdb::hold_parts_of_returned_rows(cache_->get_database().database(), delta, refusals);
+}
+
 bool Replica::has_corrections_of(const Refusals& refusals) const {
     return Core_gdb::has_edits_since_upload(*cache_->read_database().database(), refusals);
 }

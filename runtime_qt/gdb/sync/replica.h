@@ -58,6 +58,10 @@ public:
     // the latest upload has changed.
     bool needs_another_delta(const QString& delta_path, const Refusals& refusals) const;
 
+    // Of a deleted feature that the latest upload has brought back, a snapshot lacks the parts.
+    // They are kept for the next upload.
+    void hold_returned_parts(const QString& delta_path, const Refusals& refusals) const;
+
     // Whether any of the refused rows has been edited since the latest upload.
     bool has_corrections_of(const Refusals& refusals) const;
 

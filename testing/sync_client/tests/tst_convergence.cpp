@@ -1,8 +1,9 @@
 // Two apps and the service edit at random, and sync over a bad network while the apps are killed.
 // The service refuses what the apps do to rows whose value ends in "x", until somebody corrects
-// them. In every third trial it forgets an upload as soon as that was named. KARTIX_TEST_ENDURANCE
-// adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
-// QT_LOGGING_RULES=trial.debug=true also tells the stories of those that pass.
+// them. In every third trial it forgets an upload as soon as that was named, and in every fifth it
+// sends all rows in place of the changes. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence
+// allEndWithTheSameRows:17` runs one. QT_LOGGING_RULES=trial.debug=true also tells the stories of
+// those that pass.
 
 #include "testing/endurance.h"
 #include "testing/feature_service/feature_service.h"
@@ -143,6 +144,14 @@ public:
         });
     }
 
+    // Then another app may bring the owner back, with all that it knows of it.
+    bool ownerWasDeleted(const QString& key) const {
+        return std::ranges::any_of(m_edits.keys(), [&](const QString& other) {
+            return other != key && std::ranges::count(m_edits[other], QString(), &Edit::value) &&
+                   withDescendants(other).contains(key);
+        });
+    }
+
     void checkGone(const Rows& before, const Rows& after) const {
         for (const QString& key : before.keys())
             require(after.contains(key) || isDeleted(key, after),
@@ -152,17 +161,15 @@ public:
     void check(const Rows& rows) const {
         for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
             const QString value = rows.value(edits.key()).value;
+            const bool mayBeOld = ownerWasDeleted(edits.key());
             const bool mayWin = std::ranges::any_of(*edits, [&](const Edit& edit) {
                 return edit.value == value &&
-                       ((edit.isDeletedInDoubt && edit.mayRepeat) ||
+                       (mayBeOld || (edit.isDeletedInDoubt && edit.mayRepeat) ||
                         (!edit.isTakenBack && (!edit.isOverwritten || edit.mayRepeat)));
             });
-            const bool wentWithParent =
-                value.isEmpty() && std::ranges::any_of(m_edits.keys(), [&](const QString& other) {
-                    return std::ranges::count(m_edits[other], QString(), &Edit::value) &&
-                           withDescendants(other).contains(edits.key());
-                });
-            require(mayWin || wentWithParent || (value.isEmpty() && m_undone.contains(edits.key())),
+            const bool mayBeGone = mayBeOld || m_undone.contains(edits.key()) ||
+                                   std::ranges::count(*edits, QString(), &Edit::value);
+            require(mayWin || (value.isEmpty() && mayBeGone),
                     "an edit of " + edits.key() + " is lost: it ends as '" + value + '\'');
         }
     }
@@ -195,6 +202,7 @@ class Trial {
 public:
     explicit Trial(int seed)
         : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0) {
+        m_service.setAnswersWithSnapshots(seed % 5 == 0);
         chooseTroubles({});
     }
 

@@ -2,6 +2,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/sync/undone_edits.h"
@@ -508,6 +509,53 @@ TEST_P(Refusals, of_deletions_keep_what_was_moved_there_and_let_go_what_was_move
     upload({});
     EXPECT_EQ(deleted_notes(), (Rows{{8, 3}}));
     upload({});
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Refusals, of_deletions_keep_what_was_moved_there_a_moment_before) {
+    for (const bool in_one_transaction : {false, true}) {
+        const int well = in_one_transaction ? 3 : 2;
+        const auto related = database->open<Table>(notes);
+        related->insert(row(8, 1), true);
+        upload({});
+        const auto transaction = in_one_transaction ? database->start_transaction() : nullptr;
+        related->update(id_of(*related, 8), {{"Depth", well}});
+        table->delete_rows({well});
+        if (transaction)
+            transaction->commit();
+        upload({refusal_of(well)});
+        const auto waiting = Held_edits(*database).rows_to_leave_out(related->describe());
+        EXPECT_EQ(waiting.size(), 1u);
+        upload({});
+        upload({});
+        EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+    }
+}
+
+// The service had deleted two of the wells, and has them again from the upload, but nothing else.
+TEST_P(Refusals, leave_the_parts_of_returned_features_to_the_next_upload) {
+    const auto related = database->open<Table>(notes);
+    for (const int well : {1, 2, 3}) {
+        related->insert(row(10 + well, well), true);
+        add_photo(well);
+    }
+    upload({});
+    for (const int well : {1, 2, 3})
+        table->update(well, {{"Depth", 11 * well}});
+    related->insert(row(20, 3), true);
+    const Delta answer = std::move(Delta()
+                                       .add(wells, data, {row(1, 11), row(2, 22), row(3, 33)})
+                                       .add(notes, data, {row(12, 2), row(20, 3)})
+                                       .add(photos, data, {}));
+    database->create_delta_database(true, false);
+    hold_parts_of_returned_rows(database, answer.database, {});
+    acknowledge_upload(*database, {wells, notes, photos}, {});
+    apply(answer);
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{11, 1}, {12, 2}, {13, 3}, {20, 3}}));
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 2);
+    int sent_photos = 0;
+    EXPECT_EQ(upload({}, &sent_photos), (Rows{{11, 1}, {13, 3}}));
+    EXPECT_EQ(sent_photos, 2);
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
