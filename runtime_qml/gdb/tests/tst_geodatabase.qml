@@ -162,8 +162,10 @@ TestCase {
         compare(trees.addFeature({attributes: {Kind: 70000}}), "-1")
 
         verify(trees.deleteFeatures([ids[0], "4"]))
+        verify(!trees.deleteFeatures([ids[1], "4"]))
+        verify(!trees.checkFeatureExists(ids[1]))
         compare(oak.attributes.Height, 30)
-        compare([trees.addedFeatures.length, trees.deletedFeatures], [2, ["4"]])
+        compare([trees.addedFeatures.length, trees.deletedFeatures], [1, ["4"]])
         trees.clearEdits()
         compare([trees.numberOfFeatures, trees.checkFeatureExists(4)], ["6", true])
     }
@@ -282,6 +284,9 @@ TestCase {
               reason: /geometry/ },
             { tag: "no feature", call: () => trees.addFeature(undefined), reason: /Neither a Feature/ },
             { tag: "no such row", call: () => trees.updateFeature("99", tree), reason: /no feature with the id 99/ },
+            { tag: "a field that is not there", call: () => trees.updateFeature("1", { attributes: { Nme: null } }),
+              reason: /"Nme"/ },
+            { tag: "no row to delete", call: () => trees.deleteFeature("99"), reason: /no feature with the id 99/ },
             { tag: "no id", call: () => trees.deleteFeature("ash"), reason: /"ash"/ },
             { tag: "too few ids", call: () => trees.updateFeatures(["1"], [tree, tree]), reason: /2 features for 1/ },
             { tag: "no attachment", call: () => trees.addAttachment("1", null), reason: /attachment is null/ },
@@ -327,6 +332,8 @@ TestCase {
         trees.queryAttachmentInfos("1")
         tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
         compare(trees.attachmentInfos, [])
+        trees.deleteAttachment("1", id)
+        tryCompare(trees, "deleteAttachmentStatus", Enums.AttachmentEditStatusErrored)
     }
 
     function test_aPictureThatWouldFillTheMemoryIsNotShown() {

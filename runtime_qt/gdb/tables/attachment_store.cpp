@@ -233,10 +233,11 @@ AttachmentEditResult delete_attachment(const Data_source_ptr& source, qint64 fea
         return edit.fail(unspecified_error);
     return edit.run(*source, no_such_feature, unspecified_error,
                     [&](Core_gdb::Cursor& row) -> const char* {
-                        if (const auto stored = find_attachment(row, attachment_id)) {
-                            edit.name(*stored);
-                            row.delete_attachment(*stored);
-                        }
+                        const auto stored = find_attachment(row, attachment_id);
+                        if (!stored)
+                            return "The specified attachment to delete was not found.";
+                        edit.name(*stored);
+                        row.delete_attachment(*stored);
                         return nullptr;
                     });
 }

@@ -67,6 +67,11 @@ bool is_attribute(const Field_definition& field) {
            field.get_type() != Value_type::raster;
 }
 
+void require_field(const Field_definition* field, const QString& name) {
+    if (!field)
+        throw Exception("The table has no field \"" + name + "\".");
+}
+
 using Field_values = std::map<const Field_definition*, QVariant>;
 
 // Of two spellings, the table's own was read from it, and the other one was set since.
@@ -75,8 +80,8 @@ Field_values by_field(const Core_gdb::Table_definition& table, const QVariantMap
     for (auto attribute = attributes.begin(); attribute != attributes.end(); ++attribute) {
         const Field_definition* field = field_of_attribute(table, attribute.key());
         const QVariant value = without_blank(field, *attribute);
-        if (!field && !value.isNull())
-            throw Exception("The table has no field \"" + attribute.key() + "\".");
+        if (!value.isNull())
+            require_field(field, attribute.key());
         // What is no attribute reads as null, and writing that back would erase it.
         if (!field || (!is_attribute(*field) && value.isNull()))
             continue;
@@ -284,6 +289,22 @@ New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
     return row;
 }
 
+QStringList ids_without_row(const Core_cache::Data_source& source, const QList<qint64>& ids) {
+    const Core_renderer::Source_table table = source.lock_table();
+    std::set<std::int64_t> present;
+    for (Core_gdb::Cursor rows =
+             table->query({Core_cache::quote_identifier(source.get_oid_field_name()),
+                           source.get_row_id_where_clause(Geodatabase_table_util::core_ids(ids))});
+         rows.next();)
+        present.insert(rows.get_id());
+    QStringList missing;
+    for (const qint64 id : ids) {
+        if (!present.contains(id < 0 ? table->check_negative_id(id) : id))
+            missing.append(QString::number(id));
+    }
+    return missing;
+}
+
 QString refusal_in(const FeatureTable& table, const char* action) {
     return QString("Cannot %1 %2").arg(action, table.tableName());
 }
@@ -408,6 +429,12 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     const QVariantMap attributes = feature.attributes();
 
     Core_cache::Data_source& source = *dataSource();
+    // Only the feature of another table may bring fields that it has nothing in.
+    const auto* const copied = qobject_cast<const GeodatabaseFeature*>(&feature);
+    for (const QString& name : attributes.keys()) {
+        if (!copied || copied->table() == this)
+            require_field(field_of_attribute(*source.describe(), name), name);
+    }
     Row_values values = changed_values(*source.describe(), attributes, read.attributes());
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
@@ -428,17 +455,26 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
         feature.setAttributes(stored.attributes());
 }
 
+// Those that exist are deleted, whatever the others are.
 bool GeodatabaseFeatureTable::deleteFeatures(const QList<qint64>& ids) {
+    constexpr char action[] = "delete a feature of";
+    QStringList missing;
     const auto remove = [&] {
+        Core_cache::Transaction transaction(dataSource());
+        missing = ids_without_row(*dataSource(), ids);
         dataSource()->delete_rows_(Geodatabase_table_util::core_ids(ids), false);
+        transaction.commit();
     };
-    if (!isInitialized() || !succeeds("delete a feature of", remove))
+    if (!isInitialized() || !succeeds(action, remove))
         return false;
     for (const qint64 id : ids) {
         if (Feature* const feature = addedFeatures_.take(id); feature && feature->parent() == this)
             delete feature;
     }
-    return true;
+    return succeeds(action, [&] {
+        if (!missing.isEmpty())
+            throw Exception("There is no feature with the id " + missing.join(" or ") + '.');
+    });
 }
 
 void GeodatabaseFeatureTable::clearEdits() {

@@ -347,8 +347,7 @@ private slots:
 
     void onlyTextFieldsHoldAnEmptyText() {
         const Owned feature(m_trees->createNewFeature(
-            {{"Name", ""}, {"Height", ""}, {"Planted", ""}, {"Sketch", ""}, {"Colour", ""}},
-            Point(1, 2, utm())));
+            {{"Name", ""}, {"Height", ""}, {"Planted", ""}, {"Sketch", ""}}, Point(1, 2, utm())));
         QVERIFY(m_trees->updateFeature(1, feature.get()));
         const Feature* const stored = m_trees->feature(1);
         QCOMPARE(stored->attributeValue("Name"), QVariant(QString("")));
