@@ -107,12 +107,8 @@ void QmlMap::componentComplete() {
     m_declared.complete();
     QQuickItem::componentComplete();
     qCDebug(QML_MAP) << Q_FUNC_INFO;
-    if (m_declaredLayers.isEmpty())
-        return;
-    qCDebug(QML_MAP) << Q_FUNC_INFO << "Adding" << m_declaredLayers.size() << "declared layer(s)";
-    for (const QPointer<QmlLayer>& layer : std::exchange(m_declaredLayers, {}))
-        addLayer(layer);
-    QTimer::singleShot(0, this, &QmlMap::warnOfGraphicsAlone);
+    if (m_declaredLayers.addAll())
+        QTimer::singleShot(0, this, &QmlMap::warnOfGraphicsAlone);
 }
 
 // A map without a spatial reference stays empty, and has no error to tell.
@@ -195,6 +191,7 @@ void QmlMap::appendObject(QObject* object) {
         // point has to see it there; what drags or pinches takes over, and moves this item.
         const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
         QQmlListReference(isForView ? m_view : this, "data").append(object);
+        m_declaredLayers.append(object);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/declared_values.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qml/map/declared_layers.h"
 #include "runtime_qml/map/qml_grid.h"
 #include "runtime_qml/map/qml_input_events.h"
 #include "runtime_qml/map/qml_resolution_list.h"
@@ -14,8 +15,9 @@
 #include <optional>
 
 // The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
-// the bottom, once it is complete; other items are drawn above it. It is ready when it has a size
-// and a spatial reference, which is that of its first layer that has one.
+// the bottom, once it is complete; other items are drawn above it. The layers that a Loader or an
+// Instantiator inside it makes come and go in its place. A map is ready when it has a size and a
+// spatial reference, which is that of its first layer that has one.
 //
 // Screen points are the item's own pixels. Every geometry that it gives is new, and the script's.
 class QmlMap : public QQuickItem {
@@ -365,7 +367,7 @@ private:
     QmlEnums::MapStatus m_status = QmlEnums::MapStatusUninitialized;
 
     DeclaredValues m_declared{DeclaredValues::Pace::OncePerTurn}; // it would start for each edge
-    QList<QPointer<QmlLayer>> m_declaredLayers;
+    DeclaredLayers m_declaredLayers{*this};
     QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;

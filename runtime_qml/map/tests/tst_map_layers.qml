@@ -133,6 +133,54 @@ MapTestCase {
     }
 
     Component {
+        id: madeLayers
+
+        Map {
+            property alias loader: loader
+            property alias instantiator: instantiator
+            property alias ownLoader: ownLoader
+
+            width: 256
+            height: 256
+
+            Loader { id: loader; sourceComponent: KartixLocalTiledLayer { name: "Loaded"; path: red } }
+            KartixLocalTiledLayer { name: "Declared"; path: blue }
+            Instantiator { id: instantiator; model: ["a", "b"]; GraphicsLayer { name: modelData } }
+            GraphicsLayer { name: "Top" }
+            Loader {
+                id: ownLoader
+                active: false
+                sourceComponent: GraphicsLayer { name: "Added" }
+                onLoaded: parent.insertLayer(item, 0)
+            }
+        }
+    }
+
+    function test_layersThatOthersMakeComeAndGoInTheirPlace() {
+        const map = readyMap(madeLayers)
+        const names = expected => tryVerify(() => map.layerNames.join() === expected, 5000, map.layerNames.join())
+        names("Loaded,Declared,a,b,Top")
+        map.loader.active = false
+        map.instantiator.model = []
+        names("Declared,Top")
+        shows(map, "#0000ff")
+        map.instantiator.model = ["c", "d"]
+        map.loader.active = true
+        names("Loaded,Declared,c,d,Top")
+        gc()
+        map.ownLoader.active = true
+        names("Added,Loaded,Declared,c,d,Top")
+    }
+
+    Component {
+        id: layersOutOfPlace
+        Map {
+            Repeater { model: 2; GraphicsLayer {} }
+            Item { GraphicsLayer {} }
+        }
+    }
+
+    Component {
         id: graphicsAlone
         Map { GraphicsLayer { Graphic { geometry: Point { x: 13; y: 52 } } } }
     }
@@ -154,6 +202,9 @@ MapTestCase {
         verify(/spatial reference 4326, and its map in 102100/.test(told()), told())
         map.addLayer(map.layers[0])
         verify(/Red .*in a map already/.test(told()), told())
+        createTemporaryObject(layersOutOfPlace, this)
+        for (const reason of [/An Instantiator makes layers/, /GraphicsLayer is declared in another item/])
+            tryVerify(() => log.warnings.some(text => reason.test(text)), 5000, log.warnings.join())
     }
 
     function test_refusedLayerStaysWithItsMap() {
