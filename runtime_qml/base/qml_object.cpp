@@ -66,6 +66,15 @@ QString QmlObject::objectType(const QObject* object) {
     return name.startsWith("Qml") ? name.mid(3) : name;
 }
 
+QString QmlObject::described(const QVariant& value) {
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (const auto* const object = plain.value<QObject*>())
+        return "a " + objectType(object);
+    const QString text =
+        plain.canConvert<QVariantMap>() ? JsonUtility::toString(plain.toMap()) : plain.toString();
+    return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
+}
+
 QString QmlObject::toText() const {
     return QString("Runtime Object=%1").arg(metaObject()->className());
 }

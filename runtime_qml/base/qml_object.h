@@ -42,6 +42,8 @@ public:
     ~QmlObject() override;
 
     static QString objectType(const QObject* object); // empty for null
+    // What a script has given, for the text of a refusal.
+    static QString described(const QVariant& value);
     QString objectType() const { return objectType(this); }
     // A text for logs, whose form depends on the type.
     Q_INVOKABLE virtual QString toText() const;

@@ -7,10 +7,7 @@ using VorlRuntimeQt::Identity_manager_impl;
 
 bool QmlOperationBase::start(const std::function<void()>& begin) {
     if (isInProgress() && m_rules.refusal) {
-        if (auto* const owner = qobject_cast<QmlObject*>(m_owner))
-            owner->raiseError(QmlEnums::CategoryParameter, m_rules.refusal);
-        else
-            qCWarning(m_rules.category) << m_owner->metaObject()->className() << m_rules.refusal;
+        m_owner->raiseError(QmlEnums::CategoryParameter, m_rules.refusal);
         return false;
     }
     if (m_rules.replaces)

@@ -15,15 +15,13 @@
 // What a start does while the operation is in progress, and whether QML is told of starts.
 struct OperationRules {
     // It is refused, with this error of the owner.
-    static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
-        return {category, text, true};
-    }
+    static OperationRules refusing(const char* text) { return {text, true}; }
     // The runtime drops the former for it, whose outcome never comes.
-    static OperationRules replacing() { return {nullptr, nullptr, true, true}; }
+    static OperationRules replacing() { return {nullptr, true, true}; }
     // It runs beside the others; each outcome is reported as it comes.
-    static OperationRules overlapping() { return {nullptr, nullptr, true}; }
+    static OperationRules overlapping() { return {nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
-    static OperationRules silent() { return {nullptr, nullptr, false}; }
+    static OperationRules silent() { return {nullptr, false}; }
 
     // It works on a file, which stays when the user signs out.
     OperationRules outlastingSignIn() const {
@@ -32,7 +30,6 @@ struct OperationRules {
         return rules;
     }
 
-    const QLoggingCategory& (*category)();
     const char* refusal;
     bool announcesStart;
     bool replaces = false;
@@ -75,7 +72,7 @@ public:
 protected:
     enum class Status { Ready, InProgress, Completed, Errored };
 
-    QmlOperationBase(QObject* owner, std::function<void()> notify, OperationRules rules)
+    QmlOperationBase(QmlObject* owner, std::function<void()> notify, OperationRules rules)
         : m_owner(owner), m_notify(std::move(notify)), m_rules(rules) {}
     ~QmlOperationBase() = default;
 
@@ -89,14 +86,14 @@ protected:
     // Whether an outcome is that of such a run.
     bool isOfFormerUser();
 
-    QObject* owner() const { return m_owner; }
+    QmlObject* owner() const { return m_owner; }
 
     std::unique_ptr<QObject> m_receiver; // of the runtime's signals
 
 private:
     void noteAsker(const VorlRuntimeQt::Shared_credentials& credentials);
 
-    QObject* const m_owner;
+    QmlObject* const m_owner;
     const std::function<void()> m_notify;
     const OperationRules m_rules;
     Status m_status = Status::Ready;

@@ -24,14 +24,6 @@ const char* troubleWith(const QVariant& value) {
                                                                          : nullptr;
 }
 
-QString described(const QVariant& value) {
-    if (const auto* const object = value.value<QObject*>())
-        return "a " + QmlObject::objectType(object);
-    const QString text =
-        value.canConvert<QVariantMap>() ? JsonUtility::toString(value.toMap()) : value.toString();
-    return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
-}
-
 // Whether an empty shape is meant: services write a point without a place with null or "NaN".
 bool isMarkedAsEmpty(const QVariant& shape) {
     const QVariant x = shape.toMap().value(QStringLiteral("x"), 0);
@@ -58,9 +50,10 @@ Feature* featureToStore(QVariantMap json, QObject* parent) {
     const bool hasShape = !shape.isNull() && shape != QVariantMap();
     const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
     if (hasShape && geometry.isNull())
-        throw Exception("The feature's geometry cannot be read: " + described(shape));
+        throw Exception("The feature's geometry cannot be read: " + QmlObject::described(shape));
     if (hasShape && geometry.isEmpty() && !isMarkedAsEmpty(shape))
-        throw Exception("The feature's geometry has no coordinates: " + described(shape));
+        throw Exception("The feature's geometry has no coordinates: " +
+                        QmlObject::described(shape));
     QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
     for (auto entry = attributes.begin(); entry != attributes.end();) {
         if (!entry->isValid()) { // a script's undefined

@@ -112,9 +112,9 @@ public:
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
-    // False, with an `error`, if that fails.
+    // False, with an `error`, if that fails, or the table has no such feature.
     Q_INVOKABLE bool deleteFeature(const QString& featureId) { return deleteFeatures({featureId}); }
-    // False, with an `error`, if that fails.
+    // As `deleteFeature`, for several. Those that are there are deleted even if others are not.
     Q_INVOKABLE bool deleteFeatures(const QStringList& featureIds);
 
 signals:
@@ -133,11 +133,6 @@ protected:
     // The same, and throws if it has no data.
     VorlRuntimeQt::FeatureTable& editableTable() const;
 
-    // The debug line for an operation that is started while it is in progress.
-    static OperationRules blocking(const char* refusal) {
-        return OperationRules::refusing(QML_FEATURE, refusal);
-    }
-
 private:
     const VorlRuntimeQt::FeatureTable& anyTable() const;
     QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
@@ -153,13 +148,15 @@ private:
     mutable ScriptReferences m_lastFeatures; // of `features`
     QmlOperation<QList<qint64>> m_queryIds{
         this, &QmlFeatureTable::queryIdsStatusChanged,
-        blocking("queryIds blocked. There is a queryIds operation currently in progress. Please "
-                 "try again when the current operation has completed.")};
+        OperationRules::refusing(
+            "queryIds blocked. There is a queryIds operation currently in progress. Please "
+            "try again when the current operation has completed.")};
     std::unique_ptr<QObject> m_growingIds; // while the array of found ids grows
     QmlOperation<QmlFeatureResult::Shared> m_queryFeatures{
         this, &QmlFeatureTable::queryFeaturesStatusChanged,
-        blocking("queryFeatures blocked. There is a queryFeatures operation currently in progress. "
-                 "Please try again when the current operation has completed.")};
+        OperationRules::refusing(
+            "queryFeatures blocked. There is a queryFeatures operation currently in progress. "
+            "Please try again when the current operation has completed.")};
 };
 
 // This factory makes the wrapper that suits a runtime table.

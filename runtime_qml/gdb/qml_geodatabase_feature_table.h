@@ -246,7 +246,7 @@ public:
     QmlAttachmentEditResult* updateAttachmentResult() const { return resultOf(m_update); }
     QmlEnums::AttachmentEditStatus updateAttachmentStatus() const { return statusOf(m_update); }
 
-    // One at a time, as the others.
+    // One at a time, as the others. Errored if the feature has no such attachment.
     Q_INVOKABLE void deleteAttachment(const QString& featureId, const QString& attachmentId);
     // How the last delete went.
     QmlAttachmentEditResult* deleteAttachmentResult() const { return resultOf(m_delete); }
@@ -301,8 +301,7 @@ private:
     template <class Result>
     struct AttachmentOperation : QmlOperation<Result> {
         AttachmentOperation(Self* owner, void (Self::*changed)(), const char* refusal)
-            : QmlOperation<Result>(owner, changed,
-                                   OperationRules::refusing(QML_GEODATABASE, refusal)) {}
+            : QmlOperation<Result>(owner, changed, OperationRules::refusing(refusal)) {}
 
         // The feature's id and the attachment's, which is -1 where there is none.
         std::pair<qint64, qint64> ids;
@@ -364,8 +363,9 @@ private:
         "current operation completes."};
     QmlOperation<> m_related{
         this, &Self::queryRelatedStatusChanged,
-        blocking("queryRelated blocked. There is a queryRelated operation currently in progress. "
-                 "Please try again when the current operation has completed.")};
+        OperationRules::refusing(
+            "queryRelated blocked. There is a queryRelated operation currently in progress. "
+            "Please try again when the current operation has completed.")};
 
     // The wrappers of its results are its children until the next ones come, and then the script's.
     QVariantMap m_relatedWrappers;

@@ -139,6 +139,8 @@ bool QmlGeometryFactory::isGeometry(const QString& typeName) {
 }
 
 QmlGeometry* QmlGeometryFactory::create(const Geometry& geometry, QObject* parent) {
+    if (geometry.isNull())
+        return nullptr;
     switch (geometry.geometryType()) {
     case GeometryType::Point:
         return QmlObject::newScriptObject<QmlPoint>(geometry, parent);

@@ -35,15 +35,15 @@ QmlPoint* QmlGeometryEngine::project(double x, double y, QmlSpatialReference* sp
 
 QmlGeometry* QmlGeometryEngine::createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) {
     return made<QmlGeometry>(parameters, [&] {
-        const auto shape = GeometryEngine::createGeodesicEllipse(parameters->rtParameters());
-        return shape.isNull() ? nullptr : QmlGeometryFactory::create(shape);
+        return QmlGeometryFactory::create(
+            GeometryEngine::createGeodesicEllipse(parameters->rtParameters()));
     });
 }
 
 QmlGeometry* QmlGeometryEngine::createGeodesicSector(QmlGeodesicSectorParameters* parameters) {
     return made<QmlGeometry>(parameters, [&] {
-        const auto shape = GeometryEngine::createGeodesicSector(parameters->rtParameters());
-        return shape.isNull() ? nullptr : QmlGeometryFactory::create(shape);
+        return QmlGeometryFactory::create(
+            GeometryEngine::createGeodesicSector(parameters->rtParameters()));
     });
 }
 

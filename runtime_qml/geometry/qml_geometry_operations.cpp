@@ -14,11 +14,6 @@ namespace {
 
 constexpr QmlGeometry* noGeometry = nullptr;
 
-// Null if the engine has failed, which it tells by its error.
-QmlGeometry* wrapped(const VorlRuntimeQt::Geometry& geometry) {
-    return geometry.isNull() ? nullptr : QmlGeometryFactory::create(geometry);
-}
-
 } // namespace
 
 EngineErrors::EngineErrors(QmlObject& caller)
@@ -74,14 +69,15 @@ QmlGeometry* QmlGeometry::project(QmlSpatialReference* spatialReference) {
         return nullptr;
     }
     return engineResult(*this, noGeometry, [&] {
-        return wrapped(
+        return QmlGeometryFactory::create(
             GeometryEngine::project(rtGeometry(), spatialReference->rtSpatialReference()));
     });
 }
 
 QmlGeometry* QmlGeometry::normalizeCentralMeridianOfGeometry() {
     return alone("normalizeCentralMeridianOfGeometry", noGeometry, [&] {
-        return wrapped(GeometryEngine::normalizeCentralMeridianOfGeometry(rtGeometry()));
+        return QmlGeometryFactory::create(
+            GeometryEngine::normalizeCentralMeridianOfGeometry(rtGeometry()));
     });
 }
 
@@ -112,35 +108,38 @@ QmlGeometry* QmlGeometry::offset(double distance, QmlUnit* unit) {
     return alone(
         "offset", noGeometry,
         [&] {
-            return wrapped(
+            return QmlGeometryFactory::create(
                 GeometryEngine::offset(rtGeometry(), unit ? unit->rtUnit() : nullptr, distance));
         },
         unit);
 }
 
 QmlGeometry* QmlGeometry::simplify() {
-    return alone("simplify", noGeometry,
-                 [&] { return wrapped(GeometryEngine::simplify(rtGeometry())); });
+    return alone("simplify", noGeometry, [&] {
+        return QmlGeometryFactory::create(GeometryEngine::simplify(rtGeometry()));
+    });
 }
 
 QmlGeometry* QmlGeometry::densify(double maxSegmentLength) {
     return alone("densify", noGeometry, [&] {
-        return wrapped(GeometryEngine::densifyGeometry(rtGeometry(), maxSegmentLength));
+        return QmlGeometryFactory::create(
+            GeometryEngine::densifyGeometry(rtGeometry(), maxSegmentLength));
     });
 }
 
 QmlGeometry* QmlGeometry::clip(QmlEnvelope* envelope) {
     if (!envelope)
         return clone();
-    return with(envelope, "clip", noGeometry,
-                [](auto& own, auto& other) { return wrapped(GeometryEngine::clip(own, other)); });
+    return with(envelope, "clip", noGeometry, [](auto& own, auto& other) {
+        return QmlGeometryFactory::create(GeometryEngine::clip(own, other));
+    });
 }
 
 QmlGeometry* QmlGeometry::join(QmlGeometry* geometry) {
     if (!geometry)
         return clone();
     return with(geometry, "join", noGeometry, [](auto& own, auto& other) {
-        return wrapped(GeometryEngine::join({own, other}));
+        return QmlGeometryFactory::create(GeometryEngine::join({own, other}));
     });
 }
 
@@ -148,13 +147,13 @@ QmlGeometry* QmlGeometry::difference(QmlGeometry* subtractor) {
     if (!subtractor)
         return clone();
     return with(subtractor, "difference", noGeometry, [](auto& own, auto& other) {
-        return wrapped(GeometryEngine::difference(own, other));
+        return QmlGeometryFactory::create(GeometryEngine::difference(own, other));
     });
 }
 
 QmlGeometry* QmlGeometry::intersect(QmlGeometry* intersector) {
     return with(intersector, "intersect", noGeometry, [](auto& own, auto& other) {
-        return wrapped(GeometryEngine::intersect(own, other));
+        return QmlGeometryFactory::create(GeometryEngine::intersect(own, other));
     });
 }
 
@@ -246,7 +245,7 @@ QmlGeometry* QmlGeometry::geodesicDensify(double maxSegmentLength, QmlLinearUnit
     return alone(
         "geodesicDensify", noGeometry,
         [&] {
-            return wrapped(GeometryEngine::geodesicDensifyGeometry(
+            return QmlGeometryFactory::create(GeometryEngine::geodesicDensifyGeometry(
                 rtGeometry(), maxSegmentLength, linearUnit ? linearUnit->rtUnit() : nullptr));
         },
         linearUnit);

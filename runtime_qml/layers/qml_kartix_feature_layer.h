@@ -332,8 +332,8 @@ private:
     QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_select{
         this, &Self::selectFeaturesStatusChanged,
         OperationRules::refusing(
-            QML_LAYER, "selectFeatures blocked. There is a selectFeatures operation currently in "
-                       "progress. Please try again when the current operation has completed.")};
+            "selectFeatures blocked. There is a selectFeatures operation currently in "
+            "progress. Please try again when the current operation has completed.")};
     QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_query{
         this, &Self::queryFeaturesStatusChanged, OperationRules::replacing()};
     QmlOperation<std::shared_ptr<VorlRuntimeQt::RelatedRecordSet>> m_related{

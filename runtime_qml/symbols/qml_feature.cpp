@@ -66,8 +66,7 @@ void QmlFeature::setJson(const QVariantMap& json) {
 }
 
 QmlGeometry* QmlFeature::geometry() const {
-    const Geometry geometry = m_feature ? m_feature->geometry() : Geometry();
-    return geometry.isNull() ? nullptr : QmlGeometryFactory::create(geometry);
+    return m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
 }
 
 void QmlFeature::setGeometry(QmlGeometry* geometry) {

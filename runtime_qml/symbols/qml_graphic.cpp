@@ -56,7 +56,7 @@ Graphic* QmlGraphic::readGraphic(const QVariant& value, QObject* parent) {
     if (const auto* wrapper = qobject_cast<QmlGraphic*>(plain.value<QObject*>()))
         return wrapper->rtGraphic();
     if (plain.userType() != QMetaType::QVariantMap)
-        throw Exception("Neither a Graphic nor its JSON: " + plain.toString().left(80));
+        throw Exception("Neither a Graphic nor its JSON: " + described(value));
     auto graphic = std::make_unique<Graphic>(parent);
     graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainGeometry(plain.toMap())));
     return graphic.release();

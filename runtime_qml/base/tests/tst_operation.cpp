@@ -1,4 +1,3 @@
-#include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_operation.h"
 
 #include <QTest>
@@ -18,12 +17,12 @@ static_assert(agree<Sky, Same> && !agree<Sky, Swapped> && !agree<Sky, Shifted>);
 
 } // namespace
 
-class Task : public QObject {
+class Task : public QmlObject {
     Q_OBJECT
 
 signals:
     void complete(QObject* result);
-    void error(const VorlRuntimeQt::ServiceError& error);
+    void failed(const VorlRuntimeQt::ServiceError& error);
     void statusChanged();
 };
 
@@ -58,7 +57,7 @@ private slots:
     void statuses() {
         QFETCH(int, rules);
         QFETCH(QString, steps);
-        const OperationRules all[] = {OperationRules::refusing(QML_TASK, "Busy"),
+        const OperationRules all[] = {OperationRules::refusing("Busy"),
                                       OperationRules::overlapping(), OperationRules::silent()};
         Task task;
         QmlOperation<std::shared_ptr<QObject>> operation(&task, &Task::statusChanged, all[rules]);
@@ -73,9 +72,9 @@ private slots:
             else if (step == 'c')
                 emit task.complete(operation.isInProgress() ? new QObject : &task);
             else if (step == 'e')
-                emit task.error({400, "No", {}});
+                emit task.failed({400, "No", {}});
             else
-                operation.follow(&task, &Task::complete, &Task::error);
+                operation.follow(&task, &Task::complete, &Task::failed);
         }
         QTEST(seen, "seen");
     }

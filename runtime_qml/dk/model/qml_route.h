@@ -43,10 +43,7 @@ public:
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
     // Null where the solve drew no lines.
-    QmlGeometry* geometry() const {
-        const VorlRuntimeQt::Geometry point = m_value.geometry();
-        return point.isNull() ? nullptr : QmlGeometryFactory::create(point);
-    }
+    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
     // What there is to say of the event.
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);

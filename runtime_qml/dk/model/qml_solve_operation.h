@@ -6,8 +6,8 @@
 // The rule of the online tasks.
 inline OperationRules oneSolveAtATime() {
     return OperationRules::refusing(
-        QML_DK, "Solve blocked. There is a solve operation currently in progress. Please try again "
-                "when the current operation has completed.");
+        "Solve blocked. There is a solve operation currently in progress. Please try again "
+        "when the current operation has completed.");
 }
 
 // The operation of a task of network analysis.

@@ -161,17 +161,15 @@ private:
 
     QmlOperation<QmlFeatureResult::Shared> m_query{
         this, &Self::queryServiceFeaturesStatusChanged,
-        OperationRules::refusing(QML_GEODATABASE,
-                                 "There is a queryServiceFeatures operation currently in progress. "
+        OperationRules::refusing("There is a queryServiceFeatures operation currently in progress. "
                                  "Please try again after the current operation completes.")};
     QmlOperation<> m_featureEdits{
         this, &Self::applyFeatureEditsStatusChanged,
-        OperationRules::refusing(QML_GEODATABASE,
-                                 "There is an applyFeatureEdits operation currently in progress. "
+        OperationRules::refusing("There is an applyFeatureEdits operation currently in progress. "
                                  "Please try again after the current operation completes.")};
     QmlOperation<> m_attachmentEdits{
         this, &Self::applyAttachmentEditsStatusChanged,
         OperationRules::refusing(
-            QML_GEODATABASE, "There is an applyAttachmentEdits operation currently in progress. "
-                             "Please try again after the current operation completes.")};
+            "There is an applyAttachmentEdits operation currently in progress. "
+            "Please try again after the current operation completes.")};
 };

@@ -9,13 +9,11 @@
 QmlGeodatabaseSyncTask::QmlGeodatabaseSyncTask(QObject* parent)
     : QmlObject(parent), m_credentials(new QmlUserCredentials(this)),
       m_generate(this, &QmlGeodatabaseSyncTask::generateStatusChanged,
-                 OperationRules::refusing(QML_GEODATABASE,
-                                          "There is a geodatabase generate currently in progress. "
+                 OperationRules::refusing("There is a geodatabase generate currently in progress. "
                                           "Please try again after the current operation completes.")
                      .outlastingSignIn()),
       m_sync(this, &QmlGeodatabaseSyncTask::syncStatusChanged,
-             OperationRules::refusing(QML_GEODATABASE,
-                                      "There is a geodatabase sync currently in progress. "
+             OperationRules::refusing("There is a geodatabase sync currently in progress. "
                                       "Please try again after the current operation completes.")
                  .outlastingSignIn()) {
     useTask({}, m_credentials->rtObject());

@@ -9,13 +9,12 @@ using VorlRuntimeQt::ExportTileCacheTask;
 
 QmlExportTileCacheTask::QmlExportTileCacheTask(QObject* parent)
     : QmlObject(parent),
-      m_export(this, &QmlExportTileCacheTask::exportStatusChanged,
-               OperationRules::refusing(
-                   QML_TASK, "There is a export tile cache operation currently in progress. "
-                             "Please try again after the current operation completes.")),
+      m_export(
+          this, &QmlExportTileCacheTask::exportStatusChanged,
+          OperationRules::refusing("There is a export tile cache operation currently in progress. "
+                                   "Please try again after the current operation completes.")),
       m_estimate(this, &QmlExportTileCacheTask::estimateStatusChanged,
                  OperationRules::refusing(
-                     QML_TASK,
                      "There is a estimate tile cache size operation currently in progress. "
                      "Please try again after the current operation completes.")) {
     useTask({}, nullptr);

@@ -66,7 +66,7 @@ Query QmlQuery::rtQuery(const QVariant& argument) {
     const QVariant plain = JsonUtility::unwrapped(argument);
     if (!plain.isNull() && plain.userType() != QMetaType::QVariantMap &&
         !qobject_cast<QmlQuery*>(plain.value<QObject*>())) // an empty query would find everything
-        throw Exception("Neither a Query nor its JSON: " + plain.toString().left(80));
+        throw Exception("Neither a Query nor its JSON: " + described(argument));
     if (plain.userType() != QMetaType::QVariantMap)
         return rtValueOf(plain);
     QVariantMap json = plain.toMap();

@@ -28,19 +28,6 @@ using Trouble = FeatureService::Trouble;
 constexpr std::array course{Trouble::None, Trouble::Cut,   Trouble::None,     Trouble::CutBody,
                             Trouble::None, Trouble::Stall, Trouble::LoginPage};
 
-HttpReply troubledReply(Trouble::Kind kind) {
-    switch (kind) {
-    case Trouble::Cut:
-        return {.hangUp = true};
-    case Trouble::CutBody:
-        return {.body = "half", .claimedLength = 1000};
-    case Trouble::Stall:
-        return {.stall = true};
-    default:
-        return {200, {{"Content-Type", "text/html"}}, "<html>Welcome to our hotel</html>"};
-    }
-}
-
 QByteArray picture() {
     QImage tile(256, 256, QImage::Format_RGB32);
     tile.fill(Qt::green);
@@ -104,10 +91,8 @@ class TestLongDay : public QObject {
     ScriptedServer m_town;
 
     void offer(const QString& route, const HttpReply& reply) {
-        m_town.answerWith(route, [this, reply](const HttpRequest&) {
-            const Trouble::Kind kind = m_trouble;
-            return kind == Trouble::None ? reply : troubledReply(kind);
-        });
+        m_town.answerWith(route,
+                          [this, reply](const HttpRequest&) { return troubled(reply, m_trouble); });
     }
 
     void offerJson(const QString& route, QString json) {
