@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -387,6 +388,7 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
         if (!row)
             continue; // inserted and deleted since
         refused.add(table.get_name(), {*row});
+        forget_refused_values(database, table, *row);
         Sync_error local = refusal;
         local.object_id = *row;
         if (table.is_attachment_table_() && !has_edits_since_upload(database, {local}))

@@ -231,10 +231,12 @@ private:
             const double moment = time_.to_julian_date();
             if (!local_row && !deleted_with_owners_) // to be asked by the former values
                 deleted_with_owners_ = held_edits_.rows_deleted_with_owners(table_->describe());
+            const bool had_values = may_have_arrived_(pending->second);
             backdate_insert(*local_, table_->describe(), pending->second, moment);
             if (const auto version =
                     find_version(*local_, table_->describe(), pending->second, moment)) {
-                remember_former_values(*local_, table_->describe(), *version);
+                if (had_values)
+                    remember_former_values(*local_, table_->describe(), *version);
                 copiers.of_versions->copy_row(*version);
                 if (!local_row)
                     changed_deletions_.insert(pending->second);
@@ -249,6 +251,18 @@ private:
                 throw;
             return false;
         }
+    }
+
+    // Whether the service may have had the first values of a row with pending edits. It has not if
+    // it refused them, and has the row from somebody else.
+    bool may_have_arrived_(std::int64_t row) const {
+        const Common::Date_time upload =
+            local_->get_last_upload_time_(name_, Difference_from::last_upload);
+        return sql_of(*local_)
+            .cached("select 1 from " + quote_name(name_) + " where " + quote_name(object_id_) +
+                    " = ? and gdb_from_date <= ?")
+            .bind_all(row, std::max(upload, time_).to_julian_date())
+            .step();
     }
 
     // Those that pending edits belong to.

@@ -50,6 +50,21 @@ void remember_former_values(Database& database, const Table_definition& table,
         .run();
 }
 
+void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row) {
+    if (table.is_attachment_table_() || !sql_of(database).table_exists("GDB_FormerValues"))
+        return;
+    const std::string versions =
+        " from " + quote_name(table.get_name()) + " A where A." + oid_column(table) + " = ?2";
+    sql_of(database).run(
+        "delete from GDB_FormerValues where TableName = ?1 and Version in (select"
+        " A.gdb_archive_oid" +
+            versions + ") and Content in (select " + content_of(table, "A") + versions +
+            " and A.gdb_from_date <= ?3 and A.gdb_to_date > ?3)",
+        table.get_name(), row,
+        database.get_last_upload_time_(table.get_name(), Difference_from::last_upload)
+            .to_julian_date());
+}
+
 bool end_undone_edits(Database& database) {
     const auto transaction = database.start_transaction();
     Sqlite_rs::Connection& sql = sql_of(database);

@@ -11,6 +11,10 @@ namespace Vorl_runtimecore::Geodatabase {
 void remember_former_values(Database& database, const Table_definition& table,
                             std::int64_t version);
 
+// The service has refused what the row was at the latest upload, and so never had that. To be
+// called before the upload is acknowledged.
+void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row);
+
 // Ends the edits that have left their rows as they were before. These are then as the service has
 // them, as far as that is known. Returns whether there were any.
 bool end_undone_edits(Database& database);

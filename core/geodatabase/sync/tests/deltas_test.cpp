@@ -274,6 +274,20 @@ TEST_P(Refusals, stay_pending_with_all_that_belongs_to_them) {
     EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {2, 21}, {3, 33}}));
 }
 
+// Then the service has the row from somebody else.
+TEST_P(Refusals, of_new_rows_are_no_undone_edits) {
+    table->insert(row(4, 40), true);
+    upload({refusal_of(4)});
+    apply(Delta().add(wells, inserts, {row(4, 41)}));
+    table->insert(row(5, 50), true);
+    table->insert(row(6, 60), true);
+    database->create_delta_database(true, false); // whose answer is long in coming
+    apply(Delta().add(wells, inserts, {row(5, 51), row(6, 61)}));
+    acknowledge_upload(*database, {wells, notes, photos}, {refusal_of(4), refusal_of(5)});
+    end_undone_edits(*database);
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {4, 40}, {5, 50}, {6, 60}}));
+}
+
 TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {
     const std::int64_t large = add_photo(1);
     table->insert(row(4, 40), true);
