@@ -621,7 +621,8 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
     return false;
 }
 
-// A deletion takes all parts along, so a feature that still has one was not deleted.
+// A deletion takes all parts along, so a feature that still has one was not deleted. Whether one
+// without any was, nobody can tell: rather than lose them, its parts come back.
 void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
                                  const std::shared_ptr<Database>& delta,
                                  const std::vector<Sync_error>& refusals) {

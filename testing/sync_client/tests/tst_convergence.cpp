@@ -78,6 +78,8 @@ public:
 // The Ledger knows every edit, and from that which values a row may have in the end.
 class Ledger {
 public:
+    explicit Ledger(bool isBySnapshots) : m_isBySnapshots(isBySnapshots) {}
+
     // An empty value deletes the row. `seen` is the one that the writer had before.
     void note(int writer, const QString& key, const QString& parent, const QString& value,
               const QString& seen) {
@@ -144,11 +146,13 @@ public:
         });
     }
 
-    // Then another app may bring the owner back, with all that it knows of it.
-    bool ownerWasDeleted(const QString& key) const {
+    // Whether it was deleted with its owner. Then another app may bring that back, with all that it
+    // knows of it. From a snapshot nobody can tell whether only the part was deleted.
+    bool mayHaveGoneWithOwner(const QString& key) const {
         return std::ranges::any_of(m_edits.keys(), [&](const QString& other) {
-            return other != key && std::ranges::count(m_edits[other], QString(), &Edit::value) &&
-                   withDescendants(other).contains(key);
+            return std::ranges::count(m_edits[other], QString(), &Edit::value) &&
+                   (other == key ? m_isBySnapshots && m_parents.contains(key)
+                                 : withDescendants(other).contains(key));
         });
     }
 
@@ -161,7 +165,7 @@ public:
     void check(const Rows& rows) const {
         for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
             const QString value = rows.value(edits.key()).value;
-            const bool mayBeOld = ownerWasDeleted(edits.key());
+            const bool mayBeOld = mayHaveGoneWithOwner(edits.key());
             const bool mayWin = std::ranges::any_of(*edits, [&](const Edit& edit) {
                 return edit.value == value &&
                        (mayBeOld || (edit.isDeletedInDoubt && edit.mayRepeat) ||
@@ -193,6 +197,7 @@ private:
             edit.isDeletedInDoubt |= edit.writer == writer;
     }
 
+    const bool m_isBySnapshots;
     QMap<QString, QList<Edit>> m_edits;
     QMap<QString, QSet<QString>> m_parents;
     QSet<QString> m_undone; // new rows that an app has undone
@@ -201,7 +206,8 @@ private:
 class Trial {
 public:
     explicit Trial(int seed)
-        : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0) {
+        : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0),
+          m_ledger(seed % 5 == 0) {
         m_service.setAnswersWithSnapshots(seed % 5 == 0);
         chooseTroubles({});
     }
