@@ -44,7 +44,7 @@ public:
     std::weak_ptr<Connection> while_open() const { return self_; }
 
     Insert_run& insert_run() { return *insert_run_; }
-    Schema_limits& schema_limits() { return *schema_limits_; }
+    Schema_limits& schema_limits() const { return *schema_limits_; }
 
     // The absolute path; empty for a database in memory or a temporary one.
     std::string file() const;

@@ -93,7 +93,7 @@ bool takes_first_byte(std::string_view call) {
 
 // Whether it joins texts or calls a function whose result can be longer than its arguments. The
 // "or replace" of an insert is no such call.
-bool makes_long_values(std::string_view sql) {
+bool can_make_long_values(std::string_view sql) {
     constexpr std::string_view functions[] = {"format",
                                               "group_concat",
                                               "hex",
@@ -140,26 +140,46 @@ const char* file_of(sqlite3* connection) {
     return file && *file ? file : nullptr;
 }
 
-bool has_sql_for_long_values(sqlite3* connection) {
-    sqlite3_stmt* search = nullptr;
-    int code = sqlite3_prepare_v2(connection, "SELECT sql FROM sqlite_master WHERE sql NOT NULL",
-                                  -1, &search, nullptr);
-    bool found = false;
-    while (!found && search && (code = sqlite3_step(search)) == SQLITE_ROW)
-        found = makes_long_values(reinterpret_cast<const char*>(sqlite3_column_text(search, 0)));
-    sqlite3_finalize(search);
-    return found || code == SQLITE_BUSY;
+// Whether a view is one of change tracking, which takes no longer than its table:
+// `CREATE VIEW "Trees_evw" as select "Kind","SHAPE" from "Trees" where gdb_to_date = ...`.
+bool is_of_change_tracking(std::string_view view) {
+    constexpr std::string_view end = "\" where gdb_to_date = julianday('9999-12-31 23:59:59')";
+    constexpr std::string_view from = " from \"";
+    const std::string sql = Common::Ascii::to_lower(view);
+    if (!sql.ends_with(end))
+        return false;
+    const std::string_view start = std::string_view(sql).substr(0, sql.size() - end.size());
+    const std::size_t table = start.find(from);
+    return table != start.npos && start.find('(') == start.npos &&
+           start.find("from") == table + 1 && start.rfind("from") == table + 1 &&
+           start.find('"', table + from.size()) == start.npos;
 }
 
 } // namespace
 
 Schema_limits::Schema_limits(sqlite3* connection)
-    : connection_(connection), has_file_(file_of(connection) != nullptr),
-      makes_long_values_(has_file_ && has_sql_for_long_values(connection)),
-      instructions_per_look_(makes_long_values_ ? 100 : 10'000) {
-    if (has_file_)
+    : connection_(connection), has_file_(file_of(connection) != nullptr) {
+    if (has_file_) {
+        read_schema_();
         left_for_glances_ += time_for(file_bytes_());
+    }
+    instructions_per_look_ = makes_long_values_ ? 100 : 1000; // some work on megabytes
     sqlite3_progress_handler(connection, instructions_per_look_, must_stop_, this);
+}
+
+void Schema_limits::read_schema_() {
+    sqlite3_stmt* search = nullptr;
+    int code = sqlite3_prepare_v2(connection_,
+                                  "SELECT sql, type = 'view' FROM sqlite_master WHERE sql NOT NULL",
+                                  -1, &search, nullptr);
+    while (search && (code = sqlite3_step(search)) == SQLITE_ROW) {
+        const std::string_view sql(reinterpret_cast<const char*>(sqlite3_column_text(search, 0)));
+        makes_long_values_ |= can_make_long_values(sql);
+        has_views_of_its_own_ |= sqlite3_column_int(search, 1) == 1 && !is_of_change_tracking(sql);
+    }
+    sqlite3_finalize(search);
+    if (code == SQLITE_BUSY)
+        makes_long_values_ = has_views_of_its_own_ = true;
 }
 
 int Schema_limits::must_stop_(void* self) {
@@ -201,6 +221,8 @@ int Schema_limits::step(sqlite3_stmt* statement) {
     if (!has_file_ || is_in_step_)
         return sqlite3_step(statement);
     only_reads_ = sqlite3_stmt_readonly(statement) != 0;
+    if (only_reads_ && !makes_long_values_ && !has_views_of_its_own_)
+        return sqlite3_step(statement);
     first_look_ = {};
     processor_time_when_late_ = {};
     is_in_step_ = true;

@@ -25,6 +25,9 @@ public:
     // no view and fire no trigger.
     bool makes_long_values() const { return makes_long_values_; }
 
+    // Whether it has views beside those of change tracking, which take no longer than their tables.
+    bool has_views_of_its_own() const { return has_views_of_its_own_; }
+
     // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
     int step(sqlite3_stmt* statement);
 
@@ -43,6 +46,7 @@ public:
     };
 
 private:
+    void read_schema_();
     static int must_stop_(void* self);
     bool takes_too_long_();
     int step_within_memory_(sqlite3_stmt* statement);
@@ -50,8 +54,9 @@ private:
 
     sqlite3* const connection_;
     const bool has_file_;
-    const bool makes_long_values_;
-    const int instructions_per_look_;
+    bool makes_long_values_ = false;
+    bool has_views_of_its_own_ = false;
+    int instructions_per_look_ = 10'000;
 
     // Of the step at hand.
     bool is_in_step_ = false;

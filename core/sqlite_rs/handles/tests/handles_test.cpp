@@ -74,21 +74,27 @@ TEST(Handles, what_a_file_computes_is_limited) {
     }
 }
 
-// Or each row of a geodatabase would take longer.
-TEST(Handles, what_geodatabases_compute_is_no_reason_to_watch_the_memory) {
+// Or its rows would take longer, and large tables might not be read to their end.
+TEST(Handles, an_ordinary_geodatabase_is_not_limited) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.geodatabase");
-    const std::string start = "CREATE TABLE t (\"SHAPE\" CHECK (hex(substr(\"SHAPE\",1,1)) = 64";
-    for (const auto& [rest, watched] :
-         {std::pair{")); CREATE TRIGGER r AFTER INSERT ON t BEGIN INSERT OR REPLACE INTO t VALUES "
-                    "(1); END",
-                    false},
-          std::pair{" AND hex(substr(\"SHAPE\",1)) > 1))", true}}) {
+    const std::string current = " where gdb_to_date = julianday('9999-12-31 23:59:59')";
+    const auto limits_of = [&](const std::string& check, const std::string& view) {
         std::filesystem::remove(file);
-        Connection(file, Access::create).execute(start + rest);
-        Connection opened(file, Access::read_only);
-        EXPECT_EQ(opened.schema_limits().makes_long_values(), watched) << rest;
-    }
+        Connection(file, Access::create)
+            .execute("CREATE TABLE \"T\" (\"SHAPE\" CHECK (" + check +
+                     "), gdb_to_date); CREATE TRIGGER r AFTER INSERT ON \"T\" BEGIN INSERT OR "
+                     "REPLACE INTO \"T\" VALUES (1, 2); END; CREATE VIEW v as select " +
+                     view + current);
+        const Connection opened(file, Access::read_only);
+        return std::pair(opened.schema_limits().makes_long_values(),
+                         opened.schema_limits().has_views_of_its_own());
+    };
+    const std::string first_byte = "cast(hex(substr(\"SHAPE\",1,1)) as integer) = 64";
+    EXPECT_EQ(limits_of(first_byte, "\"SHAPE\" from \"T\""), std::pair(false, false));
+    EXPECT_EQ(
+        limits_of("hex(substr(\"SHAPE\",1)) > 1", "1 from t a, t b union select 1 from \"T\""),
+        std::pair(true, true));
 }
 
 // However small the file is before.
