@@ -1,7 +1,9 @@
 #include "runtime_qt/map/resource_downloader.h"
 
 #include "core/map_renderer/map/resource_request_manager.h"
+#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/service_error.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 
 namespace VorlRuntimeQt {
@@ -18,6 +20,11 @@ bool carries_resource(const Connect_message& reply) {
     return error.isEmpty();
 }
 
+bool lacks_sign_in(const Connect_message& reply) {
+    const Reply_code code = JSON_helper::check_reply(reply.response);
+    return code == Reply_code::authentication_required || code == Reply_code::invalid_token;
+}
+
 } // namespace
 
 Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
@@ -27,6 +34,8 @@ Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
     connect(dispatcher_.get(), &Dispatcher_thread::signal_connect_response, this,
             &Resource_downloader::deliver_, Qt::DirectConnection);
     connect(&retry_, &NetworkRetry::due, this, &Resource_downloader::ask_again_);
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::credential_cached, this,
+            &Resource_downloader::ask_as_user_);
 }
 
 Resource_downloader::~Resource_downloader() = default;
@@ -48,19 +57,27 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
     lock.unlock();
 
     const std::string name = url.toStdString();
-    const bool is_delayed = reply.lost && resources_->on_resource_delayed(name);
+    const bool is_refused = !reply.lost && lacks_sign_in(reply);
+    const bool is_awaited = (reply.lost || is_refused) && resources_->on_resource_delayed(name);
+    const bool is_delayed = is_awaited && !is_refused;
     lock.lock();
     if (is_delayed)
         missing_.append(url);
+    else if (is_awaited)
+        refused_[url];
+    else
+        refused_.remove(url);
     const bool is_complete = missing_.isEmpty() && names_.isEmpty();
     lock.unlock();
+    if (is_refused) // somebody may have signed in meanwhile
+        QMetaObject::invokeMethod(this, &Resource_downloader::ask_as_user_, Qt::QueuedConnection);
     if (reply.certificate_refused)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::holdBack, Qt::QueuedConnection);
     if (is_delayed)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::miss, Qt::QueuedConnection);
     else if (is_complete)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::settle, Qt::QueuedConnection);
-    if (reply.lost)
+    if (reply.lost || is_refused)
         return;
     if (carries_resource(reply))
         resources_->on_resource_available(name, {{reply.response.begin(), reply.response.end()}});
@@ -71,6 +88,22 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
 void Resource_downloader::ask_again_() {
     std::unique_lock lock(mutex_);
     const QStringList urls = std::exchange(missing_, {});
+    lock.unlock();
+    for (const QString& url : urls)
+        download(url);
+}
+
+void Resource_downloader::ask_as_user_() {
+    QStringList urls;
+    std::unique_lock lock(mutex_);
+    for (auto refused = refused_.begin(); refused != refused_.end(); ++refused) {
+        const QString token =
+            Identity_manager_impl::instance_impl()->entry(refused.key()).credentials.values().token;
+        if (token.isEmpty() || refused->contains(token))
+            continue;
+        refused->append(token);
+        urls.append(refused.key());
+    }
     lock.unlock();
     for (const QString& url : urls)
         download(url);

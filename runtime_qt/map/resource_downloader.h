@@ -14,8 +14,9 @@ namespace VorlRuntimeQt {
 class Dispatcher_thread;
 
 // Fetches what a core map asks for by URL, such as the pictures of symbols, and answers it on a
-// thread of its own. What cannot be had for want of the network is asked for again. Deleting it
-// gives up what is under way.
+// thread of its own. What cannot be had for want of the network is asked for again, and so is what
+// a service keeps for its users, once one has signed in there. Deleting it gives up what is under
+// way.
 class Resource_downloader : public QObject {
     Q_OBJECT
 
@@ -34,6 +35,7 @@ signals:
 private:
     void deliver_(const Connect_message& reply);
     void ask_again_();
+    void ask_as_user_();
 
     const std::shared_ptr<Resources> resources_;
     int next_id_ = 0;
@@ -41,6 +43,7 @@ private:
     std::mutex mutex_;
     QHash<int, QString> names_; // of the requests under way: a request may change its URL
     QStringList missing_;
+    QHash<QString, QStringList> refused_; // to the tokens that were known then
 
     NetworkRetry retry_;
 

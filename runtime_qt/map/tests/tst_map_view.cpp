@@ -5,6 +5,7 @@
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
+#include "runtime_qt/network/credentials/identity_manager.h"
 #include "runtime_qt/services/time/time_extent.h"
 #include "testing/qt/scripted_server.h"
 
@@ -289,6 +290,21 @@ private slots:
         QCOMPARE(answers->available.load(), 1);
         QCOMPARE(ask("/picture").bytes.size(), 6u);
         QCOMPARE(server.requestCount("/picture?f=json"), 0);
+    }
+
+    void aPictureForUsersComesOnceOneHasSignedIn() {
+        ScriptedServer server;
+        server.answer("/site/images/pin.png", jsonReply(R"({"error":{"code":499}})"));
+        server.answer("/site/images/pin.png?token=t", {.body = "pixels"});
+        Map map;
+        const auto answers = std::make_shared<Resource_answers>();
+        map.getImpl()->get_core_map()->resource_request_manager()->get_or_request_resource(
+            server.url("/site/images/pin.png").toString().toStdString(), answers);
+        QTRY_COMPARE(answers->unavailable.load(), 1);
+        UserCredentials ann;
+        ann.setUserToken("t", "app", {});
+        QVERIFY(IdentityManager::setCredential(&ann, server.url("/site/images/").toString()));
+        QTRY_COMPARE(answers->available.load(), 1);
     }
 
     void closesWhileLayersLoad() {
