@@ -135,7 +135,12 @@ public:
             goes_on_all_round = goes_all_round;
 
             const double length = std::abs(step.x);
-            if (!(length > width / 2) || length > width * (1 + rounding_))
+            if (!(length > width / 2))
+                continue;
+            // A vertex that was moved with a longitude from the world's other side, in a path that
+            // reaches beyond the edge, may lie more than a world away from its neighbours.
+            if (length > width * (1 + rounding_) &&
+                (is_ring ? !turns_back_(i) : length > width * 37 / 36))
                 continue;
             if (!goes_all_round) {
                 shortest_ = std::min(shortest_, length);
@@ -191,6 +196,17 @@ private:
     std::int64_t neighbour_(std::int64_t vertex, int direction) const {
         const std::int64_t count = std::ssize(points_), next = vertex + direction;
         return is_ring_ ? (next + count) % count : next < count ? next : -1;
+    }
+
+    // Whether the path jumps there and back again.
+    bool turns_back_(std::int64_t vertex) const {
+        const std::int64_t before = neighbour_(vertex, -1);
+        const double step = points_[vertex].x - points_[before].x;
+        const auto is_opposite = [&](double other) {
+            return other * step < 0 && std::abs(other) > width_ / 2;
+        };
+        return is_opposite(points_[before].x - points_[neighbour_(before, -1)].x) ||
+               is_opposite(points_[neighbour_(vertex, 1)].x - points_[vertex].x);
     }
 
     // Whether the path comes from or goes on to where a step all round the world has led along.
@@ -359,10 +375,16 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
         connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance, [](Point_2D) { return true; });
     else
         whole = Operator_simplify::local()->execute(whole, reference, true, nullptr);
-    return static_cast<const Multi_path&>(*whole).get_path_count() <
-                   static_cast<const Multi_path&>(*geometry).get_path_count()
-               ? whole
-               : geometry;
+    // Holes across the edge are notches in the parts, and only then become rings.
+    const auto part_count = [](const Geometry& shape) {
+        const auto& paths = static_cast<const Multi_path&>(shape);
+        std::int64_t count = 0;
+        for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
+            count += !Geometry::is_area(shape.get_geometry_type()) ||
+                     static_cast<const Polygon&>(shape).calculate_ring_area_2D(path) > 0;
+        return count;
+    };
+    return part_count(*whole) < part_count(*geometry) ? whole : geometry;
 }
 
 std::shared_ptr<Multi_path>

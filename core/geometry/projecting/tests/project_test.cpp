@@ -190,6 +190,11 @@ TEST(Projecting, a_cut_at_the_edge_of_a_map_leaves_no_gap_and_can_be_undone) {
             EXPECT_NEAR(whole->get_envelope_2D().get_width(), half * 0.002 / 180, 1e-3) << map;
         }
     }
+    const Pointer ring = boxes({{179, 0, 181, 2}}, {{179.5, 0.5, 180.5, 1.5}}, 9);
+    const Pointer halves = Operator_project::local()->fold_into_360_range(ring, sr(4326));
+    const Pointer whole = Projection_utils::rejoin_at_edge(halves, sr(4326));
+    EXPECT_NEAR(whole->get_envelope_2D().get_width(), 2, 1e-9);
+    EXPECT_NEAR(whole->calculate_area_2D(), 3, 1e-9);
     const Pointer apart = boxes({{-180, 0, -179, 1}, {179, 2, 180, 3}}, {}, 1);
     EXPECT_EQ(Projection_utils::rejoin_at_edge(apart, sr(4326)), apart);
 }
@@ -575,6 +580,10 @@ TEST(Folding, paths_across_the_date_line_are_read_by_the_short_way) {
          {{180, 0}, {-180, 0}, {180, 0}, {180, 0}, {-180, 0}, {-179.9, 0}},
          {{180, 0}, {180, 0}, {180, 0}, {180, 0}, {180, 0}, {180.1, 0}}},
         {"along it", false, {{180, 0}, {-180, 1}, {-180, 2}}, {{180, 0}, {180, 1}, {180, 2}}},
+        {"a vertex moved to the other side",
+         false,
+         {{179.9, 0}, {180, 0}, {-179.99, 1}, {180.02, 0}, {-179.99, 0}},
+         {{179.9, 0}, {180, 0}, {180.01, 1}, {180.02, 0}, {180.01, 0}}},
         {"a parallel", false, {{-180, 40}, {180, 40}}, {}},
         {"frame of a map", false, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}, {-180, 0}}, {}},
         {"many degrees by short steps", false, {{-170, 0}, {-50, 0}, {70, 0}, {170, 0}}, {}},
@@ -616,6 +625,11 @@ TEST(Folding, paths_across_the_date_line_are_read_by_the_short_way) {
           {240, -60},
           {180, -60},
           {180, -60}}},
+        {"a corner moved to the other side",
+         true,
+         {{180.01, 0}, {180.01, 1}, {180.02, 1}, {-179.995, 0}},
+         {{180.01, 0}, {180.01, 1}, {180.02, 1}, {180.005, 0}}},
+        {"more than the world", true, {{-182, 0}, {-182, 9}, {182, 9}, {182, 0}}, {}},
         {"world", true, {{-180, -90}, {-180, 90}, {180, 90}, {180, -90}}, {}},
         {"belt", true, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}}, {}},
         {"belt with a bay at its end",
