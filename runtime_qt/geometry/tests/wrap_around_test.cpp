@@ -64,7 +64,7 @@ TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
         EXPECT_NEAR(Engine::distance(at(-178), stored), unit, tolerance);
         EXPECT_NEAR(Engine::distance(at(-178), fence), unit, tolerance);
         EXPECT_NEAR(Engine::distance(at(-10), at(10)), 20 * unit, tolerance);
-        for (const double x : {179.5, 180.5, -179.5}) {
+        for (const double x : {179.5, 180.5, -179.5, 180.0, -180.0}) {
             EXPECT_TRUE(Engine::contains(fence, at(x))) << x;
             EXPECT_TRUE(Engine::within(at(x), stored)) << x;
             EXPECT_FALSE(Engine::disjoint(stored, at(x))) << x;
