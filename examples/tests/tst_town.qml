@@ -101,6 +101,20 @@ TestCase {
         type("note", note)
     }
 
+    function joinTeam() {
+        click("team")
+        type("address", service.url())
+        click("transfer")
+        tryVerify(() => !!map.teamLayer, patience)
+        return map.teamLayer.featureTable
+    }
+
+    function sync() {
+        click("team")
+        click("transfer")
+        tryVerify(() => String(texts("outcome")).startsWith("Synced"), patience)
+    }
+
     function cleanup() {
         const folder = app.userFolder.path
         for (const key of ["drafts", "forTheTeam", "saving", "unfinishedCopy"])
@@ -204,12 +218,9 @@ TestCase {
             name => `${Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)}/${name}.png`)
         photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
         start(size)
-        click("team")
-        type("address", service.url())
-        click("transfer")
-        tryVerify(() => !!map.teamLayer, patience)
-        const known = map.teamLayer.featureTable.numberOfFeatures
-        const copy = map.teamLayer.featureTable.addFeature({ attributes: { Note: "Half" } })
+        const team = joinTeam()
+        const known = team.numberOfFeatures
+        const copy = team.addFeature({ attributes: { Note: "Half" } })
         app.settings.setValue("unfinishedCopy", copy)
         app.settings.setValue("saving", JSON.stringify(
             { isForTheTeam: false, id: "1", photos: photos.map(path => "file://" + path) }))
@@ -218,6 +229,17 @@ TestCase {
         tryVerify(() => !app.settings.value("saving"), patience)
         app.showFeature(map.layerOf(map.observations), "1")
         tryVerify(() => shown("photo").length === 2, patience)
+    }
+
+    function test_anObservationOfAnAddressGoesThere() {
+        start({ width: 1000, height: 700 })
+        tryVerify(() => map.hasPosition, patience)
+        type("search", "Ihlenfelder Str 20")
+        tryVerify(() => (texts("candidate")[0] || "").startsWith("Ihlenfelder Straße 20,"), patience)
+        click("candidate")
+        const { x, y } = app.sheet.place
+        click("observe")
+        compare([app.sheet.place.x, app.sheet.place.y], [x, y])
     }
 
     function test_anOldPositionIsNoSilentPlace() {
@@ -236,13 +258,81 @@ TestCase {
         tryVerify(() => shown("doubt").length === 0)
     }
 
+    function test_aKeptChangeNeitherUndoesNorFollowsWhatColleaguesDo() {
+        start({ width: 1000, height: 700 })
+        const team = joinTeam()
+        const idOf = id => team.feature(id).attributeValue(team.globalIdField)
+        const change = id => {
+            app.showFeature(map.teamLayer, id)
+            click("change")
+        }
+
+        change("1")
+        const { x } = map.toMapPoint(700, 300)
+        mouseClick(map, 700, 300)
+        click("team")
+        service.edit(0, { GlobalID: idOf("1"), Note: "Newer" })
+        sync()
+        change("1")
+        compare(texts("note"), ["Newer"])
+        service.edit(0, { GlobalID: idOf("1"), Note: "Newest" })
+        app.sheet = null
+        sync()
+        change("1")
+        click("save")
+        compare(team.feature("1").attributes.Note, "Newest")
+        fuzzyCompare(team.feature("1").geometry.x, x, 0.01)
+
+        for (const [id, text] of [["2", "Long"], ["3", "Longer"]]) {
+            change(id)
+            findChild(app, "note").text = text
+            wait(0)
+        }
+        for (const id of ["2", "3"])
+            service.remove(0, idOf(id))
+        sync()
+        compare(texts("orphan").sort(), ["Long", "Longer"])
+        look("deleted")
+        for (const count of [1, 0]) {
+            click("adopt")
+            click("save")
+            click("team")
+            compare(shown("orphan").length, count)
+        }
+        change("1")
+        findChild(app, "note").text = "Longest"
+        team.deleteFeature("1") // as a sync does while the form is open
+        click("save")
+        verify(app.sheet.warning !== "")
+        click("save")
+        sync()
+        compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
+    }
+
+    function test_aSecondTapAtTheSamePlaceDestroysNothing() {
+        start({ width: 360, height: 640 })
+        const team = joinTeam()
+        const tapTwice = name => {
+            tryVerify(() => shown(name).length > 0)
+            wait(300)
+            const { x, y } = shown(name)[0].mapToItem(app, shown(name)[0].width - 5, 20)
+            mouseClick(app, x, y)
+            compare(shown(name + "ForGood").length, 1, name)
+            look(name)
+            wait(600)
+            mouseClick(app, x, y)
+            compare(shown(name + "ForGood").length, 0, name)
+        }
+        tapTwice("leave")
+        app.showFeature(map.layerOf(map.observations), "1")
+        tapTwice("delete")
+        verify(map.observations.checkFeatureExists(1))
+        compare(map.teamLayer.featureTable, team)
+    }
+
     function test_whatTheServiceRefusesHasANameAndAWayOut() {
         start({ width: 1000, height: 700 })
-        click("team")
-        type("address", service.url())
-        click("transfer")
-        tryVerify(() => !!map.teamLayer, patience)
-        const table = map.teamLayer.featureTable
+        const table = joinTeam()
         const names = () => [1, 2].map(id => { const feature = table.feature(id); return feature && feature.attributeValue("Note") })
         const original = names()
         const edit = () => {

@@ -14,6 +14,7 @@ Sheet {
     property bool isObservation: false
     property GeodatabaseFeatureTable teamTable
     property ObservationSheet form
+    property string givenKey // what the form calls the observation that the team gets
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
@@ -55,9 +56,12 @@ Sheet {
     }
 
     function remove() {
-        if (featureLayer.featureTable.deleteFeature(feature.uniqueId))
+        const table = featureLayer.featureTable
+        const key = form.keyOf(table, feature.uniqueId)
+        if (table.deleteFeature(feature.uniqueId)) {
+            form.forget(key)
             deleted()
-        else
+        } else
             failed(qsTr("The observation cannot be deleted."))
     }
 
@@ -67,6 +71,7 @@ Sheet {
         const original = table.feature(feature.uniqueId)
         const model = attachments.model
         const files = Array.from({ length: model ? model.count : 0 }, (_, index) => model.get(index))
+        givenKey = form.keyOf(table, feature.uniqueId)
         form.change(table, feature.uniqueId)
         const newFiles = form.isBegun ? form.fillIn(original) : []
         if (newFiles)
@@ -87,7 +92,7 @@ Sheet {
         target: sheet.teamTable
         settings: sheet.app.settings
         onDone: {
-            sheet.form.forget(source, originalId)
+            sheet.form.forget(sheet.givenKey)
             sheet.given(id)
         }
         onFailed: sheet.failed(qsTr("The team cannot take this observation."))
@@ -109,26 +114,28 @@ Sheet {
 
         TextButton {
             objectName: "change"
-            visible: !remover.isAsking
             text: qsTr("Change")
             onClicked: sheet.changeRequested(sheet.featureLayer.featureTable, sheet.feature.uniqueId)
         }
         TextButton {
             objectName: "give"
-            visible: !remover.isAsking && !!sheet.teamTable && !!sheet.featureLayer &&
-                     sheet.featureLayer.featureTable !== sheet.teamTable
+            visible: !!sheet.teamTable && !!sheet.featureLayer && sheet.featureLayer.featureTable !== sheet.teamTable
             enabled: !handover.isBusy
             text: qsTr("Give to the team")
             onClicked: sheet.give()
         }
+    }
+
+    buttons: [
         SureButton {
             id: remover
             name: "delete"
+            visible: sheet.isObservation
             text: qsTr("Delete")
             sureText: qsTr("Delete for good")
             onConfirmed: sheet.remove()
         }
-    }
+    ]
 
     Repeater {
         id: attachments

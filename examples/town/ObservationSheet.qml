@@ -36,11 +36,13 @@ Sheet {
     property var original: ({})
     property string draftKey
     readonly property bool isBegun: Object.keys(original).some(name => draft[name] !== original[name])
+    // The drafts of changes whose observations a colleague has deleted: { key, note }.
+    property var orphans: []
 
     signal saved(string id, string message)
 
     function begin(point, reason) {
-        edit(null, "", { note: "", photo: "" })
+        edit(null, "", { note: "", photo: "" }, "new")
         if (isBegun)
             return
         place = point
@@ -52,15 +54,51 @@ Sheet {
         const feature = table.feature(id)
         const type = table.featureType(feature.attributeValue(table.typeIdField))
         edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", type: type ? type.name : "",
-                          place: JSON.stringify(feature.geometry.json) })
+                          place: JSON.stringify(feature.geometry.json) }, keyOf(table, id))
     }
 
-    function edit(table, id, values) {
+    function edit(table, id, values, key) {
         featureTable = table
         featureId = id
         original = values
-        draftKey = "drafts/" + (!id ? "new" : table.feature(id).attributeValue(table.globalIdField) || table.tableName + id)
-        fill(JSON.parse(app.settings.value(draftKey, "null")) || values)
+        draftKey = key
+        const kept = drafts()[key]
+        if (kept) // What the person has not changed may be newer in the table.
+            Object.keys(values).filter(name => kept[name] === kept.original[name]).forEach(name => kept[name] = values[name])
+        fill(kept || values)
+    }
+
+    // What a draft is kept under: the same in each copy of the team's observations.
+    function keyOf(table, id) {
+        const feature = id && table ? table.feature(id) : null
+        return feature ? feature.attributeValue(table.globalIdField) || table.tableName + id : ""
+    }
+
+    function drafts() {
+        return JSON.parse(app.settings.value("drafts", "{}"))
+    }
+
+    function findOrphans() {
+        if (featureId && featureTable && isBegun && !keyOf(featureTable, featureId))
+            renew()
+        const all = drafts()
+        const isThere = key => [ownTable, teamTable].some(table => keyOf(table, all[key].id) === key)
+        orphans = Object.keys(all).filter(key => key !== "new" && !isThere(key)).map(key => ({ key, note: all[key].note }))
+    }
+
+    function adopt(key) {
+        draftKey = key
+        fill(drafts()[key])
+        renew()
+    }
+
+    // What the form shows becomes a new observation, as the one that it was about has been deleted.
+    function renew() {
+        featureId = ""
+        featureTable = null
+        original = { note: "", photo: "", isForTheTeam: false }
+        forTheTeam.checked = true
+        warning = qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
     }
 
     function fill(values) {
@@ -77,7 +115,11 @@ Sheet {
     }
 
     function keep() {
-        app.settings.setValue(draftKey, isBegun ? JSON.stringify(draft) : "")
+        keepAs(draftKey, isBegun ? Object.assign({ id: featureId, original }, draft) : undefined)
+    }
+
+    function keepAs(key, values) {
+        app.settings.setValue("drafts", JSON.stringify(Object.assign(drafts(), { [key]: values })))
     }
 
     // A picture that cannot be shown is not taken.
@@ -89,17 +131,22 @@ Sheet {
             photos = previous
     }
 
-    // Gives the feature what the form shows. Returns the photos to attach, or null if one cannot be read.
+    // Gives the feature what was changed in the form, as a colleague may have changed the rest meanwhile.
+    // Returns the photos to attach, or null if one cannot be read.
     function fillIn(feature) {
         const type = types[typeIndex]
-        const values = { Note: note.text }
+        const isChanged = name => !featureId || draft[name] !== original[name]
+        const values = {}
+        if (isChanged("note"))
+            values.Note = note.text
         if (!featureId)
             values.Seen = new Date()
-        else if (type)
+        else if (type && isChanged("type"))
             values[table.typeIdField] = type.featureTypeId
         for (const name of Object.keys(values).filter(name => table.field(name)))
             feature.setAttributeValue(name, values[name])
-        feature.geometry = place
+        if (isChanged("place"))
+            feature.geometry = place
 
         const files = takesPhotos ? photos.map(read) : []
         const areRead = files.every(file => !!file)
@@ -112,10 +159,11 @@ Sheet {
         return file.loadFromFile(url, /\.png$/i.test(url) ? "image/png" : "image/jpeg") ? file : null
     }
 
-    // The observation has been given away, with the change that was kept.
-    function forget(table, id) {
-        if (featureTable === table && featureId === id)
+    // The observation is gone, and the change that was kept went along.
+    function forget(key) {
+        if (draftKey === key)
             fill(original)
+        keepAs(key, undefined)
     }
 
     // What the table has taken is on the disk when each call returns.
@@ -127,7 +175,7 @@ Sheet {
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
         if (!feature) {
-            warning = qsTr("This observation has been deleted.")
+            renew()
             return
         }
         if (!fillIn(feature))

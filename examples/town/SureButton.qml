@@ -1,7 +1,8 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 
-// A button for what cannot be taken back: the first press only asks.
+// A button for what cannot be taken back: the first press only asks. A second one at the same place keeps
+// everything as it is, so the row should have nothing before it that goes or grows.
 RowLayout {
     id: row
 
@@ -13,8 +14,17 @@ RowLayout {
 
     signal confirmed()
 
+    Layout.fillWidth: false
     onVisibleChanged: isAsking = false
 
+    TextButton {
+        objectName: row.name
+        text: row.isAsking ? row.keepText : row.text
+        onClicked: {
+            Layout.minimumWidth = row.isAsking ? -1 : width
+            row.isAsking = !row.isAsking
+        }
+    }
     TextButton {
         objectName: row.name + "ForGood"
         visible: row.isAsking
@@ -23,10 +33,5 @@ RowLayout {
             row.isAsking = false
             row.confirmed()
         }
-    }
-    TextButton {
-        objectName: row.name
-        text: row.isAsking ? row.keepText : row.text
-        onClicked: row.isAsking = !row.isAsking
     }
 }

@@ -24,6 +24,8 @@ Item {
     // Whether nothing else waits to be sent. A table undoes its edits only together.
     property bool hasOnlyRefusals: false
 
+    signal synced()
+
     function reopen() {
         if (!Velmora.fileInfo(path).exists)
             return
@@ -187,6 +189,7 @@ Item {
         onSyncStatusChanged: {
             team.countEdits()
             if (syncStatus === Enums.SyncStatusCompleted) {
+                team.synced()
                 team.wantsSignIn = false
                 const features = Array.from(syncErrors ? syncErrors.featureEditErrors : [])
                 // A photo goes with its observation, which may have been refused itself.

@@ -9,9 +9,11 @@ Sheet {
 
     property Map map
     property Team team
+    property ObservationSheet form
     readonly property bool hasCopy: team.serviceUrl !== ""
 
     signal chosen(string featureId)
+    signal adopted(string draftKey)
 
     function transfer() {
         if (sheet.team.wantsSignIn)
@@ -24,6 +26,7 @@ Sheet {
     }
 
     title: qsTr("Team")
+    onVisibleChanged: if (visible) form.findOrphans()
     warning: !leaver.isAsking ? ""
         : sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
         : qsTr("Leave the team? Its observations will go from this device.")
@@ -32,6 +35,10 @@ Sheet {
         text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
             : sheet.team.hasEdits ? qsTr("Some of your edits have not been sent yet.")
             : qsTr("There is nothing to send.")
+    }
+    Note {
+        visible: sheet.hasCopy && sheet.team.hasEdits
+        text: qsTr("If two people change the same observation, the one who syncs last wins.")
     }
     Note { text: sheet.team.serviceUrl; opacity: 0.6 }
 
@@ -71,17 +78,21 @@ Sheet {
     }
 
     Repeater {
+        model: sheet.hasCopy ? sheet.form.orphans : []
+
+        ColumnLayout {
+            Note { text: qsTr("A colleague has deleted an observation, but your change of it is kept:") }
+            Note { objectName: "orphan"; text: modelData.note }
+            TextButton { objectName: "adopt"; text: qsTr("Show"); onClicked: sheet.adopted(modelData.key) }
+        }
+    }
+
+    Repeater {
         model: sheet.team.refusals
 
         ColumnLayout {
             Note { objectName: "refusal"; text: modelData.text }
             RowLayout {
-                TextButton {
-                    objectName: "showRefused"
-                    visible: !discarder.isAsking && modelData.isHere && modelData.table === sheet.team.table
-                    text: qsTr("Show")
-                    onClicked: sheet.chosen(modelData.error.objectId)
-                }
                 SureButton {
                     id: discarder
 
@@ -93,6 +104,12 @@ Sheet {
                     sureText: isOnlyHere ? qsTr("Discard for good") : qsTr("Undo for good")
                     keepText: qsTr("Cancel")
                     onConfirmed: sheet.team.discard(modelData)
+                }
+                TextButton {
+                    objectName: "showRefused"
+                    visible: !discarder.isAsking && modelData.isHere && modelData.table === sheet.team.table
+                    text: qsTr("Show")
+                    onClicked: sheet.chosen(modelData.error.objectId)
                 }
             }
         }

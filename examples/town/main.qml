@@ -91,6 +91,7 @@ App {
         path: app.userFolder.filePath("team.geodatabase")
         settings: app.settings
         onTableChanged: map.showTeam(table)
+        onSynced: observationSheet.findOrphans()
     }
 
     Connections {
@@ -196,7 +197,7 @@ App {
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                const { place, doubt } = map.currentPlace()
+                const { place, doubt } = app.sheet === placeSheet ? { place: placeSheet.place, doubt: "" } : map.currentPlace()
                 observationSheet.begin(place, doubt)
                 app.sheet = observationSheet
                 map.reveal(observationSheet.place)
@@ -231,6 +232,12 @@ App {
         app: app
         map: map
         team: team
+        form: observationSheet
+        onAdopted: {
+            observationSheet.adopt(draftKey)
+            app.sheet = observationSheet
+            map.reveal(observationSheet.place)
+        }
         onChosen: {
             map.zoomToResolution(1, team.table.feature(featureId).geometry)
             app.showFeature(map.teamLayer, featureId)
@@ -249,6 +256,7 @@ App {
         onVisibleChanged: {
             if (!visible && isBegun)
                 notice.show(featureId ? qsTr("Your change is kept. To go on with it, tap “Change” there.")
+                          : draftKey !== "new" ? qsTr("Your observation is kept. To go on with it, tap “Team”.")
                                       : qsTr("Your observation is kept. To go on with it, tap “+”."))
         }
     }

@@ -24,7 +24,7 @@
     <message><source>Save</source><translation>حفظ</translation></message>
     <message><source>Saved, but without the photo</source><translation>تم الحفظ، لكن بدون الصورة</translation></message>
     <message><source>Change the observation</source><translation>تعديل الملاحظة</translation></message>
-    <message><source>This observation has been deleted.</source><translation>حُذفت هذه الملاحظة.</translation></message>
+    <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>حُذفت هذه الملاحظة. احفظ ملاحظتك كملاحظة جديدة أو تجاهلها.</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
     <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
@@ -99,6 +99,8 @@
     <message><source>Stay</source><translation>البقاء</translation></message>
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
     <message><source>There is nothing to send.</source><translation>لا يوجد ما يُرسل.</translation></message>
+    <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>حذف أحد الزملاء ملاحظة، لكن تم الاحتفاظ بتعديلك عليها:</translation></message>
+    <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>إذا عدّل شخصان الملاحظة نفسها، فالمعتمد ما تمت مزامنته أخيرًا.</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -116,6 +118,7 @@
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
     <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «الفريق».</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -24,7 +24,7 @@
     <message><source>Save</source><translation>Speichern</translation></message>
     <message><source>Saved, but without the photo</source><translation>Gespeichert, aber ohne das Foto</translation></message>
     <message><source>Change the observation</source><translation>Beobachtung ändern</translation></message>
-    <message><source>This observation has been deleted.</source><translation>Diese Beobachtung wurde gelöscht.</translation></message>
+    <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>Diese Beobachtung wurde gelöscht. Speichern Sie Ihre als neue, oder verwerfen Sie sie.</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
     <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
@@ -99,6 +99,8 @@
     <message><source>Stay</source><translation>Bleiben</translation></message>
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
     <message><source>There is nothing to send.</source><translation>Es gibt nichts zu senden.</translation></message>
+    <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>Jemand hat eine Beobachtung gelöscht, aber Ihre Änderung daran ist noch da:</translation></message>
+    <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>Ändern zwei dieselbe Beobachtung, gilt, was zuletzt synchronisiert wird.</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -116,6 +118,7 @@
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
     <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „Team“, um sie fortzusetzen.</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -24,7 +24,7 @@
     <message><source>Save</source><translation>保存</translation></message>
     <message><source>Saved, but without the photo</source><translation>写真以外を保存しました</translation></message>
     <message><source>Change the observation</source><translation>観察記録の変更</translation></message>
-    <message><source>This observation has been deleted.</source><translation>この観察記録は削除されています。</translation></message>
+    <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>この観察記録は削除されています。新しい観察記録として保存するか、破棄してください。</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
     <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
@@ -99,6 +99,8 @@
     <message><source>Stay</source><translation>とどまる</translation></message>
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
     <message><source>There is nothing to send.</source><translation>送信するものはありません。</translation></message>
+    <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>観察記録がほかの人に削除されましたが、あなたの変更は残っています:</translation></message>
+    <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>同じ観察記録を二人が変更した場合は、最後に同期した内容が残ります。</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -116,6 +118,7 @@
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
     <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>観察記録は保持されています。続けるには「チーム」をタップしてください。</translation></message>
 </context>
 <context>
     <name>data</name>
