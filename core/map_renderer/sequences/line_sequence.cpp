@@ -48,11 +48,18 @@ public:
         largest_step_ = 2 * std::acos(1 - std::min(tolerance / std::max(radius_, 0.5), 0.3));
     }
 
-    // The line then runs that many pixels beside its path.
-    void move_right(double pixels) {
-        centre_v_ += pixels * (left_.v - centre_v_) / left_.extent;
-        left_.extent -= pixels;
-        right_.extent -= pixels;
+    // The line then runs beside its path, on the area's side, and is cut off just behind its
+    // middle, from where on the area covers everything.
+    void become_soft_edge(bool area_is_left) {
+        constexpr double overlap = 0.25;
+        Side& inner = area_is_left ? left_ : right_;
+        inner.v = std::lerp(centre_v_, inner.v, overlap / std::abs(inner.extent));
+        inner.extent = std::copysign(overlap, inner.extent);
+        const Side& outer = area_is_left ? right_ : left_;
+        centre_v_ = std::lerp(centre_v_, outer.v, soft_edge_inset / std::abs(outer.extent));
+        const double shift = area_is_left ? soft_edge_inset : -soft_edge_inset;
+        left_.extent += shift;
+        right_.extent += shift;
     }
 
     void add_path(std::span<const Point_2D> path, bool closed) {
@@ -452,7 +459,7 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
     const auto add_all = [&](bool only_core) {
         Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape, only_core);
         if (is_soft_edge_)
-            stroker.move_right(lies_left_of_rings(paths) ? -soft_edge_inset : soft_edge_inset);
+            stroker.become_soft_edge(lies_left_of_rings(paths));
         for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
             stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
     };

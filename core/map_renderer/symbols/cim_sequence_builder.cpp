@@ -192,7 +192,7 @@ private:
             path, [&] { return textures_.get_fill_glyph(Simple_fill_symbol_style::solid); }, color,
             0, true);
         result_->add(create_soft_edge(textures_, in_world_(path), next_setting_(), color,
-                                      factory_.resolution()));
+                                      factory_.resolution(), Line_connector_mode(has_glow_)));
     }
 
     bool supports_fill_textures() const override { return true; }

@@ -160,15 +160,18 @@ std::vector<Geometry::Point_2D> symbol_positions(const Geometry::Geometry& geome
 std::shared_ptr<Line_sequence> create_soft_edge(Textures_manager& textures,
                                                 const Geometry::Geometry& area,
                                                 const Sequence::Setting& setting,
-                                                Cim_rasterizer::Color_RGBA color,
-                                                double resolution) {
+                                                Cim_rasterizer::Color_RGBA color, double resolution,
+                                                Line_connector_mode connectors) {
     const auto glyph = textures.get_line_glyph(Simple_line_symbol_style::solid, 1);
     if (!glyph)
         return nullptr;
     const auto edge = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
     edge->set_scale_dependent(true);
-    edge->add_lines_with_connectors(*glyph, area, color, resolution,
-                                    {.width = 1, .is_soft_edge = true});
+    edge->add_lines_with_connectors(
+        *glyph, area, color, resolution,
+        {.width = 1,
+         .has_glow = connectors == Line_connector_mode::connectors_always,
+         .is_soft_edge = true});
     return edge;
 }
 
@@ -339,11 +342,11 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
     if (has_soft_edge) {
         request.setting.z_order.raise_sub_z();
         result->add(create_soft_edge(request.textures, *request.geometry, request.setting,
-                                     symbol.color(), resolution_));
+                                     symbol.color(), resolution_, request.connectors));
     }
 
-    // The glow of selection needs an outline to carry it.
-    if (!outline && request.connectors == connectors_always)
+    // The glow of selection needs a line to carry it.
+    if (!outline && !has_soft_edge && request.connectors == connectors_always)
         outline = Stroke{Simple_line_symbol_style::null, 1, symbol.color()};
     if (outline) {
         request.setting.z_order.raise_sub_z();

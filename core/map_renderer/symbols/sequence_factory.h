@@ -103,7 +103,7 @@ HAL::Orientation_mode orientation_mode_of(Marker_angle_alignment alignment);
 std::shared_ptr<Line_sequence> create_soft_edge(Textures_manager& textures,
                                                 const Geometry::Geometry& area,
                                                 const Sequence::Setting& setting,
-                                                Cim_rasterizer::Color_RGBA color,
-                                                double resolution);
+                                                Cim_rasterizer::Color_RGBA color, double resolution,
+                                                Line_connector_mode connectors);
 
 } // namespace Vorl_runtimecore::Map_renderer
