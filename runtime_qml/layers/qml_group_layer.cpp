@@ -4,7 +4,6 @@
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/layers/layer_changes.h"
-#include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 
 QQmlListProperty<QmlLayer> QmlGroupLayerBase::layers() {
@@ -29,7 +28,7 @@ int QmlGroupLayerBase::add(QmlLayer* layer) {
     const LayerChanges changes({layer->rtLayer()});
     const int index = rtGroupLayerBase()->add(layer->rtLayer());
     if (index != -1) {
-        setLayerParentToMap(layer);
+        layer->joinHolder(*this);
         emit layersChanged();
         changes.tell();
     }
@@ -49,7 +48,7 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
         guarded(false, [&] { return rtGroupLayerBase()->addLayerAt(layer->rtLayer(), index); });
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer add at index" << index << added;
     if (added) {
-        setLayerParentToMap(layer);
+        layer->joinHolder(*this);
         emit layersChanged();
         changes.tell();
     }
@@ -58,13 +57,6 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
 
 void QmlGroupLayerBase::childEvent(QChildEvent* event) {
     warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", isInMapOrGroup);
-}
-
-void QmlGroupLayerBase::setLayerParentToMap(QmlLayer* layer) {
-    if (QObject* item = MapItemLink::of(rtLayer()->map()).object)
-        layer->setParent(item);
-    else if (!layer->parent())
-        layer->setParent(this);
 }
 
 QmlLayer* QmlGroupLayerBase::layerByIndex(int index) const {

@@ -58,10 +58,6 @@ protected:
         : QmlLayer(group, parent) {}
 
     void childEvent(QChildEvent* event) override;
-
-    // While the group is on no map, it takes a layer without a parent itself: the script's
-    // collector would delete it.
-    void setLayerParentToMap(QmlLayer* layer);
 };
 
 // A group of layers that the app puts together.

@@ -287,6 +287,14 @@ QmlLayerLegendInfo* QmlLayer::legendAt(int index) {
     return info;
 }
 
+void QmlLayer::joinHolder(QObject& holder) {
+    const QObject* const owner = parent();
+    const bool isOfFormerHolder =
+        owner && (owner->inherits("QmlMap") || qobject_cast<const QmlLayer*>(owner));
+    if (!owner || isOfFormerHolder)
+        setParent(&holder);
+}
+
 QmlMap* QmlLayer::map() const {
     return MapItemLink::of(m_layer->map()).item;
 }

@@ -78,6 +78,11 @@ public:
     }
     QObject* rtObject() const override { return m_layer; }
 
+    // For a map or a group that has taken the layer: owns it from now on, unless it is declared
+    // elsewhere or was made with another parent. QML takes all children of an object for gone as
+    // soon as that begins to go, so none could be handed back then.
+    void joinHolder(QObject& holder);
+
     // Which kind of layer it is.
     QmlEnums::LayerType layerType() const { return QmlEnums::LayerType(m_layer->layerType()); }
     // The name of the `layerType`, such as "LayerTypeGraphics".

@@ -26,12 +26,20 @@ QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
 }
 
 QmlMap::~QmlMap() {
+    QList<VorlRuntimeQt::Layer*> staying;
+    for (VorlRuntimeQt::Layer* const layer : m_map->layers()) {
+        const QObject* const wrapper = QmlObject::qmlObject(layer);
+        if (wrapper && wrapper->parent() != this)
+            staying.append(layer);
+    }
+    const LayerChanges changes(staying);
     QQuickItem* view = m_view;
     tearDown();
     // The view deletes a map without a parent, and knows when that has to wait.
     if (view)
         m_map->setParent(nullptr);
     delete view;
+    changes.tell();
 }
 
 void QmlMap::create() {

@@ -132,7 +132,8 @@ public:
     QStringList layerNames() const { return m_map->layerNames(); }
 
     // Puts the layer on top of the others. False if the map cannot take it, as when it is on a map
-    // already. A layer that the map takes becomes its child, and stays that when it is removed.
+    // already. The layer goes with the map, also when it has been removed, unless it is declared
+    // elsewhere or was made with another parent.
     Q_INVOKABLE bool addLayer(QmlLayer* layer);
     // The layer gets this index among the `layers`, and those above move up. False if the map
     // cannot take it, or has no place with this index.

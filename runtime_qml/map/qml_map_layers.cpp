@@ -33,7 +33,7 @@ void QmlMap::childEvent(QChildEvent* event) {
 
 // A layer that a script destroys leaves the map by itself.
 void QmlMap::followLayer(QmlLayer* layer) {
-    layer->setParent(this);
+    layer->joinHolder(*this);
     connect(layer, &QObject::destroyed, this, &QmlMap::emitLayersChanged,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
     connect(layer, &QmlLayer::nameChanged, this, &QmlMap::layerNamesChanged, Qt::UniqueConnection);

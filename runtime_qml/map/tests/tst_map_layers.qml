@@ -207,6 +207,37 @@ MapTestCase {
             tryVerify(() => log.warnings.some(text => reason.test(text)), 5000, log.warnings.join())
     }
 
+    Component {
+        id: layersOfTheApp
+
+        Item {
+            property alias track: track
+            property alias sites: sites
+
+            GraphicsLayer { id: track; Graphic { geometry: Point { x: 1; y: 2 } } }
+            GroupLayer { id: sites; KartixLocalTiledLayer { path: red } }
+        }
+    }
+
+    function test_aLayerOfTheAppOutlivesThePagesThatShowIt() {
+        const app = createTemporaryObject(layersOfTheApp, this)
+        const added = newLayer("Added", blue)
+        for (const leave of [map => {}, map => map.removeLayer(app.track), map => map.removeAll()]) {
+            const map = readyMap(twoLayers)
+            verify(map.addLayer(app.track) && map.addLayer(app.sites))
+            if (app.sites.size < 2)
+                app.sites.add(added)
+            leave(map)
+            map.destroy()
+            wait(1)
+            gc()
+            compare([app.track.numberOfGraphics, app.sites.size, app.sites.layers[1].name], [1, 2, "Added"])
+        }
+        const track = app.track
+        app.destroy()
+        tryVerify(() => !track || track.numberOfGraphics === undefined)
+    }
+
     function test_refusedLayerStaysWithItsMap() {
         const owner = readyMap(twoLayers)
         const other = twoLayers.createObject(owner.parent)
