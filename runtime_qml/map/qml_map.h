@@ -292,7 +292,8 @@ signals:
     void mousePressed(QmlMouseEvent* mouse);
     // Also while no button is held.
     void mousePositionChanged(QmlMouseEvent* mouse);
-    // Follows each press, whether that was a click or not.
+    // Follows each press, whether that was a click or not, also when something else has taken the
+    // pointer meanwhile or the map was hidden.
     void mouseReleased(QmlMouseEvent* mouse);
     // Comes a moment after the release, when it is certain that no double click follows.
     void mouseClicked(QmlMouseEvent* mouse);

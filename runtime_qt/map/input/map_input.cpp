@@ -10,7 +10,36 @@ namespace VorlRuntimeQt {
 
 Map_input::Map_input(Map_impl& map)
     : map_(map), hold_(map), click_(map, [this] { return press_point_ || touch_.is_active(); }),
-      touch_(map, hold_, click_) {}
+      touch_(map, hold_, click_) {
+    follow_presses_();
+}
+
+void Map_input::follow_presses_() {
+    const auto follow = [this](auto signal, auto note) {
+        QObject::connect(&map_, signal, [this, note](const QMouseEvent& event) {
+            told_position_ = event.localPos();
+            note(event);
+        });
+    };
+    follow(&Map_impl::mouse_press, [this](const auto& event) { told_buttons_ |= event.button(); });
+    follow(&Map_impl::mouse_move, [](const auto&) {});
+    follow(&Map_impl::mouse_release, [this](const auto& event) {
+        told_buttons_ &= event.buttons() & ~event.button(); // a finger's release still names it
+    });
+}
+
+void Map_input::end_presses_() {
+    const Qt::MouseButtons held = std::exchange(told_buttons_, {});
+    for (const Qt::MouseButton button :
+         {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton}) {
+        if (!(held & button))
+            continue;
+        QMouseEvent release(QEvent::MouseButtonRelease, told_position_, button, Qt::NoButton,
+                            Qt::NoModifier);
+        release.ignore();
+        emit map_.mouse_release(release);
+    }
+}
 
 // Shows the event to the application, and says whether it is left to the map.
 template <class Event>
@@ -31,7 +60,7 @@ void Map_input::mouse_press_event(QMouseEvent event, bool taken) {
     const Map_impl::Busy_scope busy(map_);
     if (touch_.is_active() || !offer_(&Map_impl::mouse_press, event, taken))
         return;
-    cancel_mouse();
+    cancel_mouse_();
     press_point_ = event.pos();
     if (event.button() == Qt::LeftButton) {
         last_pan_point_ = event.pos();
@@ -71,7 +100,7 @@ void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
         hold_.end(event);
 
     const bool dragged = dragging_;
-    cancel_mouse();
+    cancel_mouse_();
     if (dragged)
         map_.report_extent();
 }
@@ -150,9 +179,27 @@ void Map_input::touch_event(QTouchEvent& event, bool taken) {
         touch_.cancel();
     else
         hold_.reset();
+    if (event.type() == QEvent::TouchEnd || event.type() == QEvent::TouchCancel)
+        end_presses_();
 }
 
-void Map_input::cancel_mouse() {
+void Map_input::lose_mouse() {
+    const Map_impl::Busy_scope busy(map_);
+    const bool dragged = dragging_;
+    cancel_mouse_();
+    if (dragged)
+        map_.report_extent();
+    if (!touch_.is_active())
+        end_presses_();
+}
+
+void Map_input::lose_touch() {
+    const Map_impl::Busy_scope busy(map_);
+    touch_.cancel();
+    end_presses_();
+}
+
+void Map_input::cancel_mouse_() {
     if (!touch_.is_active())
         hold_.reset();
     press_point_.reset();
@@ -161,8 +208,8 @@ void Map_input::cancel_mouse() {
 }
 
 void Map_input::cancel_gestures() {
-    cancel_touch();
-    cancel_mouse();
+    touch_.cancel();
+    cancel_mouse_();
     click_.cancel();
 }
 

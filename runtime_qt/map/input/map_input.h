@@ -21,9 +21,9 @@ public:
     void key_release_event(QKeyEvent event, bool taken);
     void touch_event(QTouchEvent& event, bool taken);
 
-    // For a view that loses the pointer and will see no release.
-    void cancel_mouse();
-    void cancel_touch() { touch_.cancel(); }
+    // For a view that loses the pointer and will see no release. The application is told of one.
+    void lose_mouse();
+    void lose_touch();
     void cancel_gestures();
 
     // Whether the mouse has moved the map and still holds it.
@@ -34,6 +34,9 @@ private:
     template <class Event>
     bool offer_(void (Map_impl::*signal)(Event&), Event& event, bool taken);
 
+    void cancel_mouse_();
+    void follow_presses_();
+    void end_presses_();
     bool is_within_tolerance_(const QPoint& offset) const;
     void rebuild_bottom_group_();
 
@@ -45,6 +48,10 @@ private:
     std::optional<QPoint> press_point_;    // of any button, until it is released
     std::optional<QPoint> last_pan_point_; // while the left one is down
     bool dragging_ = false;
+
+    // What the application has been told of the mouse, and of the finger that stands for it.
+    Qt::MouseButtons told_buttons_;
+    QPointF told_position_;
 };
 
 } // namespace VorlRuntimeQt

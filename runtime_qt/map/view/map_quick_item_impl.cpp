@@ -291,7 +291,7 @@ void Map_quick_item_impl::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void Map_quick_item_impl::mouseUngrabEvent() {
     if (Map_impl* impl = map_impl_())
-        impl->input().cancel_mouse();
+        impl->input().lose_mouse();
 }
 
 void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
@@ -315,7 +315,7 @@ void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
 
 void Map_quick_item_impl::touchUngrabEvent() {
     if (Map_impl* impl = map_impl_())
-        impl->input().cancel_touch();
+        impl->input().lose_touch();
 }
 
 } // namespace VorlRuntimeQt

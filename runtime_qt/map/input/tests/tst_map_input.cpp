@@ -334,6 +334,38 @@ private slots:
         QTRY_VERIFY(qAbs(map->resolution() - 4) < 1e-5);
     }
 
+    void whatTakesThePointerEndsThePress() {
+        QList<QPoint> releases;
+        connect(map, &Map::mouseRelease, [&](QMouseEvent& event) {
+            QCOMPARE(event.button(), Qt::LeftButton);
+            releases << event.pos();
+        });
+        QQuickItem other(window->contentItem());
+        const std::function<void()> takers[] = {
+            [&] { other.grabMouse(); },
+            [&] { window->item->setVisible(false); },
+            [&] { window->item->setEnabled(false); },
+        };
+        for (const auto& take : takers) {
+            QTest::mousePress(window.get(), Qt::LeftButton, {}, {100, 100});
+            QTest::mouseMove(window.get(), {130, 100});
+            take();
+            QCOMPARE(std::exchange(releases, {}), (QList<QPoint>{{130, 100}}));
+            QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {130, 100});
+            window->item->setVisible(true);
+            window->item->setEnabled(true);
+            QCOMPARE(releases.size(), 0);
+        }
+        touch().press(0, {100, 100});
+        touch().move(0, {130, 100});
+        window->item->setVisible(false);
+        QCOMPARE(std::exchange(releases, {}), (QList<QPoint>{{130, 100}}));
+        touch().release(0, {130, 100});
+        window->item->setVisible(true);
+        drag({100, 100}, {120, 100});
+        QCOMPARE(releases, (QList<QPoint>{{120, 100}}));
+    }
+
     void applicationCanTakeATouchSequence() {
         const auto swipe = [this] {
             touch().press(0, {100, 100});
