@@ -86,6 +86,7 @@ void QmlMap::tearDown() {
     m_positionDisplay = nullptr;
     m_pendingExtent.reset();
     m_pendingFullExtent.reset();
+    m_pendingZoom = {};
     setStatus(QmlEnums::MapStatusUninitialized);
 }
 

@@ -12,6 +12,7 @@
 
 #include <QQuickItem>
 
+#include <functional>
 #include <optional>
 
 // The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
@@ -173,7 +174,8 @@ public:
     QmlPolygon* visibleExtent() const { return toMapPolygon(0, 0, width(), height()); }
     // Map units per pixel of the item.
     double resolution() const { return m_map->resolution(); }
-    // 5000 stands for 1 : 5000. Writing it zooms at once, about the centre.
+    // 5000 stands for 1 : 5000. Writing it zooms at once, about the centre. Declared beside an
+    // `extent`, it zooms about the middle of that.
     double mapScale() const { return m_map->scale(); }
     void setMapScale(double value);
     // How far the map zooms out: 1000000 stands for 1 : 1000000. 0 is no limit. Until it is set,
@@ -358,6 +360,9 @@ private:
     static void warnOfRefusal(const QmlLayer& layer, bool wasInMap);
     void emitLayersChanged();
 
+    void takeExtent(QmlEnvelope* extent);
+    void takeFullExtent(QmlEnvelope* extent);
+    void noteZoom(double measure, const std::function<void()>& zoom);
     void applyPendingExtents();
     VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
 
@@ -373,6 +378,7 @@ private:
     QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
+    std::function<void()> m_pendingZoom; // the last one, for after those extents
 
     QPointer<QmlSpatialReference> m_spatialReference;
     QPointer<QmlGrid> m_grid;

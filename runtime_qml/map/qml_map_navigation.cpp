@@ -9,7 +9,13 @@ QmlEnvelope* QmlMap::extent() const {
 void QmlMap::setExtent(QmlEnvelope* extent) {
     if (!extent)
         return;
-    m_declared.note("extent", this, &QmlMap::setExtent, extent);
+    m_declared.note("extent", this, &QmlMap::takeExtent, extent);
+    if (!m_declared.isDeclaring())
+        m_pendingZoom = {};
+    takeExtent(extent);
+}
+
+void QmlMap::takeExtent(QmlEnvelope* extent) {
     if (m_map->isReady())
         return m_map->setExtent(inMapReference(extent->rtEnvelope())); // which tells of the change
     m_pendingExtent = extent->rtEnvelope();
@@ -23,20 +29,37 @@ QmlEnvelope* QmlMap::fullExtent() const {
 void QmlMap::setFullExtent(QmlEnvelope* extent) {
     if (!extent)
         return;
-    m_declared.note("fullExtent", this, &QmlMap::setFullExtent, extent);
+    m_declared.note("fullExtent", this, &QmlMap::takeFullExtent, extent);
+    if (!m_declared.isDeclaring())
+        m_pendingZoom = {};
+    takeFullExtent(extent);
+}
+
+void QmlMap::takeFullExtent(QmlEnvelope* extent) {
     if (m_map->isReady())
         m_map->setFullExtent(inMapReference(extent->rtEnvelope()));
     else
         m_pendingFullExtent = extent->rtEnvelope();
     emit fullExtentChanged();
+    if (m_map->isReady())
+        emit minMapScaleChanged(); // the map zooms out as far as that
+}
+
+// Of an extent and a scale, both declared, one gives the place and the other the scale.
+void QmlMap::noteZoom(double measure, const std::function<void()>& zoom) {
+    if (measure > 0 && !m_map->isReady())
+        m_pendingZoom = zoom;
 }
 
 // The full extent first, since the map jumps to it.
 void QmlMap::applyPendingExtents() {
+    const bool isMoving = m_pendingFullExtent || m_pendingExtent;
     if (const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt))
         m_map->setFullExtent(inMapReference(*fullExtent));
     if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
         m_map->setExtent(inMapReference(*extent));
+    if (const auto zoom = std::exchange(m_pendingZoom, {}); zoom && isMoving)
+        zoom();
 }
 
 VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& envelope) const {
@@ -49,6 +72,7 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
 }
 
 void QmlMap::setMapScale(double value) {
+    noteZoom(value, [this, value] { m_map->setScale(value); });
     if (value == mapScale())
         return;
     m_map->setScale(value);
@@ -110,6 +134,7 @@ void QmlMap::zoom(double factor, const QVariant& point) {
 
 void QmlMap::zoomToScale(double scale) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
+    noteZoom(scale, [this, scale] { m_map->setScale(scale); });
     m_map->zoomToScale(scale);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
@@ -125,6 +150,7 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
 
 void QmlMap::zoomToResolution(double resolution) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
+    noteZoom(resolution, [this, resolution] { m_map->zoomToResolution(resolution, {}); });
     m_map->zoomToResolution(resolution);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
@@ -146,6 +172,7 @@ void QmlMap::zoomTo(const QVariant& geometry) {
         return;
     }
     m_pendingExtent.reset(); // the later wish counts
+    m_pendingZoom = {};
     m_map->zoomTo(target);
 }
 

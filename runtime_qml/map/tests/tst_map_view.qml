@@ -74,6 +74,40 @@ MapTestCase {
         shows(map, ["#ffffff", "#00ff00", "#00ff00", "#00ff00"])
     }
 
+    Component {
+        id: scaledMap
+
+        Map {
+            property var begin: () => {}
+
+            width: 256
+            height: 256
+            mapScale: 1.2e8
+            extent: Envelope { xMin: 0; yMin: 0; xMax: east / 90 * edge; yMax: edge }
+
+            KartixLocalTiledLayer { path: world }
+            Component.onCompleted: begin(this)
+        }
+    }
+
+    // Of an extent and a scale that are declared, one gives the place and the other the scale.
+    function test_theLastWishHoldsOnceReady() {
+        const middle = map => [map.extent.centerX, map.extent.centerY].map(x => Math.round(x / edge * 128))
+        for (const [begin, scale, place] of [
+                 [map => {}, 1.2e8, 64],
+                 [map => map.mapScale = 6e7, 6e7, 64],
+                 [map => map.zoomToScale(6e7), 6e7, 64],
+                 [map => { map.fullExtent = envelope(-edge, -edge, edge, edge); map.mapScale = 6e7 }, 6e7, 64],
+                 [map => map.extent = envelope(-edge, -edge, 0, 0), 0, -64]]) {
+            const map = readyMap(scaledMap, {begin: begin})
+            eventually(() => middle(map), [place, place])
+            if (scale)
+                fuzzyCompare(map.mapScale / scale, 1, 1e-6, String(begin))
+            else
+                hasExtent(map, [-128, -128, 0, 0])
+        }
+    }
+
     function test_navigation_data() {
         const point = {x: edge / 2, y: edge / 2}
         return [
