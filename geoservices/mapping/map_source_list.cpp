@@ -33,7 +33,12 @@ MapSourceList::MapSourceList(const QVariantMap& parameters)
 
     if (parameter("append", true).toBool())
         addInternalMapSources();
-    addMapSources(JsonUtility::unwrapped(parameter("mapSources")).toList());
+    const QVariant sources = JsonUtility::unwrapped(parameter("mapSources"));
+    const QVariantList entries = sources.toList();
+    if (entries.isEmpty() && !sources.isNull() && sources != QVariantList())
+        qWarning() << "Kartix.mapping.mapTypes.mapSources is no list of objects with a url:"
+                   << SecretUtility::masked({}, sources);
+    addMapSources(entries);
 }
 
 MapSource* MapSourceList::mapSource(int mapId) const {

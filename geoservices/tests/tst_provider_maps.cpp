@@ -94,6 +94,16 @@ class ProviderMapsTest : public QObject {
 private slots:
     void init() { m_folder = std::make_unique<Testing::Temporary_folder>(); }
 
+    void tellsOfSourcesInAnotherForm() {
+        const QVariantMap source{{"url", "file:///site.tpk"}};
+        for (const QVariant& form : {QVariant(source), QVariant(R"([{"url": "site.tpk"}])")}) {
+            QVariantMap parameters = showing(QVariantList());
+            parameters["Kartix.mapping.mapTypes.mapSources"] = form;
+            QTest::ignoreMessage(QtWarningMsg, QRegularExpression("mapSources is no list.*site"));
+            MapWindow window(parameters);
+        }
+    }
+
     void showsAPackage_data() {
         QTest::addColumn<QString>("form");
         for (const char* form : {"stored", "deflated", "unpacked"})
