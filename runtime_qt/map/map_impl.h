@@ -123,7 +123,7 @@ public:
     QStringList layer_names() const;
 
     // The percentage of what the view should show that it does.
-    int progress() const { return progress_; }
+    int progress();
 
     SpatialReference spatial_reference() const;
     void set_spatial_reference(const SpatialReference& reference);

@@ -198,6 +198,21 @@ bool Map_impl::is_drawn_() const {
            (!core_->is_busy() || std::ranges::any_of(layers_, is_waiting));
 }
 
+// The application may have changed a map at rest in this very turn, of which only a pulse tells.
+int Map_impl::progress() {
+    if (progress_ < 100 || busy_depth_ > 0)
+        return progress_;
+    const Busy_scope busy(*this);
+    try {
+        core_->pulse();
+    } catch (const std::exception&) {
+        return progress_; // the timer's next pulse fails as well, and tells why
+    }
+    if (!is_drawn_())
+        progress_ = 99; // so that it is reported when it is 100 again
+    return progress_;
+}
+
 void Map_impl::report_progress_() {
     const bool drawn = ready_ && !core_->is_drawing();
     QList<QPointer<Layer>> changed;
