@@ -25,6 +25,10 @@ QmlFeature* wrapNewFeature(Feature* feature) {
 
 LocalTable::QmlGeodatabaseFeatureTable(Table* table, QObject* parent)
     : QmlFeatureTable(table, parent, wrapperCaching) {
+    // An open table has the id and the name of its layer, of which the application gave one.
+    for (const auto changed :
+         {&LocalTable::featureServiceLayerIdChanged, &LocalTable::featureServiceLayerNameChanged})
+        connect(this, &LocalTable::geodatabaseFeatureTableValidChanged, this, changed);
     connectSignals();
 }
 

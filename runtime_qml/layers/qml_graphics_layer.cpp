@@ -50,11 +50,15 @@ void QmlGraphicsLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
             &QmlGraphicsLayer::onGraphicIdsComplete, Qt::UniqueConnection);
+    connect(rtGraphicsLayer(), &GraphicsLayer::drawOrderChanged, this,
+            &QmlGraphicsLayer::graphicsChanged, Qt::UniqueConnection);
 }
 
 void QmlGraphicsLayer::disconnectSignals() {
     disconnect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
                &QmlGraphicsLayer::onGraphicIdsComplete);
+    disconnect(rtGraphicsLayer(), &GraphicsLayer::drawOrderChanged, this,
+               &QmlGraphicsLayer::graphicsChanged);
     QmlLayer::disconnectSignals();
 }
 
@@ -200,10 +204,27 @@ void QmlGraphicsLayer::onMapReady() {
                    .arg(map->spatialReference().wkid()));
 }
 
-// The layer may have taken a copy.
+// The layer may have taken a copy. It keeps the wrapper from the collector, so whoever ends that
+// means the graphic. An engine that ends takes all wrappers, and must not be called then.
 void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
-    if (rtGraphicsLayer()->graphic(id) == graphic->rtGraphic())
-        graphic->setLayer(this);
+    Graphic* const held = graphic->rtGraphic();
+    if (rtGraphicsLayer()->graphic(id) != held)
+        return;
+    graphic->setLayer(this);
+    const auto leave = [this, id, held = QPointer<Graphic>(held)] {
+        if (held && rtGraphicsLayer()->graphic(id) == held)
+            removeGraphic(QString::number(id));
+    };
+    connect(graphic, &QObject::destroyed, this, leave, Qt::QueuedConnection);
+}
+
+// The reader of JSON skips what it does not understand.
+void QmlGraphicsLayer::tellLeftOut(const QVariant& json, qint64 id) {
+    const Graphic* const graphic = rtGraphicsLayer()->graphic(id);
+    const QString leftOut =
+        graphic ? QmlGraphic::leftOut(JsonUtility::unwrapped(json).toMap(), *graphic) : QString();
+    if (!leftOut.isEmpty() && std::exchange(m_lastLeftOut, leftOut) != leftOut)
+        raiseError(QmlEnums::CategoryParameter, leftOut);
 }
 
 QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
@@ -212,6 +233,7 @@ QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
         const qint64 added =
             rtGraphicsLayer()->addGraphic(QmlGraphic::readGraphic(graphic, nullptr));
         checkPlace(added);
+        tellLeftOut(graphic, added);
         return added;
     });
     if (id > 0)
@@ -233,6 +255,8 @@ bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic)
     }
     if (wrapper)
         adoptIfHeld(wrapper, Utility::fromQString(id));
+    else
+        tellLeftOut(graphic, Utility::fromQString(id));
     return true;
 }
 

@@ -71,7 +71,7 @@ public:
     int numberOfGraphics() const { return rtGraphicsLayer()->numberOfGraphics(); }
 
     // Takes a Graphic or its JSON, and gives the id by which the other methods know it: "-1" if
-    // nothing was added.
+    // nothing was added. A Graphic that is destroyed, as by its Loader, leaves the layer.
     Q_INVOKABLE QString addGraphic(const QVariant& graphic);
     qint64 addGraphic(QmlGraphic* graphic);
     // Puts a Graphic, or one from its JSON, in the place of another, whose id it gets. False for an
@@ -154,6 +154,7 @@ protected:
 
 private:
     void checkPlace(qint64 id);
+    void tellLeftOut(const QVariant& json, qint64 id);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     QmlGraphic* graphicAt(int index);
@@ -161,6 +162,7 @@ private:
     void graphicsClear();
 
     std::optional<VorlRuntimeQt::SpatialReference> m_firstReference; // of the first graphic
+    QString m_lastLeftOut; // of thousands of graphics with the same fault, one tells of it
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     KeptWrappers<QmlGraphic> m_graphics;
     mutable IdTexts m_graphicIds;

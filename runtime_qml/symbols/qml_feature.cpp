@@ -37,6 +37,29 @@ Feature* QmlFeature::rtFeature(const QVariantMap& json, QObject* parent) {
     return feature;
 }
 
+QString QmlFeature::attributesLeftOut(const QVariantMap& given, const Feature& feature) {
+    QStringList names;
+    for (auto entry = given.begin(); entry != given.end(); ++entry) {
+        const bool isSimple = entry->userType() <= QMetaType::Double; // a truth value or a number
+        if (!isSimple && entry->userType() != QMetaType::QString && !entry->isNull() &&
+            feature.attributeValue(entry.key()).toString().isEmpty())
+            names.append(entry.key());
+    }
+    return names.isEmpty() ? QString()
+                           : "An attribute is a text, a number, a date or a truth value, so these "
+                             "are left out: " +
+                                 names.join(", ");
+}
+
+QString QmlFeature::leftOut(const QVariantMap& json) const {
+    return attributesLeftOut(json.value(QStringLiteral("attributes")).toMap(), *m_feature);
+}
+
+void QmlFeature::tellLeftOut(const QString& leftOut) {
+    if (!leftOut.isEmpty())
+        raiseError(QmlEnums::CategoryProperty, leftOut);
+}
+
 QVariantMap QmlFeature::toVariantMap(const Feature* feature,
                                      const SpatialReference& spatialReference) {
     QVariantMap json = feature ? feature->toVariantMap(spatialReference) : QVariantMap();
@@ -61,8 +84,13 @@ QVariantMap QmlFeature::json() const {
 
 void QmlFeature::setJson(const QVariantMap& json) {
     const auto read = [&] { m_feature->fromVariantMap(withPlainGeometry(json)); };
-    if (m_feature && succeeds(read, QmlEnums::CategoryProperty))
-        emitAllChanged();
+    if (!m_feature || !succeeds(read, QmlEnums::CategoryProperty))
+        return;
+    const QString missing = leftOut(json);
+    const QPointer<QmlFeature> alive(this);
+    emitAllChanged();
+    if (alive)
+        tellLeftOut(missing);
 }
 
 QmlGeometry* QmlFeature::geometry() const {
@@ -87,8 +115,13 @@ void QmlFeature::setAttributes(const QVariantMap& attributes) {
     QVariantMap values = attributes;
     for (QVariant& value : values)
         value = withoutInvalidDate(*m_feature, value);
-    if (succeeds([&] { m_feature->setAttributes(values); }))
-        tell(&QmlFeature::attributesChanged);
+    if (!succeeds([&] { m_feature->setAttributes(values); }))
+        return;
+    const QString missing = attributesLeftOut(values, *m_feature);
+    const QPointer<QmlFeature> alive(this);
+    tell(&QmlFeature::attributesChanged);
+    if (alive)
+        tellLeftOut(missing);
 }
 
 QVariant QmlFeature::attributeValue(const QString& fieldName) const {
@@ -96,12 +129,16 @@ QVariant QmlFeature::attributeValue(const QString& fieldName) const {
 }
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
-    const auto set = [&] {
-        m_feature->setAttributeValue(fieldName,
-                                     withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
-    };
-    if (m_feature && succeeds(set))
-        tell(&QmlFeature::attributesChanged);
+    if (!m_feature)
+        return;
+    const QVariant plain = withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value));
+    if (!succeeds([&] { m_feature->setAttributeValue(fieldName, plain); }))
+        return;
+    const QString missing = attributesLeftOut({{fieldName, plain}}, *m_feature);
+    const QPointer<QmlFeature> alive(this);
+    tell(&QmlFeature::attributesChanged);
+    if (alive)
+        tellLeftOut(missing);
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {

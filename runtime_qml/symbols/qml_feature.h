@@ -90,6 +90,13 @@ protected:
     // After the feature has been replaced as a whole.
     virtual void emitAllChanged() { emitPropertiesChanged(); }
 
+    // Raises an error for what a feature has left out of the JSON that it was given, if anything.
+    void tellLeftOut(const QString& leftOut);
+    // Names it. Empty if there is nothing.
+    virtual QString leftOut(const QVariantMap& json) const;
+    static QString attributesLeftOut(const QVariantMap& given,
+                                     const VorlRuntimeQt::Feature& feature);
+
 private:
     void tell(void (QmlFeature::*changed)());
 

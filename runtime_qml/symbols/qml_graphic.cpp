@@ -86,6 +86,23 @@ QList<Graphic*> QmlGraphic::rtGraphics(const QVariant& value, QObject* parent) {
     return graphics;
 }
 
+QString QmlGraphic::leftOut(const QVariantMap& json, const Graphic& graphic) {
+    const auto isMissing = [&](const char* name, bool isThere) {
+        const QVariant given = json.value(name);
+        return !isThere && !given.isNull() && given != QVariantMap();
+    };
+    if (isMissing("geometry", !graphic.geometry().isNull()))
+        return "A graphic's geometry cannot be read: " + described(json["geometry"]);
+    if (isMissing("symbol", !graphic.symbol().isNull()))
+        return "A graphic's symbol cannot be read: " + described(json["symbol"]);
+    static const QStringList others{"symbol", "attributes", "drawOrder", "visible", "selected"};
+    for (auto member = json.begin(); !json.contains("geometry") && member != json.end(); ++member) {
+        if (!others.contains(member.key()))
+            return "A graphic has its place in `geometry`, not in " + member.key();
+    }
+    return attributesLeftOut(json.value("attributes").toMap(), graphic);
+}
+
 QVariantMap QmlGraphic::toVariantMap(const Graphic* graphic) {
     if (!graphic)
         return {};

@@ -46,6 +46,9 @@ public:
     // The same for each element of an array, or of a list property of graphics.
     static QList<VorlRuntimeQt::Graphic*> rtGraphics(const QVariant& value, QObject* parent);
 
+    // What such a graphic lacks, because its JSON was not understood. Empty if it lacks nothing.
+    static QString leftOut(const QVariantMap& json, const VorlRuntimeQt::Graphic& graphic);
+
     // With "geometry", "symbol" and "attributes"; empty for null.
     static QVariantMap toVariantMap(const VorlRuntimeQt::Graphic* graphic);
     QVariantMap toVariantMap() const override { return toVariantMap(rtGraphic()); }
@@ -95,6 +98,7 @@ signals:
 
 protected:
     bool followsRuntime() const override { return true; }
+    QString leftOut(const QVariantMap& json) const override { return leftOut(json, *rtGraphic()); }
 
     // Makes the runtime graphic this wrapper's child, and lets the wrapper be found from there.
     void adoptRtGraphic();

@@ -20,7 +20,9 @@ MapTestCase {
         Map {
             property alias path: geodatabase.path
             readonly property var parts: ({map: this, grid: grid, features: features, tiles: tiles,
-                                           group: group, grouped: grouped, graphic: graphic})
+                                           group: group, grouped: grouped, dots: dots,
+                                           graphic: graphic})
+            readonly property int tableId: table.featureServiceLayerId
 
             width: 256
             height: 256
@@ -29,6 +31,7 @@ MapTestCase {
             FeatureLayer {
                 id: features
                 featureTable: GeodatabaseFeatureTable {
+                    id: table
                     geodatabase: geodatabase
                     featureServiceLayerName: "Water"
                 }
@@ -39,6 +42,7 @@ MapTestCase {
                 GraphicsLayer { id: grouped }
             }
             GraphicsLayer {
+                id: dots
                 Graphic { id: graphic; geometry: Point { x: 1; y: 2 } symbol: SimpleMarkerSymbol {} }
             }
         }
@@ -79,7 +83,9 @@ MapTestCase {
         for (const change of [
                  () => { map.path = TestFiles.townGeodatabase(); tryCompare(map, "status", Enums.MapStatusReady) },
                  () => map.grid.gridType = Enums.GridTypeUtm,
+                 () => map.fullExtent = map.extent,
                  () => map.parts.graphic.moveTo({x: 5, y: 6}),
+                 () => map.parts.graphic.drawOrder = 3,
                  () => map.removeLayer(map.parts.features),
                  () => map.insertLayer(map.parts.features, 0),
                  () => map.removeLayer(map.parts.group),
@@ -93,5 +99,6 @@ MapTestCase {
                                                              textOf(binding.object[binding.name])])
                                   .filter(([name, shown, value]) => shown !== value).join("; "), "")
         }
+        verify(map.tableId >= 0)
     }
 }

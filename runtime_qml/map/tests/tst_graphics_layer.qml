@@ -57,6 +57,7 @@ MapTestCase {
         GraphicsLayer {
             readonly property string id: one.uniqueId
             readonly property var bound: [one.selected, one.visible, one.drawOrder, numberOfGraphics]
+            readonly property var orders: [minDrawOrder, maxDrawOrder]
             readonly property var content: [one.geometry ? one.geometry.x : 0,
                                             one.symbol ? one.symbol.size : 0, one.attributes.a]
 
@@ -212,6 +213,7 @@ MapTestCase {
                  [() => other.bringToFront(), [true, true, 1, 2]]]) {
             change()
             compare(layer.bound, expected, String(change))
+            compare(layer.orders, [layer.minDrawOrder, layer.maxDrawOrder], String(change))
         }
         compare(changes.count, 5)
 
@@ -297,6 +299,64 @@ MapTestCase {
         paints([100, 200, white])
         map.addLayer(graphics)
         paints([28, 28, blue], [100, 200, red])
+    }
+
+    function test_aPictureAtFullProgressShowsTheLastChange(data) {
+        open(data)
+        paints([28, 28, blue])
+        wait(1500) // the map rests
+        for (const x of [60, 90, 120]) {
+            map.declared.moveTo(point(x, 200))
+            tryCompare(map, "progress", 1)
+            compare(String(grabImage(map).pixel(x, 200)), blue)
+        }
+    }
+
+    Component { id: loaderComponent; Loader { sourceComponent: filledComponent } }
+
+    function test_aGraphicGoesWithItsObject(data) {
+        const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode})
+        const loader = createTemporaryObject(loaderComponent, test)
+        layer.addGraphic(loader.item)
+        const kept = layer.addGraphic(filledComponent.createObject(null))
+        gc()
+        wait(1)
+        compare(layer.numberOfGraphics, 2)
+        loader.active = false
+        tryCompare(layer, "numberOfGraphics", 1)
+        gc()
+        wait(1)
+        compare(layer.graphicIds, [kept])
+    }
+
+    Component {
+        id: tellingLayer
+
+        GraphicsLayer { property var told: []; onError: told.push(error.description) }
+    }
+
+    function test_whatIsLeftOutIsTold(data) {
+        const layer = createTemporaryObject(tellingLayer, test, {renderingMode: data.mode})
+        const told = layer.told
+        const place = {x: 1, y: 2}
+        for (const [graphic, expected] of [
+                 [{geometry: place, symbol: square(red), attributes: {a: 1, b: "x", c: null, d: new Date}}, ""],
+                 [{symbol: square(red)}, ""],
+                 [{geometry: {latitude: 53, longitude: 13}}, "geometry cannot be read.*latitude"],
+                 [{geometry: {latitude: 53, longitude: 13}}, ""], // the same again
+                 [{geometry: place, symbol: {color: "red"}}, "symbol cannot be read.*red"],
+                 [{geom: place, symbol: square(red)}, "in `geometry`, not in geom"],
+                 [{geometry: place, attributes: {crew: ["Ann"], at: Qt.point(1, 2)}}, "left out: at, crew"]]) {
+            verify(layer.addGraphic(graphic) > 0)
+            verify(expected ? new RegExp(expected).test(told.join()) : told.length === 0, told.join())
+            told.length = 0
+        }
+        const graphic = graphicComponent.createObject(null)
+        graphic.error.connect(error => told.push(error.description))
+        graphic.attributes = {plate: "B 1", crew: ["Ann"]}
+        graphic.setAttributeValue("last", {at: 3})
+        compare(told.map(text => text.split(": ")[1]), ["crew", "last"])
+        compare(graphic.attributes.plate, "B 1")
     }
 
     function test_theModeChangesUntilTheLayerIsInitialized(data) {

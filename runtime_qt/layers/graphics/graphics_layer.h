@@ -129,6 +129,8 @@ public:
 
 signals:
     void graphicIdsComplete(const QList<qint64>& graphicIDs);
+    // Of one of the graphics, and so the order of them all.
+    void drawOrderChanged();
 
 protected:
     // Owns `impl`.

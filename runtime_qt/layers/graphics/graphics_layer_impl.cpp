@@ -279,8 +279,13 @@ void Graphics_layer_impl::set_held_attributes(int id, Core_map::Attribute_map at
     container_->set_attributes(id, std::move(attributes), {}, true);
 }
 
+// Told later: the graphic may be in the middle of reading its JSON.
 void Graphics_layer_impl::set_held_draw_order(int id, int order) {
+    const bool is_change = container_->graphic_draw_index(id) != order;
     container_->set_graphic_draw_index(id, order);
+    if (is_change)
+        QMetaObject::invokeMethod(graphics_layer(), &GraphicsLayer::drawOrderChanged,
+                                  Qt::QueuedConnection);
 }
 
 void Graphics_layer_impl::set_held_visible(int id, bool visible) {
