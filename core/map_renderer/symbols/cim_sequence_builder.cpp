@@ -37,7 +37,8 @@ Similarity breakdown_transformation(const Geometry::Transformation_2D& matrix) {
             Clockwise_turn(-angle, {})({matrix.xd, matrix.yd}), angle};
 }
 
-// A dashed stroke comes as a tile, but is to have caps and joins like any other.
+// A dashed stroke comes as a tile, but is to have caps and joins like any other. A wave ends where
+// it has come back to the line.
 Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
     namespace Cim = Cim_rasterizer;
     namespace Dashes = Cim::Properties::Dashes;
@@ -47,8 +48,11 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
     const auto* layer = content && content->get_layer_count() == 1
                             ? dynamic_cast<const Cim::Stroke_layer*>(content->get_layer(0).get())
                             : nullptr;
-    if (!layer || !layer->stroke_ || layer->get_effect_count() != 1 ||
-        layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
+    if (!layer || !layer->stroke_ || layer->get_effect_count() != 1)
+        return {};
+    if (layer->get_effect(0)->type_ == Cim::Property_set_type::wave)
+        return {.fits_whole_tiles = true};
+    if (layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
         return {};
     const Cim::Geometric_effect& effect = *layer->get_effect(0);
     const auto ending = effect.get_as_enum<Dashes::Ending>(Dashes::ending);

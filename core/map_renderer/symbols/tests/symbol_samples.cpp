@@ -245,7 +245,7 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     add_effect("jog", straight_line, same, effect("Jog", "'length':18,'angle':225,'position':50"));
     add_effect("rotate", straight_line, same, effect("Rotate", "'angle':30"));
     for (const string form : {"Sinus", "Square", "Triangle"})
-        add_effect(form + " wave", straight_line, tiled,
+        add_effect(form + " wave", straight_line, form == "Triangle" ? same : tiled,
                    effect("Wave", "'period':15,'amplitude':9,'waveform':'" + form + "'"));
     add_effect("random wave", straight_line, same,
                effect("Wave", "'period':15,'amplitude':9,'waveform':'Random','seed':3"));
