@@ -1,9 +1,11 @@
 #include "core/cim_rasterizer/drawing/texture_conversion.h"
 
+#include "core/cim_rasterizer/effects/geometric_effect.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polyline.h"
 
+#include <algorithm>
 #include <numeric>
 #include <optional>
 
@@ -91,17 +93,18 @@ Envelope_2D get_layer_width(const Symbol_layer& layer) {
     using namespace Properties;
     Envelope_2D band{0, 0, 0, 0};
     for (const auto& effect : layer.get_effects()) {
-        const auto type = effect ? effect->type_ : Property_set_type::unknown;
-        if (type == Property_set_type::wave) {
+        if (!effect)
+            continue;
+        if (effect->type_ == Property_set_type::wave) {
             band.inflate(0, std::abs(effect->get_as_double(Wave::amplitude)) / 2);
-        } else if (type == Property_set_type::arrow) {
-            band.inflate(0, std::abs(effect->get_as_double(Arrow::width)));
-        } else if (type == Property_set_type::offset) {
+        } else if (effect->type_ == Property_set_type::offset) {
             const double step = effect->get_as_double(Offset::offset);
             Envelope_2D last = band;
             last.move(0, step * std::max(1, effect->get_as_integer(Offset::count)));
             band.move(0, step);
             band.merge(last);
+        } else {
+            band.inflate(0, effect->get_inflate_size());
         }
     }
     if (const auto* marker = dynamic_cast<const Marker_layer*>(&layer); marker && marker->marker_) {
@@ -116,8 +119,11 @@ Envelope_2D get_layer_width(const Symbol_layer& layer) {
 }
 
 // The texture holds one period of the dashes at that index, with all that the layer does to them.
+// Null if a later effect treats equal dashes differently.
 Layer_ptr convert_dash(std::size_t index, const Symbol_layer& layer, std::size_t position) {
     using namespace Properties::Dashes;
+    if (!std::all_of(layer.get_effects().begin() + index, layer.get_effects().end(), acts_locally))
+        return nullptr;
     const Layer_ptr content = layer.clone();
     for (std::size_t i = 0; i < index; ++i)
         content->remove_effect(0);

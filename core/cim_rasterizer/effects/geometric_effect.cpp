@@ -3,6 +3,8 @@
 // A new effect needs a type and names for its settings in model/property_indexes.h, a row here, and
 // an operator that carto_operator.h declares.
 
+#include "core/cim_rasterizer/effects/geometric_effect.h"
+
 #include "core/cim_rasterizer/effects/carto_operator.h"
 #include "core/cim_rasterizer/model/can_render_type.h"
 #include "core/cim_rasterizer/model/property_defs.h"
@@ -135,8 +137,8 @@ struct Effect {
     // How far it may move a geometry, in points; never negative.
     double (*get_reach)(const Geometric_effect&) = [](const Geometric_effect&) { return 0.0; };
 
-    // Whether it looks the same within a window whatever dashes are missing outside it. Jogs
-    // alternate from dash to dash, and a rotation can swing a long dash into view.
+    // See geometric_effect.h. Jogs alternate from dash to dash, and a rotation can swing a long
+    // dash into view.
     bool acts_locally = true;
 };
 
@@ -239,14 +241,14 @@ const Effect* find_effect(Property_set_type type) {
     return found == std::end(effects) ? nullptr : found;
 }
 
+} // namespace
+
+constinit const Property_set_defs s_CIM_geometric_effects = effect_defs;
+
 bool acts_locally(const std::shared_ptr<Geometric_effect>& effect) {
     const Effect* row = effect ? find_effect(effect->type_) : nullptr;
     return !row || row->acts_locally;
 }
-
-} // namespace
-
-constinit const Property_set_defs s_CIM_geometric_effects = effect_defs;
 
 double Geometric_effect::get_inflate_size() const {
     const Effect* row = find_effect(type_);

@@ -240,6 +240,12 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
                effect("Dashes", "'dashTemplate':[6,3,1.5,3],'lineDashEnding':'HalfPattern'"));
     add_effect("offset", bent_line, same, offset);
     add_effect("dashes, offset", straight_line, same, dashes + "," + offset);
+    const string long_dashes = effect("Dashes", "'dashTemplate':[20,4]") + ",";
+    add_effect("dashes, jog", straight_line, same,
+               long_dashes + effect("Jog", "'length':18,'angle':225,'position':50"));
+    add_effect("dashes, rotate", straight_line, same, long_dashes + effect("Rotate", "'angle':30"));
+    add_effect("dashes, taper", straight_line, tiled,
+               long_dashes + effect("TaperedPolygon", "'fromWidth':9,'toWidth':9"));
     add_effect("offset curve x 2", bent_line, same, effect("OffsetCurve", "'offset':-4,'count':2"));
     add_effect("cut", bent_line, same, effect("CutCurve", "'beginCut':12,'endCut':24"));
     add_effect("jog", straight_line, same, effect("Jog", "'length':18,'angle':225,'position':50"));
