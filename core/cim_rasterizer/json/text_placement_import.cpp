@@ -49,6 +49,7 @@ void from_trelin_line(Text_placement& placement, const Trelin_label_placement_pr
                           unit == Trelin_unit::percentage ? Unit::percent : Unit::points);
     placement.set_as_boolean(use_line_direction, along.get_use_line_direction());
 
+    // Nothing uses these two but the symbol's JSON: a label is not repeated along its line.
     placement.set_as_boolean(repeat_label, source.get_repeat_label());
     placement.set_as_double(min_repeat_interval, source.get_minimum_repetition_interval());
 }

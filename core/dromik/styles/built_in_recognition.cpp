@@ -1,4 +1,8 @@
 // What the built-in styles recognize along a route, and which string words each finding.
+//
+// A rule joins conditions by And, Or and Not. A condition is a fact of the first table, such as
+// "@NameChanged", or a call of a function that evaluators/rule_conditions.cpp lists. Functions see
+// the attributes that built_in_styles.cpp lists, such as TURNANGLE, on both sides of a junction.
 
 #include "core/dromik/styles/style_writer.h"
 
