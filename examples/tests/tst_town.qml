@@ -117,7 +117,7 @@ TestCase {
 
     function cleanup() {
         const folder = app.userFolder.path
-        for (const key of ["drafts", "forTheTeam", "saving", "unfinishedCopy"])
+        for (const key of ["drafts", "forTheTeam", "saving", "doomed"])
             app.settings.remove(key)
         app.destroy()
         app = null
@@ -221,14 +221,17 @@ TestCase {
         const team = joinTeam()
         const known = team.numberOfFeatures
         const copy = team.addFeature({ attributes: { Note: "Half" } })
-        app.settings.setValue("unfinishedCopy", copy)
-        app.settings.setValue("saving", JSON.stringify(
-            { isForTheTeam: false, id: "1", photos: photos.map(path => "file://" + path) }))
-        start(size)
+        const saving = JSON.stringify({ isForTheTeam: false, id: "1", photos: photos.map(path => "file://" + path) })
+        for (const doomed of [{ isForTheTeam: true, id: copy }, { isForTheTeam: false, id: "2" }]) {
+            app.settings.setValue("doomed", JSON.stringify(doomed))
+            app.settings.setValue("saving", saving) // the second time, both photos are stored already
+            start(size)
+            tryVerify(() => !app.settings.value("saving"), patience)
+            app.showFeature(map.layerOf(map.observations), "1")
+            tryVerify(() => shown("photo").length === 2, patience)
+        }
         compare(map.teamLayer.featureTable.numberOfFeatures, known)
-        tryVerify(() => !app.settings.value("saving"), patience)
-        app.showFeature(map.layerOf(map.observations), "1")
-        tryVerify(() => shown("photo").length === 2, patience)
+        verify(!map.observations.checkFeatureExists(2))
     }
 
     function test_anObservationOfAnAddressGoesThere() {
@@ -335,7 +338,7 @@ TestCase {
         const table = joinTeam()
         const names = () => [1, 2].map(id => { const feature = table.feature(id); return feature && feature.attributeValue("Note") })
         const original = names()
-        const edit = () => {
+        const edit = count => {
             app.showFeature(map.teamLayer, "1")
             click("delete")
             click("deleteForGood")
@@ -345,10 +348,10 @@ TestCase {
             click("save")
             click("team")
             click("transfer")
-            tryVerify(() => shown("refusal").length === 2, patience)
+            tryVerify(() => shown("refusal").length === count, patience)
         }
         service.refuseRows({ Status: "open" })
-        edit()
+        edit(2)
         compare(texts("refusal").map(text => text.split(":")[0]).sort(), ["Changed", original[0] + " (deleted)"])
         look("refusals")
         click("discardAll")
@@ -357,6 +360,59 @@ TestCase {
         compare(texts("refusal"), [])
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+
+        // New ones are never undone together with the rest.
+        table.addFeature({ geometry: map.extent.center, attributes: { Note: "New", Status: "open" } })
+        edit(3)
+        compare(shown("discardAll").length, 0)
+        service.refuseRows()
+
+        const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
+        TestFiles.writeBytes(photo, TestTiles.png("#8fae6b"))
+        service.refuseRows({ ATT_NAME: "heron.png" })
+        app.showFeature(map.teamLayer, "3")
+        click("change")
+        app.sheet.takePhoto("file://" + photo)
+        click("save")
+        sync()
+        compare(texts("refusal").map(text => text.split(":")[0]), ["A photo of observation 3"])
+        look("photo-refused")
+        service.refuseRows()
+        click("sendAgain")
+        tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+        compare(service.attachments("ATT_NAME = 'heron.png'").length, 1)
+    }
+
+    function test_aKindThatIsTappedTwiceStaysChosen() {
+        start({ width: 1000, height: 700 })
+        click("observe")
+        for (const repetition of [1, 2]) {
+            click("Bird")
+            verify(shown("Bird")[0].checked)
+        }
+    }
+
+    function test_enterOpensWhatWasTypedLast() {
+        start({ width: 1000, height: 700 })
+        type("search", "Ihlenfelder Str 20")
+        tryVerify(() => (texts("candidate")[0] || "").startsWith("Ihlenfelder Straße 20,"), patience)
+        const field = shown("search")[0]
+        field.selectAll()
+        for (const character of "Marienkirche")
+            keyClick(character)
+        keyClick(Qt.Key_Return)
+        tryVerify(() => app.sheet && app.sheet.title.includes("Marienkirche"), patience, app.sheet && app.sheet.title)
+    }
+
+    function test_aKnownPositionIsNotCalledUnknown() {
+        start({ width: 1000, height: 700 })
+        tryVerify(() => map.hasPosition, patience)
+        const notice = findChild(app, "notice")
+        while (map.positionDisplay.positionSource.active)
+            click("position")
+        click("position")
+        wait(2000)
+        verify(!notice.visible, notice.text)
     }
 
     function test_day_data() {

@@ -90,6 +90,7 @@ Sheet {
     Handover {
         id: handover
         target: sheet.teamTable
+        ownTable: sheet.form.ownTable
         settings: sheet.app.settings
         onDone: {
             sheet.form.forget(sheet.givenKey)

@@ -8,7 +8,9 @@ Item {
     id: handover
 
     property GeodatabaseFeatureTable target
-    // They know the copy while it is unfinished. If the app ends meanwhile, it goes at the next start.
+    property GeodatabaseFeatureTable ownTable
+    // They know what goes at the next start if the app ends meanwhile: the unfinished copy, and once that is
+    // finished, the original.
     property Settings settings
     property bool isBusy: false
     // The original, its copy's id, and the photos that the copy still lacks.
@@ -40,7 +42,7 @@ Item {
         const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
         copyId = canTakeAll ? target.addFeature(copy) : "-1"
         isBusy = copyId !== "-1"
-        noteUnfinished(isBusy ? copyId : "")
+        doom(target, isBusy ? copyId : "")
         if (isBusy)
             goOn()
         else
@@ -52,32 +54,37 @@ Item {
             target.addAttachment(copyId, photos.shift())
             return
         }
-        isBusy = false
-        noteUnfinished("")
-        if (source.deleteFeature(originalId))
-            done(copyId)
-        else
+        doom(source, originalId)
+        if (!source.deleteFeature(originalId)) {
+            doom(target, copyId)
             giveUp()
+            return
+        }
+        isBusy = false
+        doom(source, "")
+        done(copyId)
     }
 
     function giveUp() {
         isBusy = false
         target.deleteFeature(copyId)
-        noteUnfinished("")
+        doom(target, "")
         failed()
     }
 
-    function noteUnfinished(id) {
-        settings.setValue("unfinishedCopy", id)
+    function doom(table, id) {
+        settings.setValue("doomed", id ? JSON.stringify({ isForTheTeam: table === target, id }) : "")
         settings.synchronize()
     }
 
     onTargetChanged: {
-        const id = settings.value("unfinishedCopy")
-        if (id && target) {
-            target.deleteFeature(id)
-            noteUnfinished("")
-        }
+        const { isForTheTeam, id } = JSON.parse(settings.value("doomed", "{}"))
+        const table = isForTheTeam ? target : ownTable
+        if (!id || !target)
+            return
+        if (table.checkFeatureExists(id))
+            table.deleteFeature(id)
+        doom(table, "")
     }
 
     Connections {

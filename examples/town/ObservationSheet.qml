@@ -201,9 +201,7 @@ Sheet {
             const file = read(photos[0])
             if (file)
                 table.addAttachment(id, file)
-            photos.shift()
-            keepSaving()
-            if (!file)
+            else
                 missPhoto()
             return
         }
@@ -213,6 +211,12 @@ Sheet {
 
     function missPhoto() {
         saving.message = qsTr("Saved, but without the photo")
+        endPhoto()
+    }
+
+    function endPhoto() {
+        saving.photos.shift()
+        keepSaving()
         Qt.callLater(goOn)
     }
 
@@ -230,6 +234,14 @@ Sheet {
         if (!id || !table || !table.checkFeatureExists(id))
             return
         saving = { table, id, photos, isNew: true, message: qsTr("Saved") }
+        table.queryAttachmentInfos(id)
+    }
+
+    // The app may have ended after a photo was stored, and before that was noted.
+    function goOnWithout(stored) {
+        const isStored = file => !!file && stored.some(({ name, size }) => name === file.name && size === file.size)
+        saving.photos = saving.photos.filter(url => !isStored(read(url)))
+        keepSaving()
         goOn()
     }
 
@@ -261,7 +273,10 @@ Sheet {
                     verticalAlignment: Text.AlignVCenter
                 }
                 checked: index === sheet.typeIndex
-                onClicked: sheet.typeName = modelData.name
+                onClicked: {
+                    sheet.typeName = modelData.name
+                    checked = Qt.binding(() => index === sheet.typeIndex) // the click has toggled it
+                }
             }
         }
     }
@@ -378,7 +393,11 @@ Sheet {
             if (target.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
                 sheet.missPhoto()
             else if (target.addAttachmentStatus === Enums.AttachmentEditStatusCompleted)
-                Qt.callLater(sheet.goOn)
+                sheet.endPhoto()
+        }
+        function onQueryAttachmentInfosStatusChanged() {
+            if (target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
+                sheet.goOnWithout(Array.from(target.attachmentInfos))
         }
     }
 }

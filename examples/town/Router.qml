@@ -1,7 +1,7 @@
 import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 
-// Finds the way by car between two points, with directions in the user's language.
+// Finds the way by car between two points, with directions in the app's language.
 LocalRouteTask {
     id: task
 
@@ -13,7 +13,7 @@ LocalRouteTask {
     readonly property LocalRouteTaskParameters parameters: LocalRouteTaskParameters {
         task: task
         returnDirections: true
-        directionsLanguage: Qt.locale().name
+        directionsLanguage: qsTr("en") // that of the app's texts, as the stops have names from there
         directionsLengthUnit: Enums.DirectionsLengthUnitMeters
     }
 

@@ -13,6 +13,8 @@ Card {
     property real room: 600
     property var candidates: []
     property bool hasFoundNothing: false
+    // Whether Enter was pressed before the locator had answered what was typed.
+    property bool isHurried: false
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
     readonly property string leftToRight: "\u200e"
 
@@ -44,6 +46,15 @@ Card {
         else
             pause.stop()
         list.currentIndex = -1
+        if (isHurried && isAnswer && found.length > 0)
+            choose(candidates[0])
+        isHurried = false
+    }
+
+    function accept() {
+        isHurried = list.currentIndex < 0 && (locator.findStatus === Enums.FindStatusInProgress || parameters.text !== field.text)
+        if (!isHurried && candidates.length > 0)
+            choose(candidates[Math.max(0, list.currentIndex)])
     }
 
     function choose(candidate) {
@@ -104,13 +115,14 @@ Card {
                 bar.search()
             }
             onTextEdited: {
+                bar.isHurried = false
                 if (/^[-+\d]/.test(text))
                     insert(0, bar.leftToRight)
                 else if (text === bar.leftToRight)
                     clear()
                 bar.search()
             }
-            onAccepted: if (bar.candidates.length > 0) bar.choose(bar.candidates[Math.max(0, list.currentIndex)])
+            onAccepted: bar.accept()
             Keys.onDownPressed: list.incrementCurrentIndex()
             Keys.onUpPressed: list.decrementCurrentIndex()
             Keys.onEscapePressed: bar.leave()

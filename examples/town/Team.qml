@@ -21,8 +21,11 @@ Item {
     property bool wantsSignIn: false
     // What the service has refused: { table, error, isHere, text }.
     property var refusals: []
+    property var resending: null // the refusal of a photo
     // Whether nothing else waits to be sent. A table undoes its edits only together.
     property bool hasOnlyRefusals: false
+    // New observations and photos would go as well.
+    readonly property bool canUndo: hasOnlyRefusals && !refusals.some(({ error }) => existsOnlyHere(error))
 
     signal synced()
 
@@ -67,7 +70,7 @@ Item {
         outcome = ""
         hasEdits = wantsSignIn = false
         signIn("", "")
-        for (const key of ["deleted", "unfinishedCopy"])
+        for (const key of ["deleted", "doomed"])
             settings.remove(key)
         const file = Velmora.fileInfo(path)
         if (!file.folder.removeFile(file.fileName))
@@ -128,7 +131,13 @@ Item {
     }
 
     function canDiscard({ error }) {
-        return existsOnlyHere(error) || refusals.length === 1 && hasOnlyRefusals
+        return existsOnlyHere(error) || refusals.length === 1 && canUndo
+    }
+
+    // A refused photo is sent again only when it has been replaced, be it by itself.
+    function sendAgain({ table, error }) {
+        resending = { table, error }
+        table.retrieveAttachment(error.objectId, error.attachmentObjectId)
     }
 
     function discard({ table, error }) {
@@ -148,6 +157,23 @@ Item {
         refusals = []
         outcome = ""
         countEdits()
+    }
+
+    Connections {
+        target: team.resending ? team.resending.table : null
+        function onRetrieveAttachmentStatusChanged() {
+            const { error } = team.resending
+            if (target.retrieveAttachmentStatus === Enums.RetrieveAttachmentStatusCompleted)
+                target.updateAttachment(error.objectId, error.attachmentObjectId, target.retrieveAttachmentResult)
+            else if (target.retrieveAttachmentStatus === Enums.RetrieveAttachmentStatusErrored)
+                team.outcome = qsTr("The photo cannot be read.")
+        }
+        function onUpdateAttachmentStatusChanged() {
+            if (target.updateAttachmentStatus === Enums.AttachmentEditStatusCompleted)
+                Qt.callLater(team.sync)
+            else if (target.updateAttachmentStatus === Enums.AttachmentEditStatusErrored)
+                team.outcome = qsTr("The photo cannot be read.")
+        }
     }
 
     Geodatabase { id: geodatabase }

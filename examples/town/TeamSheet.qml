@@ -106,6 +106,13 @@ Sheet {
                     onConfirmed: sheet.team.discard(modelData)
                 }
                 TextButton {
+                    objectName: "sendAgain"
+                    visible: !discarder.isAsking && modelData.error.isAttachment && sheet.team.existsOnlyHere(modelData.error)
+                    enabled: !sheet.team.isBusy
+                    text: qsTr("Send again")
+                    onClicked: sheet.team.sendAgain(modelData)
+                }
+                TextButton {
                     objectName: "showRefused"
                     visible: !discarder.isAsking && modelData.isHere && modelData.table === sheet.team.table
                     text: qsTr("Show")
@@ -115,9 +122,13 @@ Sheet {
         }
     }
 
+    Note {
+        visible: !sheet.team.canUndo && sheet.team.refusals.some(refusal => !sheet.team.canDiscard(refusal))
+        text: qsTr("Before changes and deletions can be undone, what is new must be sent or discarded.")
+    }
     SureButton {
         name: "discardAll"
-        visible: sheet.team.refusals.length > 1 && sheet.team.hasOnlyRefusals
+        visible: sheet.team.refusals.length > 1 && sheet.team.canUndo
         text: qsTr("Undo all")
         sureText: qsTr("Undo for good")
         keepText: qsTr("Cancel")

@@ -96,8 +96,13 @@ App {
 
     Connections {
         target: map.positionDisplay
-        function onModeChanged() {
-            if (target.mode !== Enums.AutoPanModeOff && !map.hasPosition && map.restingMode < 0)
+        function onModeChanged() { patience.restart() }
+    }
+    Timer { // as a receiver that has just been started needs a moment
+        id: patience
+        interval: 1500
+        onTriggered: {
+            if (map.positionDisplay.mode !== Enums.AutoPanModeOff && !map.hasPosition && map.restingMode < 0)
                 notice.show(qsTr("Your position is not known yet. The map goes there once it is."))
         }
     }

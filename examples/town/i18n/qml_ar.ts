@@ -43,6 +43,7 @@
 <context>
     <name>Router</name>
     <message><source>your position</source><translation>موقعك</translation></message>
+    <message><source>en</source><translation>ar</translation></message>
 </context>
 <context>
     <name>SearchBar</name>
@@ -75,6 +76,7 @@
     <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>يتعذّر الوصول إلى %1. تحقّق من الاتصال والعنوان.</translation></message>
     <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>لا يمكن استخدام الرد. تحقّق من العنوان، ومما إذا كانت الشبكة تطلب تسجيل دخول خاصًا بها، ومما إذا كان هذا الجهاز ممتلئًا.</translation></message>
     <message><source>It could not be sent. Change it again, then sync.</source><translation>تعذّر إرسالها. عدّلها مرة أخرى ثم زامن.</translation></message>
+    <message><source>The photo cannot be read.</source><translation>تعذّرت قراءة الصورة.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -101,6 +103,8 @@
     <message><source>There is nothing to send.</source><translation>لا يوجد ما يُرسل.</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>حذف أحد الزملاء ملاحظة، لكن تم الاحتفاظ بتعديلك عليها:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>إذا عدّل شخصان الملاحظة نفسها، فالمعتمد ما تمت مزامنته أخيرًا.</translation></message>
+    <message><source>Send again</source><translation>إعادة الإرسال</translation></message>
+    <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>لا يمكن التراجع عن التعديلات وعمليات الحذف إلا بعد إرسال كل جديد أو تجاهله.</translation></message>
 </context>
 <context>
     <name>main</name>

@@ -43,6 +43,7 @@
 <context>
     <name>Router</name>
     <message><source>your position</source><translation>Ihre Position</translation></message>
+    <message><source>en</source><translation>de</translation></message>
 </context>
 <context>
     <name>SearchBar</name>
@@ -75,6 +76,7 @@
     <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>%1 ist nicht zu erreichen. Prüfen Sie die Verbindung und die Adresse.</translation></message>
     <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>Die Antwort ist unbrauchbar. Prüfen Sie, ob die Adresse stimmt, ob das Netz eine eigene Anmeldung verlangt und ob dieses Gerät voll ist.</translation></message>
     <message><source>It could not be sent. Change it again, then sync.</source><translation>Sie konnte nicht gesendet werden. Ändern Sie sie noch einmal und gleichen Sie dann ab.</translation></message>
+    <message><source>The photo cannot be read.</source><translation>Das Foto kann nicht gelesen werden.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -101,6 +103,8 @@
     <message><source>There is nothing to send.</source><translation>Es gibt nichts zu senden.</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>Jemand hat eine Beobachtung gelöscht, aber Ihre Änderung daran ist noch da:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>Ändern zwei dieselbe Beobachtung, gilt, was zuletzt synchronisiert wird.</translation></message>
+    <message><source>Send again</source><translation>Erneut senden</translation></message>
+    <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>Änderungen und Löschungen können erst zurückgenommen werden, wenn alles Neue gesendet oder verworfen ist.</translation></message>
 </context>
 <context>
     <name>main</name>

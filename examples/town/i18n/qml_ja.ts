@@ -43,6 +43,7 @@
 <context>
     <name>Router</name>
     <message><source>your position</source><translation>現在地</translation></message>
+    <message><source>en</source><translation>ja</translation></message>
 </context>
 <context>
     <name>SearchBar</name>
@@ -75,6 +76,7 @@
     <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>%1 に接続できません。接続とアドレスを確認してください。</translation></message>
     <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>応答を利用できません。アドレス、ネットワーク独自のサインイン、この端末の空き容量を確認してください。</translation></message>
     <message><source>It could not be sent. Change it again, then sync.</source><translation>送信できませんでした。もう一度変更してから同期してください。</translation></message>
+    <message><source>The photo cannot be read.</source><translation>写真を読み込めません。</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -101,6 +103,8 @@
     <message><source>There is nothing to send.</source><translation>送信するものはありません。</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>観察記録がほかの人に削除されましたが、あなたの変更は残っています:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>同じ観察記録を二人が変更した場合は、最後に同期した内容が残ります。</translation></message>
+    <message><source>Send again</source><translation>もう一度送信</translation></message>
+    <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>変更と削除を元に戻すには、先に新しいものを送信するか破棄してください。</translation></message>
 </context>
 <context>
     <name>main</name>
