@@ -1,5 +1,6 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/tiles/tiled_layer.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/layers/group_layer.h"
@@ -167,10 +168,8 @@ void Map_impl::on_layer_initialize_complete(Layer* layer) {
     resolution_list_.addFromLayer(layer);
 
     const SpatialReference own = spatial_reference();
-    const bool is_tiled = layer->layerType() == LayerType::KartixTiledMapService ||
-                          layer->layerType() == LayerType::KartixLocalTiled ||
-                          layer->layerType() == LayerType::OpenStreetMap;
-    if (is_tiled && !own.isEmpty() &&
+    const auto tiled = layer->getImpl()->core_layer_as<Core_map::Tiled_layer>();
+    if (tiled && !own.isEmpty() &&
         !GeometryEngine::isSameSystem(layer->getImpl()->default_spatial_reference(), own))
         emit layer_add_error(
             layer, QStringLiteral("Tiled layer has different spatial reference from the map."));

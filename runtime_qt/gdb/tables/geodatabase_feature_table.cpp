@@ -88,7 +88,7 @@ void GeodatabaseFeatureTable::bindLike(const GeodatabaseFeatureTable* other,
     try {
         bind(other->dataSource(), geodatabase);
     } catch (const std::exception&) {
-        error = error_of_current_exception().message();
+        error = message_of_current_exception();
     }
     emit initializeComplete(error);
 }

@@ -107,7 +107,7 @@ void Kartix_feature_layer_impl::request_layer_info_() {
             if (!read_layer_info_(json))
                 throw Job_failure("Failed to initialize layer");
         } catch (const std::exception&) {
-            return fail_initialization(error_of_current_exception().message());
+            return fail_initialization(message_of_current_exception());
         }
         complete_initialization();
     };
