@@ -57,7 +57,9 @@ void report_grid_failure(const std::string& level, const std::exception& error, 
 
 Grid_renderer::Grid_renderer(std::string name, const Style& style)
     : name_(std::move(name)), style_(style),
-      text_scale_(pixels_per_inch() > 0 ? pixels_per_inch() / 96 : 1) {}
+      text_scale_(pixels_per_inch() > 0 ? pixels_per_inch() / 96 : 1) {
+    long_animation_.set_interval(1);
+}
 
 void Grid_renderer::init(const Map& map, std::shared_ptr<Projection_cache> cache) {
     far_cache_ =
@@ -132,13 +134,16 @@ bool Grid_renderer::calculate(const Display_properties& display, Grid_sequences&
     cache_ = display.scale() < far_scale ? exact_cache_ : far_cache_;
     const auto may = [&](int flag) { return !display.is_animating() || (animation_flags_ & flag); };
 
+    // On a drive one animation follows the other without a rest.
+    const bool may_build = long_animation_.test(display.is_animating()) || may(recalculate);
+
     // While an animation zooms in, the level that it began with stays: the next is not built yet.
     last_steady_scale_ =
-        may(recalculate) ? display.scale() : std::max(last_steady_scale_, display.scale());
+        may_build ? display.scale() : std::max(last_steady_scale_, display.scale());
     const bool shows_lines = may(keep_lines) && style_.shows_lines_at(last_steady_scale_);
     const bool shows_labels = may(keep_labels) && style_.shows_labels_at(last_steady_scale_);
 
-    if (may(recalculate) && (shows_lines || shows_labels)) {
+    if (may_build && (shows_lines || shows_labels)) {
         try {
             follow_view_(display);
         } catch (const std::exception& error) {

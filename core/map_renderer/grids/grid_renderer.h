@@ -3,6 +3,7 @@
 #include "core/hal/graphics_hardware_resource.h"
 #include "core/map_renderer/grids/grid_sequences.h"
 #include "core/map_renderer/grids/ups_grid.h"
+#include "core/values/duration_tester.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -133,6 +134,7 @@ private:
     Envelope_2D labelled_view_;
     double labelled_rotation_ = 0;
     double last_steady_scale_ = 0;
+    Duration_tester long_animation_; // lets the level be built anew once a second
     bool has_failed_ = false;
     Content content_;
 

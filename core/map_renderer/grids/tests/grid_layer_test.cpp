@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -67,6 +70,19 @@ TEST(Grid_layers, are_built_anew_only_when_the_view_leaves_what_there_is) {
     scene.display->set_animating(false);
     scene.build(3);
     EXPECT_FALSE(scene.layer->renderers()[3]->content().lines);
+}
+
+TEST(Grid_layers, come_and_follow_during_an_animation_without_an_end) {
+    Grid_scene scene(Grid_layer::Grid_type::mgrs, {3857, {13, 53}, 50'000});
+    scene.display->set_animating(true);
+    for (const double pixels : {0, 2000}) {
+        scene.display->set_map_anchor(scene.display->display_to_map({400 + pixels, 300}));
+        EXPECT_TRUE(scene.build(3).lines().empty());
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (scene.build(3).lines().empty() && std::chrono::steady_clock::now() < deadline)
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_LT(std::chrono::steady_clock::now(), deadline);
+    }
 }
 
 TEST_F(Grid_drawing, crossing_lines_are_no_more_opaque_than_the_layer) {
