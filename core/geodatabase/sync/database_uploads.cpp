@@ -398,7 +398,12 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
     for (const std::string& table : tables)
         outcomes[table];
     note_upload_times(database, tables);
-    database.acknowledge_upload(generation, outcomes, refused.by_table());
+    // What belongs to a refused row may be in a table whose edits have yet to go.
+    std::map<std::string, Table::Ids> failed = refused.by_table();
+    std::erase_if(failed, [&](const auto& rows) {
+        return std::ranges::none_of(tables, name_equals(rows.first));
+    });
+    database.acknowledge_upload(generation, outcomes, failed);
     note_upload_times(database, tables);
     for (const Sync_error& file : files)
         held.hold_file(database.describe<Table>(file.table_name), file);

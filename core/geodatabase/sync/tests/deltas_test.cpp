@@ -274,6 +274,28 @@ TEST_P(Refusals, stay_pending_with_all_that_belongs_to_them) {
     EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {2, 21}, {3, 33}}));
 }
 
+TEST_P(Refusals, of_an_upload_without_a_layer_leave_its_edits_pending) {
+    if (!per_layer())
+        return;
+    table->insert(row(4, 40), true);
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 1), true);
+    related->insert(row(9, 4), true);
+    const auto set_direction_of_notes = [&](Sync_direction direction) {
+        database->change_replica_([&](Sync_replica_definition& replica) {
+            for (Sync_dataset_definition& dataset : replica.sync_datasets) {
+                if (dataset.get_name() == notes)
+                    dataset.sync_direction = direction;
+            }
+        });
+    };
+    set_direction_of_notes(Sync_direction::download);
+    database->create_delta_database(true, false);
+    set_direction_of_notes(Sync_direction::bidirectional);
+    acknowledge_upload(*database, {wells, photos}, {refusal_of(4)});
+    EXPECT_EQ(upload({refusal_of(4)}), (Rows{{4, 40}, {8, 1}, {9, 4}}));
+}
+
 // Then the service has the row from somebody else.
 TEST_P(Refusals, of_new_rows_are_no_undone_edits) {
     table->insert(row(4, 40), true);
