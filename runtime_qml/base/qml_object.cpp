@@ -177,7 +177,7 @@ void QmlObject::raiseError(QmlEnums::Category category, const QString& descripti
 }
 
 void QmlObject::raiseCurrentException(QmlEnums::Category category) {
-    raiseError(category, VorlRuntimeQt::error_of_current_exception().message());
+    raiseError(category, VorlRuntimeQt::message_of_current_exception());
 }
 
 QmlObject* QmlObject::qmlObject(const QObject* rtObject) {

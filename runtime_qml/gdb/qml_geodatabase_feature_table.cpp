@@ -12,8 +12,7 @@ using LocalTable = QmlGeodatabaseFeatureTable;
 namespace {
 
 void logUnlistedEdits() {
-    qCWarning(QML_GEODATABASE) << "Cannot list the edits:"
-                               << error_of_current_exception().message();
+    qCWarning(QML_GEODATABASE) << "Cannot list the edits:" << message_of_current_exception();
 }
 
 QmlFeature* wrapNewFeature(Feature* feature) {

@@ -46,7 +46,7 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
     try {
         return readGraphic(value, parent);
     } catch (const std::exception&) {
-        qWarning().noquote() << error_of_current_exception().message();
+        qWarning().noquote() << message_of_current_exception();
         return nullptr;
     }
 }

@@ -28,7 +28,7 @@ Renderer* QmlRenderer::rtRenderer(const QVariantMap& json) {
     try {
         return Renderer::createFromVariantMap(json);
     } catch (const std::exception&) {
-        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << error_of_current_exception().message();
+        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << message_of_current_exception();
         return nullptr;
     }
 }

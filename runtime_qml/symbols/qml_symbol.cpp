@@ -53,7 +53,7 @@ Symbol QmlSymbol::rtSymbol(const QVariantMap& json) {
     try {
         return Symbol::symbolFromVariantMap(jsonSymbolHelper(json));
     } catch (const std::exception&) {
-        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << error_of_current_exception().message();
+        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << message_of_current_exception();
         return {};
     }
 }

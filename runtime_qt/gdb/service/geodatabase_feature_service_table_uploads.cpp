@@ -257,12 +257,6 @@ Pending_attachments collect_attachments(Data_source_ptr source) {
     return pending;
 }
 
-Job_failure as_job_failure(const std::exception& error) {
-    if (const auto* failure = dynamic_cast<const Job_failure*>(&error))
-        return *failure;
-    return Job_failure(error_of_current_exception());
-}
-
 QString failure_text(const ServiceError& error) {
     return error.message().isEmpty() ? error.toJson() : error.message();
 }
@@ -329,8 +323,8 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
         missingIds_.unite(missing);
         std::ranges::copy_if(pending.updated_ids, std::back_inserter(deletedThere),
                              [&](qint64 id) { return missing.contains(id); });
-    } catch (const std::exception& error) {
-        const Job_failure failure = as_job_failure(error);
+    } catch (const std::exception&) {
+        const Job_failure failure = failure_of_current_exception();
         note_failed_request(pending, failure);
         outcome.failure = failure_text(failure.error());
     }
@@ -422,8 +416,8 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
             } else {
                 pending.ledger.failed_ids.push_back(id);
             }
-        } catch (const std::exception& error) {
-            pending.ledger.refuse(id, edit, as_job_failure(error));
+        } catch (const std::exception&) {
+            pending.ledger.refuse(id, edit, failure_of_current_exception());
         }
     }
     co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
