@@ -156,6 +156,21 @@ TestCase {
         }
     }
 
+    function test_enterOpensTheObservationInTheMiddle() {
+        start({ width: 1000, height: 700 })
+        map.forceActiveFocus()
+        for (const id of ["1", "2"]) {
+            const { x, y } = map.observations.feature(id).geometry
+            map.zoomToResolution(1, { x: x - map.coveredWidth / 2 + 30, y, spatialReference: { wkid: 102100 } })
+            tryVerify(() => {
+                keyClick(Qt.Key_Return)
+                return app.sheet && app.sheet.feature.uniqueId === id
+            }, patience)
+            keyClick(Qt.Key_Escape)
+            verify(!app.sheet && map.activeFocus)
+        }
+    }
+
     function test_whatWasBegunOutlivesOtherSheetsAndTheApp() {
         const size = { width: 1000, height: 700 }
         const open = id => app.showFeature(map.layerOf(map.observations), id)

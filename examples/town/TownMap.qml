@@ -106,13 +106,18 @@ Map {
         return [teamLayer].concat(tappable).find(layer => layer && layer.featureTable === table)
     }
 
+    // The observation nearest to the middle of what no sheet covers, for those who have no pointer.
+    function observationInView() {
+        return featureAt((coveredWidth + width) / 2, height / 2, (width - coveredWidth) / 2, [layerOf(observations)])
+    }
+
     // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points.
-    function featureAt(x, y) {
+    function featureAt(x, y, reach = 10, layers = tappable) {
         const place = toMapPoint(x, y)
-        const hits = [teamLayer].concat(tappable).filter(layer => !!layer).reduce((all, layer) => {
+        const hits = [teamLayer].concat(layers).filter(layer => !!layer).reduce((all, layer) => {
             const isArea = layer.geometryType === Enums.GeometryTypePolygon
             const distance = id => isArea ? Infinity : layer.featureTable.feature(id).geometry.distance(place)
-            return all.concat(layer.findFeatures(x, y, isArea ? 1 : 10, 0).map(id => ({ layer, id, distance: distance(id) })))
+            return all.concat(layer.findFeatures(x, y, isArea ? 1 : reach, 0).map(id => ({ layer, id, distance: distance(id) })))
         }, [])
         return hits.reduce((nearest, hit) => hit.distance < nearest.distance ? hit : nearest, hits[0] || null)
     }

@@ -46,8 +46,7 @@ App {
         return userFolder.filePath(name)
     }
 
-    function inspect(x, y) {
-        const hit = map.featureAt(x, y)
+    function inspect(hit) {
         if (hit)
             showFeature(hit.layer, hit.id)
         else
@@ -133,8 +132,9 @@ App {
             if (app.isObserving)
                 app.sheet.place = mouse.mapPoint
             else
-                app.inspect(mouse.x, mouse.y)
+                app.inspect(map.featureAt(mouse.x, mouse.y))
         }
+        Keys.onReturnPressed: app.inspect(map.observationInView())
 
         Flow { // what finds no room in the column begins another
             anchors {
