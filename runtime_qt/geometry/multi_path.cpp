@@ -5,6 +5,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/model/segment_buffer.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
 
@@ -230,8 +231,21 @@ void MultiPath::addSegment(const Segment& segment, bool startNewPath) {
 }
 
 void MultiPath::addEnvelope(const Envelope& envelope, bool reverse) {
-    if (auto* paths = editFrom<Core_paths>(envelope))
-        paths->add_envelope(envelope.box(), reverse);
+    auto* const paths = editFrom<Core_paths>(envelope);
+    if (!paths)
+        return;
+    paths->add_envelope(envelope.box(), reverse);
+    const double world = Wrap_around_util::wrap_around_bounds(envelope.spatialReference());
+    const double width = envelope.width();
+    if (envelope.isEmpty() || !(width > world / 2 && width < world))
+        return;
+    // Corners more than half the world apart would be joined by the short way.
+    const std::int64_t path = paths->get_path_count() - 1, start = paths->get_path_start(path);
+    for (std::int64_t corner = 3; corner >= 0; --corner) {
+        const Core_geometry::Point_2D from = paths->get_xy(start + corner);
+        if (const auto to = paths->get_xy(start + (corner + 1) % 4); from.x != to.x)
+            paths->insert_point(path, corner + 1, (from + to) / 2);
+    }
 }
 
 void MultiPath::add(const MultiPath& source, bool reverse) {

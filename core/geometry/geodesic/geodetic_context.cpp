@@ -59,6 +59,19 @@ std::shared_ptr<Geometry> Geodetic_context::from_gcs(const std::shared_ptr<Geome
                                               tracker);
 }
 
+std::shared_ptr<Multi_path>
+Geodetic_context::bare_vertices_to_gcs(const Multi_path& paths) const {
+    std::vector<Point_2D> points = paths.get_coordinates_2D();
+    if (Projection_utils::transform_points_in_place(input_sr->get_SR_to_GCS_transform(),
+                                                    points.data(), points.size(),
+                                                    points.data()) != points.size())
+        return nullptr;
+    const std::shared_ptr<Multi_path> result = as_paths(paths.clone());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        result->set_xy(std::int64_t(i), points[i]);
+    return result;
+}
+
 std::shared_ptr<Multi_path> Geodetic_context::straight_paths(const Geometry& geometry) const {
     return as_paths(straighten_curves(Internal_utils::convert_geometry(borrow_geometry(geometry)),
                                       input_sr->get_tolerance(Semantics::POSITION)));

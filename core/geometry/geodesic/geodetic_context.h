@@ -84,6 +84,11 @@ struct Geodetic_context : Geodetic_spheroid {
     std::shared_ptr<Geometry> from_gcs(const std::shared_ptr<Geometry>& geometry,
                                        Progress_tracker* tracker) const;
 
+    // The vertices of paths in the geographic system, without those that projecting adds where it
+    // cuts at the antimeridian: they lie on the map's straight line, not on the curve that is
+    // measured. Longitudes may jump. Null if the map does not show all of the vertices.
+    std::shared_ptr<Multi_path> bare_vertices_to_gcs(const Multi_path& paths) const;
+
     // An envelope, segment or multipath as paths of lines. The result may be the geometry itself,
     // which it then does not own.
     std::shared_ptr<Multi_path> straight_paths(const Geometry& geometry) const;

@@ -124,8 +124,10 @@ std::shared_ptr<Multi_path> vertices_to_gcs(const Geodetic_context& context,
                                             Progress_tracker* tracker) {
     if (!context.is_projected())
         return paths;
-    if (!context.input_sr->is_pannable())
-        return as_paths(context.to_gcs(paths, tracker));
+    if (!context.input_sr->is_pannable()) {
+        const std::shared_ptr<Multi_path> vertices = context.bare_vertices_to_gcs(*paths);
+        return vertices ? vertices : as_paths(context.to_gcs(paths, tracker));
+    }
 
     paths = as_paths(context.clip_to_world(paths, tracker)->clone());
     const Envelope_2D world = context.input_sr->get_pannable_extent();

@@ -164,10 +164,14 @@ public:
             return true;
         if (jumps_.empty() || doubles_back_somewhere_)
             return false;
-        Envelope_1D heights;
-        for (const Point_2D point : points_)
-            heights.merge(point.y);
-        return shortest_ < width_ * 35 / 36 || heights.get_width() >= width_ / 8;
+        // Frames of the world's maps are wide; what would become a tall strip is one of them.
+        if (shortest_ < width_ * 3 / 4 * (1 - rounding_))
+            return true;
+        std::vector<Point_2D> joined(points_.begin(), points_.end());
+        undo_jumps(joined);
+        Envelope_2D box;
+        box.set_from_points(joined);
+        return box.get_height() >= width_ / 8 && box.get_height() > box.get_width();
     }
 
     bool has_jumps() const { return !jumps_.empty(); }

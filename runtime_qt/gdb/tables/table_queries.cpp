@@ -144,6 +144,15 @@ private:
         if (shapes && given.type() == GeometryType::Envelope && !given.isEmpty() &&
             !given.spatialReference().isEmpty()) {
             const SpatialReference own(shapes->get_spatial_reference());
+            if (own.coordinateSystemType() == SpatialReferenceType::Projected &&
+                !own.isPannable()) { // no edge parts the box there, and its parallels bend
+                const Envelope box = given;
+                const bool is_cut = Wrap_around_util::is_crosses_date_line(box.xMin(), box.xMax(),
+                                                                           box.spatialReference());
+                if (const Geometry whole = is_cut ? GeometryEngine::project(box, own) : Geometry();
+                    !whole.isEmpty())
+                    return whole;
+            }
             const Geometry projected = own.isPannable() && given.spatialReference() != own
                                            ? GeometryEngine::project(given, own)
                                            : Geometry();

@@ -82,8 +82,28 @@ TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
     // World data often has both names of the place where a ring crosses the antimeridian.
     const Points island{{179, 0}, {179, 1}, {180, 1}, {-180, 1}, {-179, 1}, {-179, 0}, {-180, 0}};
     EXPECT_NEAR(area_of(*make<Polygon>({island})), 2 * area_of(box(0, 0, 1, 1)), 10);
+    // On a map whose world repeats, a place beyond the line has an x on the far side.
+    const Points parcel{{2e7, -2e6}, {2e7, -1.9e6}, {-2e7, -1.9e6}, {-2e7, -2e6}};
+    const double beyond = 2 * 20037508.342789244 - 2e7;
+    const Points uncut{{2e7, -2e6}, {2e7, -1.9e6}, {beyond, -1.9e6}, {beyond, -2e6}};
+    EXPECT_NEAR(area_of(*make<Polygon>({parcel}), Curve::geodesic, 3857),
+                area_of(*make<Polygon>({uncut}), Curve::geodesic, 3857), 1);
+    EXPECT_GT(area_of(*make<Polygon>({parcel}), Curve::geodesic, 3857), 6e9);
     const Points band{{-180, -60}, {-180, 60}, {180, 60}, {180, -60}};
     EXPECT_NEAR(area_of(*make<Polygon>({band})), area_of(box(-180, -60, 180, 60)), 1e3);
+}
+
+// Taking a shape back to degrees cuts it at the antimeridian, which adds no corners to it.
+TEST(Geodetic_measures, grids_across_the_antimeridian_measure_as_degrees_do) {
+    const auto cable = make<Polyline>({{{170, 70}, {190, 70}}});
+    const auto zone = make<Polygon>({{{172, 50}, {172, 55}, {188, 55}, {188, 50}}});
+    for (const int grid : {3338, 32601, 3571}) {
+        SCOPED_TRACE(grid);
+        EXPECT_NEAR(length_of(*projected(cable, 4326, grid), Curve::geodesic, grid),
+                    length_of(*cable), 1);
+        EXPECT_NEAR(area_of(*projected(zone, 4326, grid), Curve::geodesic, grid) / area_of(*zone),
+                    1, 1e-6);
+    }
 }
 
 TEST(Geodetic_measures, shape_preserving_measures_follow_the_map) {
