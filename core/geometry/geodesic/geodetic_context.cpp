@@ -59,8 +59,7 @@ std::shared_ptr<Geometry> Geodetic_context::from_gcs(const std::shared_ptr<Geome
                                               tracker);
 }
 
-std::shared_ptr<Multi_path>
-Geodetic_context::bare_vertices_to_gcs(const Multi_path& paths) const {
+std::shared_ptr<Multi_path> Geodetic_context::bare_vertices_to_gcs(const Multi_path& paths) const {
     std::vector<Point_2D> points = paths.get_coordinates_2D();
     if (Projection_utils::transform_points_in_place(input_sr->get_SR_to_GCS_transform(),
                                                     points.data(), points.size(),

@@ -133,8 +133,9 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
 // Alone it is a whole parallel.
 //
 // A polygon stays as it is if one of its rings goes round the world, or may be meant to: those that
-// do not close by the short way, have a whole parallel, leave more than a quarter of the world open,
-// or would become a strip that is taller than wide and as high as an eighth of the world's width.
+// do not close by the short way, have a whole parallel, leave more than a quarter of the world
+// open, or would become a strip that is taller than wide and as high as an eighth of the world's
+// width.
 std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry,
                                        const Spatial_reference& reference);
 

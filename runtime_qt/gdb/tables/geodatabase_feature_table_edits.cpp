@@ -10,6 +10,7 @@
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
 
@@ -164,6 +165,16 @@ std::vector<std::shared_ptr<Core_gdb::Domain>> domains_of(const Core_cache::Data
     return domains;
 }
 
+// A ring along a parallel around the pole has no inside where the pole is a line.
+void refuse_lost_area(const Geometry& shape) {
+    const Envelope world = shape.spatialReference().pannableExtent();
+    if (shape.type() == GeometryType::Polygon && !world.isEmpty() &&
+        shape.queryEnvelope().width() > world.width() / 2 &&
+        GeometryEngine::simplify(shape).isEmpty())
+        throw Exception("The area has no inside. Around a pole it needs corners there as well, "
+                        "at the longitudes -180 and 180.");
+}
+
 // Leaves out a shape that is the stored one.
 void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const Geometry& geometry,
                const Geometry& stored = {}) {
@@ -173,8 +184,10 @@ void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const G
         throw Exception("The table has no geometry.");
     Geometry shape = in_spatial_reference(geometry, table.spatialReference(), stored);
     shape.setSpatialReference(table.spatialReference());
-    if (shape != stored)
-        values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
+    if (shape == stored)
+        return;
+    refuse_lost_area(shape);
+    values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
 }
 
 // An Original is the row that a feature was read from, if there still is one. What a copy has in

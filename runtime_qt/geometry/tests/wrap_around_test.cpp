@@ -126,7 +126,8 @@ TEST(Wrap_around, places_joined_from_both_sides_take_the_short_way) {
     for (const Geometry& meant :
          {shape("paths", {{-180, 40}, {180, 40}}, 4326),
           shape("rings", {{-170, -60}, {-170, 60}, {170, 60}, {170, -60}, {-170, -60}}, 4326),
-          shape("rings", {{-165, -9}, {-165, 9}, {165, 9}, {165, -9}, {-165, -9}}, 4326),
+          shape("rings", {{-165, -9}, {-165, 9}, {0, 9}, {165, 9}, {165, -9}, {0, -9}, {-165, -9}},
+                4326),
           shape("rings", {{-170, -70}, {0, -60}, {170, -70}, {-170, -70}}, 4326)})
         EXPECT_EQ(Wrap_around_util::within_world(meant), meant);
 }

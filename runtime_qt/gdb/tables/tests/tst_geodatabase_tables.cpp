@@ -318,6 +318,54 @@ private slots:
         }
     }
 
+    void zonesAcrossTheAntimeridianKeepTheirAreaInEveryTable() {
+        const SpatialReference wgs84(4326);
+        const auto polygon = [&](const char* ring) {
+            return GeometryEngine::fromJsonToGeometry(
+                QString(R"({"rings":[%1],"spatialReference":{"wkid":4326}})").arg(ring));
+        };
+        const auto area = [&](const Geometry& shape) {
+            return GeometryEngine::geodesicArea(GeometryEngine::project(shape, wgs84));
+        };
+        const Geometry zone = polygon("[[172,51],[172,54],[-150,54],[-150,51],[172,51]]");
+        Polygon view(wgs84);
+        view.addEnvelope(Envelope(-170, -20, 170, 20, wgs84), false);
+        for (const int wkid : {4326, 3857}) {
+            const std::string path = newPath(".gpkg");
+            writeShapes(path, wkid, wkbMultiPolygon, {});
+            open(path);
+            const auto stored = [&](const Geometry& shape) {
+                const Owned feature(m_trees->createNewFeature({}, shape));
+                return m_trees->feature(m_trees->addFeature(feature.get()))->geometry();
+            };
+            QVERIFY(std::abs(area(stored(zone)) / area(zone) - 1) <
+                    0.05); // cut at 180°, it bends less
+            QCOMPARE(GeometryEngine::project(stored(view), wgs84).queryEnvelope().width(), 340.0);
+            expectRefusal(wkid == 4326 ? "Around a pole it needs corners there"
+                                       : "The geometry lies outside the area");
+            const Owned cap(m_trees->createNewFeature(
+                {}, polygon("[[0,85],[90,85],[180,85],[-90,85],[0,85]]")));
+            QVERIFY(m_trees->addFeature(cap.get()) <= 0);
+        }
+    }
+
+    void boxesAcrossTheAntimeridianHoldAllOfTheirAreaInGrids() {
+        const std::string path = newPath(".gpkg");
+        writeShapes(path, 3338, wkbPoint, {});
+        open(path);
+        const SpatialReference wgs84(4326);
+        Ids soundings;
+        for (const double x : {175.1, 178.0, -179.9, -175.1}) {
+            for (const double y : {52.01, 52.99}) {
+                const Owned feature(m_trees->createNewFeature({}, Point(x, y, wgs84)));
+                soundings.append(m_trees->addFeature(feature.get()));
+            }
+        }
+        Query query;
+        query.setGeometry(Envelope(175, 52, 185, 53, wgs84));
+        QCOMPARE(m_trees->queryIdsAndWait(query), soundings);
+    }
+
     void areasStayNarrowAcrossTheAntimeridian() {
         const SpatialReference mercator(3857), fiji(3460);
         const double edge = mercator.pannableExtent().xMax();
