@@ -398,6 +398,25 @@ TestCase {
         compare(service.attachments("ATT_NAME = 'heron.png'").length, 1)
     }
 
+    function test_whatIsGivenAtOnceKeepsItsPhotos() {
+        start({ width: 1000, height: 700 })
+        const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
+        TestFiles.writeBytes(photo, TestTiles.png("#8fae6b"))
+        app.showFeature(map.layerOf(map.observations), "1")
+        click("change")
+        app.sheet.takePhoto("file://" + photo)
+        click("save")
+        tryVerify(() => shown("photo").length === 1, patience)
+        const team = joinTeam()
+        app.showFeature(map.layerOf(map.observations), "1")
+        app.sheet.give() // before the photos are listed
+        wait(1000)
+        if (map.observations.checkFeatureExists(1))
+            click("give")
+        tryVerify(() => app.sheet.featureLayer === map.teamLayer && shown("photo").length === 1, patience)
+        verify(!map.observations.checkFeatureExists(1))
+    }
+
     function test_aKindThatIsTappedTwiceStaysChosen() {
         start({ width: 1000, height: 700 })
         click("observe")

@@ -14,6 +14,7 @@ Sheet {
     property bool isObservation: false
     property GeodatabaseFeatureTable teamTable
     property ObservationSheet form
+    property bool isListing: false
     property string givenKey // what the form calls the observation that the team gets
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
@@ -24,7 +25,7 @@ Sheet {
     function show(layer, id) {
         const table = layer.featureTable
         unselect()
-        remover.isAsking = false
+        remover.isAsking = isListing = false
         featureLayer = layer
         featureLayer.selectFeature(id)
         attachments.model = null
@@ -65,8 +66,18 @@ Sheet {
             failed(qsTr("The observation cannot be deleted."))
     }
 
-    // A change that is kept in the form goes along.
+    // Not before all photos are listed, or the original would be deleted with those that are not.
     function give() {
+        const table = featureLayer.featureTable
+        isListing = table.hasAttachments
+        if (isListing)
+            table.queryAttachmentInfos(feature.uniqueId)
+        else
+            giveAll()
+    }
+
+    // A change that is kept in the form goes along.
+    function giveAll() {
         const table = featureLayer.featureTable
         const original = table.feature(feature.uniqueId)
         const model = attachments.model
@@ -86,6 +97,21 @@ Sheet {
     }
 
     onVisibleChanged: if (!visible) unselect()
+
+    Connections {
+        target: sheet.isListing ? sheet.featureLayer.featureTable : null
+        function onQueryAttachmentInfosStatusChanged() {
+            if (target.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusInProgress)
+                return
+            const areListed = target.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted &&
+                              target.attachmentInfos.length === attachments.count
+            sheet.isListing = false
+            if (areListed)
+                sheet.giveAll()
+            else
+                sheet.failed(qsTr("The team cannot take this observation."))
+        }
+    }
 
     Handover {
         id: handover
@@ -121,7 +147,7 @@ Sheet {
         TextButton {
             objectName: "give"
             visible: !!sheet.teamTable && !!sheet.featureLayer && sheet.featureLayer.featureTable !== sheet.teamTable
-            enabled: !handover.isBusy
+            enabled: !handover.isBusy && !sheet.isListing
             text: qsTr("Give to the team")
             onClicked: sheet.give()
         }

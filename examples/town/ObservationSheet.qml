@@ -233,7 +233,7 @@ Sheet {
         const table = isForTheTeam ? teamTable : ownTable
         if (!id || !table || !table.checkFeatureExists(id))
             return
-        saving = { table, id, photos, isNew: true, message: qsTr("Saved") }
+        saving = { table, id, photos, isNew: true, message: qsTr("Saved"), isUnsure: true }
         table.queryAttachmentInfos(id)
     }
 
@@ -241,6 +241,7 @@ Sheet {
     function goOnWithout(stored) {
         const isStored = file => !!file && stored.some(({ name, size }) => name === file.name && size === file.size)
         saving.photos = saving.photos.filter(url => !isStored(read(url)))
+        saving.isUnsure = false
         keepSaving()
         goOn()
     }
@@ -396,7 +397,7 @@ Sheet {
                 sheet.endPhoto()
         }
         function onQueryAttachmentInfosStatusChanged() {
-            if (target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
+            if (sheet.saving.isUnsure && target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
                 sheet.goOnWithout(Array.from(target.attachmentInfos))
         }
     }
