@@ -35,11 +35,10 @@ double pattern_unit(double width) {
     return width > 1 ? width : 2;
 }
 
-// Of a tile that is 10 times `ratio` pixels wide. The lines are a point wide, as on a canvas.
-unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y, int ratio) {
-    const int side = 10 * ratio;
+// Of a tile that stands for 7.5 points. The lines are a point wide, as on a canvas.
+unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y, int side) {
     const auto alpha_at = [=](double distance) {
-        return unsigned(255 * std::clamp(2.0 / 3 * ratio + 0.5 - distance, 0.0, 1.0) + 0.5);
+        return unsigned(255 * std::clamp(side / 15.0 + 0.5 - distance, 0.0, 1.0) + 0.5);
     };
     const auto straight = [=](int place) { return alpha_at(std::abs(place + 0.5 - side / 2.0)); };
     const auto diagonal = [=](int sum) {
@@ -116,15 +115,15 @@ std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style styl
     return dashes;
 }
 
-Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio) {
+Glyph_image create_fill_image(Simple_fill_symbol_style style, int hatch_side) {
     using enum Simple_fill_symbol_style;
     if (style < backward_diagonal || style > vertical)
         return {};
-    const int side = style == null ? 2 : style == solid ? 16 : 10 * ratio;
+    const int side = style == null ? 2 : style == solid ? 16 : hatch_side;
     const auto bitmap = Raster::Bitmap::create(side, side);
     for (int y = 0; bitmap && y < side; ++y)
         for (int x = 0; x < side; ++x)
-            bitmap->row(y)[x] = hatch_alpha(style, x, y, ratio) * 0x01010101;
+            bitmap->row(y)[x] = hatch_alpha(style, x, y, side) * 0x01010101;
     return {bitmap};
 }
 

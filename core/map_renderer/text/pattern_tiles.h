@@ -21,7 +21,7 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
 // Its dashes; none for a line without gaps.
 std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style);
 
-// Hatching repeats after 10 times `ratio` pixels. Without a bitmap for an unknown style.
-Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio);
+// Hatching repeats after `hatch_side` pixels. Without a bitmap for an unknown style.
+Glyph_image create_fill_image(Simple_fill_symbol_style style, int hatch_side);
 
 } // namespace Vorl_runtimecore::Map_renderer

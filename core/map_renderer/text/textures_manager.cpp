@@ -81,10 +81,11 @@ std::optional<Texture_glyph> Textures_manager::get_line_glyph(Simple_line_symbol
 
 std::optional<Texture_glyph> Textures_manager::get_fill_glyph(Simple_fill_symbol_style style) {
     // Hatching is about as wide on any screen, and stays on whole pixels.
-    const int ratio = std::clamp(Geometry::convert_value<int>(pixels_per_inch() / 96 + 0.5), 1, 16);
+    const int side =
+        std::clamp(Geometry::convert_value<int>(7.5 * pixels_per_point() + 0.5), 10, 160);
     return get_glyph_(
-        {glyph_id(style).low, std::uint64_t(ratio)},
-        [=](int) { return create_fill_image(style, ratio); }, nullptr, Storage_hint::own_texture);
+        {glyph_id(style).low, std::uint64_t(side)},
+        [=](int) { return create_fill_image(style, side); }, nullptr, Storage_hint::own_texture);
 }
 
 std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_128& picture,

@@ -1,5 +1,6 @@
 #include "core/map_renderer/layers/tests/test_layers.h"
 #include "core/map_renderer/sequences/tests/test_sequences.h"
+#include "core/map_renderer/view/support.h"
 #include "core/raster/canvas.h"
 #include "testing/map/offscreen_map.h"
 
@@ -256,6 +257,17 @@ TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {
         EXPECT_EQ(count_starts(40, 16), 10) << resolution;
         EXPECT_EQ(count_starts(5, 8), 16) << resolution;
     }
+}
+
+TEST(Sequence_drawing, hatches_are_as_wide_at_any_pixels_per_inch) {
+    Vector_scene scene(10, 10);
+    const Sequence_maker make{scene.buffer};
+    for (const float ratio : {1.0f, 1.25f, 1.5f, 1.75f, 2.5f, 3.0f}) {
+        set_pixels_per_inch(96 * ratio);
+        const auto glyph = make.textures().get_fill_glyph(Simple_fill_symbol_style::horizontal);
+        EXPECT_NEAR(glyph->nominal_size.y / ratio, 10, 0.5) << ratio;
+    }
+    set_pixels_per_inch(96);
 }
 
 TEST(Sequence_drawing, both_languages_and_all_buffers_draw_the_same) {
