@@ -30,9 +30,10 @@ std::vector<std::vector<const Item*>> grouped_by(const std::vector<Item>& items,
 }
 
 std::shared_ptr<Simple_line_symbol> grid_line_symbol(const Grid_sequences::Line& line) {
-    constexpr int widest = 1000; // pixels; the GPU's lines can be little wider
-    const auto points = float(std::clamp(line.width, 0, widest) / pixels_per_point());
-    return Simple_line_symbol::create(line.color, points, line.style);
+    constexpr double widest = 1000; // pixels of the screen; the GPU's lines can be little wider
+    const double points = line.width * points_conversion_factor() / 96.0;
+    return Simple_line_symbol::create(
+        line.color, float(std::clamp(points, 0.0, widest / pixels_per_point())), line.style);
 }
 
 std::shared_ptr<Texture_font_symbol> grid_text_symbol() {

@@ -1,4 +1,5 @@
 #include "core/map_renderer/grids/tests/grid_scene.h"
+#include "core/map_renderer/view/support.h"
 
 #include <gtest/gtest.h>
 
@@ -91,6 +92,19 @@ TEST_F(Grid_drawing, crossing_lines_are_no_more_opaque_than_the_layer) {
     EXPECT_NEAR(brightness_at(50, 20), 128, 2);
     EXPECT_NEAR(brightness_at(50, 50), 128, 2);
     EXPECT_EQ(brightness_at(20, 20), 0);
+}
+
+TEST_F(Grid_drawing, lines_grow_with_the_pixels_per_inch) {
+    for (const int ratio : {1, 3}) {
+        set_pixels_per_inch(96.0f * float(ratio));
+        layer->set_style(0, layer->style(0)); // so that it is built anew
+        scene.settle();
+        int width = 0;
+        for (int x = 0; x < 100; ++x)
+            width += brightness_at(x, 20) > 127;
+        EXPECT_NEAR(width, 6 * ratio, 1);
+    }
+    set_pixels_per_inch(96);
 }
 
 TEST_F(Grid_drawing, translucent_letters_are_not_darkened_by_their_halo) {
