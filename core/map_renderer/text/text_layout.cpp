@@ -15,6 +15,26 @@ namespace {
 using Glyph_run = Text_layout::Glyph_run;
 using Layout_metrics = Text_layout::Layout_metrics;
 
+// Takes what exceeds `most` characters off the lines' end; a line's end counts as one. Nobody reads
+// that much on a map, and the time to shape a text can grow with the square of its length.
+void limit_characters(std::vector<std::string_view>& lines, std::size_t most) {
+    for (std::size_t line = 0; line < lines.size(); ++line) {
+        std::string_view& text = lines[line];
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            if ((text[i] & 0xC0) == 0x80) // continues a character
+                continue;
+            if (most == 0)
+                text = text.substr(0, i);
+            else
+                --most;
+        }
+        if (most == 0)
+            lines.resize(line + 1);
+        else
+            --most;
+    }
+}
+
 std::vector<std::string_view> split_lines(std::string_view text) {
     std::vector<std::string_view> lines;
     for (std::size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1))
@@ -47,6 +67,7 @@ Text_layout::Glyph_runs lay_out_lines(const Layout_font_ptr& font, float halo_si
         throw Common::Null_ptr_exception("A text needs a font.", Common::Library::map_renderer);
     std::vector<std::string_view> lines = split_lines(text);
     trim_lines(lines, trim_flags);
+    limit_characters(lines, 2000);
     const auto halo = float(halo_size > 0 ? halo_size * pixels_per_point() : 0);
 
     Text_layout::Glyph_runs block;

@@ -86,6 +86,30 @@ TEST(Text_layout, aligns_and_trims_lines_within_a_margin_for_the_halo) {
     EXPECT_TRUE(box.equals({-block.width / 2, -block.height, block.width / 2, 0}, 1e-3)) << box;
 }
 
+// The time to shape a million of anything would be minutes.
+TEST(Text_layout, sets_the_first_2000_characters_of_a_text_without_end) {
+    const auto repeat = [](std::string_view piece) {
+        std::string text;
+        for (int i = 0; i < 1'000'000; ++i)
+            text += piece;
+        return text;
+    };
+    const auto expect_same = [&](const std::string& text, std::string_view readable) {
+        const auto block = laid_out(text), expected = laid_out(readable);
+        EXPECT_EQ(block.width, expected.width);
+        EXPECT_EQ(block.height, expected.height);
+        ASSERT_EQ(block.runs.size(), expected.runs.size());
+        for (std::size_t i = 0; i < block.runs.size(); ++i)
+            EXPECT_EQ(block.runs[i].glyphs, expected.runs[i].glyphs);
+    };
+    const std::string letters = repeat("A"), umlauts = repeat("ü"), lines = repeat("a\n"),
+                      accents = "x" + repeat("\u0301");
+    expect_same(letters, std::string_view(letters).substr(0, 2000));
+    expect_same(umlauts, std::string_view(umlauts).substr(0, 4000));
+    expect_same(lines, std::string_view(lines).substr(0, 2000));
+    expect_same(accents, std::string_view(accents).substr(0, 1 + 2 * 1999));
+}
+
 TEST(Layout_font_factory, shares_fonts_by_half_pixels_whoever_asks_first) {
     const auto first = font_of("no such family", 12.3f);
     EXPECT_EQ(first, font_of("no such family", 12));
