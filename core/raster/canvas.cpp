@@ -116,6 +116,23 @@ void add_outline(QPainterPath& path, const Glyph_outline& outline, Point pen, do
     path.closeSubpath();
 }
 
+// Mapped to the screen, with closed contours that stay within an eighth of a pixel.
+Path flattened(const QPainterPath& path, const Matrix& matrix) {
+    constexpr double density = 4; // Qt's polygons stay within half a unit
+    Path result;
+    const QTransform fine = to_qt(matrix.then(Matrix::scaling(density, density)));
+    for (const QPolygonF& contour : path.toSubpathPolygons(fine)) {
+        const auto place = [&](int i) {
+            return Point{contour[i].x() / density, contour[i].y() / density};
+        };
+        result.move_to(place(0));
+        for (int i = 1; i < contour.size(); ++i)
+            result.line_to(place(i));
+        result.close();
+    }
+    return result;
+}
+
 } // namespace
 
 // Keeps the matrices itself, so that they also hold where there is nothing to paint on.
@@ -225,6 +242,25 @@ public:
         append_edges(path, paint, edges_);
         fill_edges(*target_, clip_boxes_.back()->moved(0, top_), edges_, shift, paint.color);
         return true;
+    }
+
+    // False, with nothing drawn, if that takes Qt, whose strokes have holes where they are wider
+    // than the bends of a letter.
+    bool stroke_plain(const QPainterPath& letters, const Paint& paint) {
+        const Matrix to_screen = matrix();
+        const double scale = std::hypot(to_screen.xx, to_screen.yx);
+        const bool keeps_shapes =
+            std::abs(to_screen.xx * to_screen.xy + to_screen.yx * to_screen.yy) <=
+                1e-6 * scale * scale &&
+            std::abs(std::hypot(to_screen.xy, to_screen.yy) - scale) <= 1e-6 * scale;
+        if (!can_draw_() || !keeps_shapes)
+            return false;
+        Paint scaled = paint;
+        scaled.stroke_width *= scale;
+        matrices_.back() = {};
+        const bool is_drawn = draw_plain(flattened(letters, to_screen), scaled);
+        matrices_.back() = to_screen;
+        return is_drawn;
     }
 
     void draw(const QPainterPath& path, Paint::Style style, const Paint& paint) {
@@ -379,7 +415,8 @@ void Canvas::draw_glyphs(std::span<const Glyph_id> glyphs, Point origin, const P
         }
         pen.x += outline.advance * font.size;
     }
-    painter_->draw(letters, paint.style, paint);
+    if (paint.style == Paint::Style::fill || !painter_->stroke_plain(letters, paint))
+        painter_->draw(letters, paint.style, paint);
 
     // Apart from the letters, whose contours may run either way and would cancel them.
     for (const Rect& line : font.decorations(pen.x - origin.x)) {

@@ -76,6 +76,43 @@ TEST(Text, ink_lies_where_it_is_measured_and_a_halo_around_it) {
     }
 }
 
+TEST(Text, a_wider_halo_covers_all_that_a_narrower_one_does) {
+    const auto draw = [](double size, double degrees, int halo_width) {
+        const Font font{.typeface = Typeface::find("Liberation Sans", {.bold = true}),
+                        .size = size / 2};
+        const auto bitmap = Bitmap::create(400, 400);
+        Canvas canvas(bitmap);
+        canvas.set_matrix(Matrix::rotation(degrees).then({2, 0, 60, 0, 2, 100}));
+        canvas.draw_glyphs(shape(font, u"0689aegB", latin, false).glyphs, {},
+                           {.style = halo_width > 0 ? Paint::Style::stroke : Paint::Style::fill,
+                            .anti_alias = true,
+                            .stroke_width = halo_width / 2.0,
+                            .join = Paint::Join::round,
+                            .font = font});
+        return bitmap;
+    };
+    const std::pair<double, double> cases[] = {{13.3, 0}, {26.7, 0}, {26.7, 40}, {53.3, 0}};
+    for (const auto& [size, degrees] : cases) {
+        int holes = 0;
+        auto halo = draw(size, degrees, 2);
+        for (int width = 3; width <= 24; ++width) {
+            const auto wider = draw(size, degrees, width);
+            for (int y = 0; y < wider->height(); ++y)
+                for (int x = 0; x < wider->width(); ++x)
+                    holes += wider->pixel(x, y) >> 24 < std::min(halo->pixel(x, y) >> 24, 250u);
+            halo = wider;
+        }
+        EXPECT_EQ(holes, 0) << size << ' ' << degrees;
+
+        const Rect expected = ink_of(*draw(size, degrees, 0)).outset(12);
+        const Rect ink = ink_of(*halo);
+        EXPECT_NEAR(ink.left, expected.left, 1);
+        EXPECT_NEAR(ink.top, expected.top, 1);
+        EXPECT_NEAR(ink.right, expected.right, 1);
+        EXPECT_NEAR(ink.bottom, expected.bottom, 1);
+    }
+}
+
 TEST(Text, is_kerned_joined_and_ordered_for_the_eye) {
     const Font font = sans(20);
     const Shaped_text kerned = shape(font, u"AV", latin, false);
