@@ -238,4 +238,17 @@ MapTestCase {
         tryCompare(dialog, "visible", false)
         compare(view.gridView.count, 0)
     }
+
+    function test_portalItemsCutTextsWithoutEnd() {
+        const word = "A".repeat(300000)
+        server.answer("*/search?q=long", { json: { results: [{ id: "a", title: word, description: word, type: "Web Map" }] } })
+        const view = createTemporaryObject(itemViews, test, { query: "long" })
+        tryCompare(view.gridView, "count", 1)
+        const cell = view.gridView.itemAtIndex(0)
+        compare(findChild(cell, "title").text, word.slice(0, 500) + "…")
+        mouseClick(findChild(cell, "info"))
+        const dialog = findChild(view, "information")
+        tryCompare(dialog, "opened", true)
+        verify(dialog.contentItem.contentItem.children[0].text.startsWith(word.slice(0, 5000) + "…\n\nType"))
+    }
 }

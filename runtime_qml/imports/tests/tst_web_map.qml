@@ -319,6 +319,19 @@ MapTestCase {
         compare([popup.title, findChild(popup, "value").text], ["Inspection " + row.text, row.text])
     }
 
+    function test_popupsCutTextsWithoutEnd() {
+        const word = "A".repeat(300000)
+        const address = "https://a.example/" + word
+        const popup = createTemporaryObject(popups, test, {
+            popupInfo: { title: "{Note}", fieldInfos: [{ fieldName: "Note", label: word, visible: true }],
+                         mediaInfos: [{ title: "{Note}", caption: "{Note}" }] },
+            attributes: { Note: word } })
+        const value = findChild(popup, "value")
+        compare(value.text, word.slice(0, 5000) + "…")
+        popup.attributes = { Note: address }
+        compare(value.text, `<a href="${address}">${address.slice(0, 5000)}…</a>`)
+    }
+
     function test_aSearchMayEndWhileItAsks() {
         for (let round = 0; round < 20; ++round) {
             let search = searches.createObject(null)

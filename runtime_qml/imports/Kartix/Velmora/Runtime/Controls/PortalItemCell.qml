@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
+import "controls.js" as Controls
 
 // One item of a PortalItemsView, with its thumbnail and title.
 Item {
@@ -58,8 +59,9 @@ Item {
 
         Text {
             id: title
+            objectName: "title"
             anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 4 }
-            text: cell.itemInfo ? cell.itemInfo.title : ""
+            text: cell.itemInfo ? Controls.shortened(cell.itemInfo.title, 500) : ""
             textFormat: Text.PlainText
             font.pointSize: cell.view.titlePointSize
             color: "#323232"

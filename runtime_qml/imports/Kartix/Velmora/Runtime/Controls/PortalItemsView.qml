@@ -212,9 +212,9 @@ Item {
             const facts = [[qsTr("Type"), item.json.type], [qsTr("Owner"), item.owner],
                            [qsTr("Created"), item.created.toLocaleString(Qt.locale(), Locale.ShortFormat)],
                            [qsTr("Last Modified"), item.modified.toLocaleString(Qt.locale(), Locale.ShortFormat)]]
-            heading.text = item.title
-            details.text = [Controls.plainTextOf(item.description), ""]
-                .concat(facts.map(fact => fact.join(" : "))).join("\n").trim()
+            heading.text = Controls.shortened(item.title, 500)
+            details.text = [Controls.shortened(Controls.plainTextOf(item.description), 5000), ""]
+                .concat(facts.map(fact => Controls.shortened(fact.join(" : "), 500))).join("\n").trim()
             open()
         }
 

@@ -13,6 +13,11 @@ function plainTextOf(markup) {
                  .replace(/&#?\w+;/g, entity => characters[entity] || entity).trim()
 }
 
+// To lay out a word without end would stop the app for minutes.
+function shortened(text, most) {
+    return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
+}
+
 // By the position display's mode.
 const modeIcons = ["images/position-on.png", "images/position-autopan.png",
                    "images/position-navigation.png", "images/position-compass.png"]

@@ -107,12 +107,19 @@ function attributeOf(fieldInfo, attributes) {
     return isDefined(value) ? value : lookUp(attributes, lookUp(fieldInfo, "label"))
 }
 
+// A text as a popup has room for it. To lay out a word without end would stop the app for minutes.
+function shortened(text) {
+    const most = 5000
+    return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
+}
+
 // Rich text, in which the attribute's own markup is only shown.
 function formattedFieldValue(fieldInfo, attributes, options) {
-    const text = escapeHtml(shownText(attributeOf(fieldInfo, attributes), fieldInfo))
-    if (!isLink(text))
+    const whole = shownText(attributeOf(fieldInfo, attributes), fieldInfo)
+    const text = escapeHtml(shortened(whole))
+    if (!isLink(whole))
         return text
-    return `<a href="${text}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`
+    return `<a href="${escapeHtml(whole)}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`
 }
 
 // A where clause for the rows whose field holds the text in any letter case. It is null for what is

@@ -26,7 +26,7 @@ Column {
     Text {
         id: label
         width: field.width
-        text: JS.ifString(JS.lookUp(field.fieldInfo, "label"))
+        text: JS.shortened(JS.ifString(JS.lookUp(field.fieldInfo, "label")))
         textFormat: Text.PlainText
         font.pointSize: 12
         color: "darkgray"

@@ -36,7 +36,7 @@ Column {
         }
 
         function shown(key) {
-            return JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos)
+            return JS.shortened(JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos))
         }
     }
 

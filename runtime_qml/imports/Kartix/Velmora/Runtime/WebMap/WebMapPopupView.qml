@@ -51,7 +51,7 @@ Rectangle {
                 id: heading
                 width: parent.width
                 visible: view.titleVisible && view.title !== ""
-                text: view.title
+                text: JS.shortened(view.title)
                 textFormat: Text.PlainText
                 font { pointSize: 16; bold: true }
                 horizontalAlignment: Text.AlignHCenter
