@@ -23,7 +23,9 @@ class NetworkFormData;
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
-// redirect, or a service's error object, unless the address or the file names a ".json".
+// redirect, or a service's error object, unless the address or the file names a ".json". An empty
+// reply with status 200 is a failure in the place of a file, unless the server calls it a text of
+// no length, and when JSON was asked for by GET.
 //
 // - `async`: changes nothing, since no request ever blocks.
 // - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
@@ -243,6 +245,7 @@ private:
     void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
     bool isRedirect() const;
     bool isRedirectLeftAlone() const;
+    bool isEmptyUnasked(bool wantsJson) const;
     void followRedirect(const QUrl& target);
     void takeHeaders();
     void appendResponse(const QByteArray& bytes);

@@ -44,6 +44,12 @@ bool isBrokenJson(const QByteArray& text, const QVariant& value) {
            QJsonDocument::fromJson(text).isNull();
 }
 
+// A text may have no letters, and its server says so.
+bool isEmptyText(const QNetworkReply& reply) {
+    return reply.rawHeader("Content-Length").trimmed() == "0" &&
+           reply.rawHeader("Content-Type").trimmed().toLower().startsWith("text/");
+}
+
 bool namesJson(const QString& path) {
     return path.contains(QLatin1String(".json"), Qt::CaseInsensitive);
 }
@@ -264,6 +270,17 @@ void NetworkRequest::openResponseFile() {
         m_transfer.failure = {-1, "Cannot open " + path};
 }
 
+// Whether nothing has come in the place of a file or of JSON. Whoever changes something may get no
+// more than the status.
+bool NetworkRequest::isEmptyUnasked(bool wantsJson) const {
+    if (m_transfer.verb == "HEAD")
+        return false;
+    if (wantsJson)
+        return m_transfer.verb == "GET" && m_responseData.trimmed().isEmpty();
+    return !m_responsePath.isEmpty() && m_responseData.isEmpty() &&
+           (!m_transfer.file || m_transfer.file->pos() == 0);
+}
+
 void NetworkRequest::onFinished() {
     if (!m_transfer.stopping && isRedirect()) {
         const QUrl source = m_reply->url();
@@ -323,6 +340,13 @@ void NetworkRequest::onFinished() {
     if (outcome.code == 0 && !refusal.isNull())
         outcome = {QNetworkReply::UnknownContentError, SecretUtility::masked(refusal)};
     const bool wantsJson = m_responsePath.isEmpty() && m_responseType.toLower() == "json";
+    if (outcome.code == 0 && httpStatusOf(*reply) == StatusCodeOK && isEmptyUnasked(wantsJson)) {
+        outcome = {QNetworkReply::UnknownContentError, "The server's reply is empty."};
+        if (!wantsJson && isEmptyText(*reply)) {
+            openResponseFile();
+            outcome = m_transfer.failure.value_or(Failure());
+        }
+    }
     if (outcome.code == 0 && wantsJson && !m_responseData.isEmpty() &&
         NetworkUtility::isUnaskedWebPage(*reply, m_url, {}, m_responseData.left(1000)))
         outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};

@@ -228,6 +228,7 @@ TestCase {
     function test_onlyAWholeReplyReplacesTheFile_data() {
         const large = "x".repeat(20000000) // more than is held in memory
         const html = { "Content-Type": "text/html; charset=utf-8" }
+        const emptyGzip = new Uint8Array([31, 139, 8, 0, 0, 0, 0, 0, 0, 3, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0]).buffer
         return [{ tag: "whole", reply: { body: "new file" }, content: "new file" },
                 { tag: "large, and moved", content: large,
                   reply: [{ status: 302, headers: { Location: "/there" }, body: large }, { body: large }] },
@@ -239,6 +240,10 @@ TestCase {
                 { tag: "error object", reply: { json: { error: { code: 499, message: "Token Required" } } } },
                 { tag: "data with an error", reply: { body: '{"error":{"code":1},"rows":2}' }, content: '{"error":{"code":1},"rows":2}' },
                 { tag: "empty page", reply: { headers: html } },
+                { tag: "nothing", reply: {} },
+                { tag: "nothing, packed", reply: { headers: { "Content-Encoding": "gzip" }, body: emptyGzip } },
+                { tag: "empty text", reply: { headers: { "Content-Type": "text/plain" } }, content: "" },
+                { tag: "no content", reply: { status: 204 }, content: "old" },
                 { tag: "data called HTML", reply: { headers: html, body: "PK\u0003\u0004" }, content: "PK\u0003\u0004" },
                 { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]
     }
@@ -250,8 +255,9 @@ TestCase {
         if (row.abort)
             request.responseTextChanged.connect(() => { if (request.readyState === NetworkRequest.LOADING) request.abort() })
         fetch("GET", server.url("/"))
-        compare([TestFiles.list(folder), TestFiles.readText(folder + "/file")], [["file"], row.content || "old"])
-        compare(errors.count, row.content ? 0 : 1)
+        const isKept = row.content === undefined
+        compare([TestFiles.list(folder), TestFiles.readText(folder + "/file")], [["file"], isKept ? "old" : row.content])
+        compare(errors.count, isKept ? 1 : 0)
     }
 
     function test_aFewPackedBytesDoNotFillTheDisk_data() {
@@ -272,13 +278,16 @@ TestCase {
 
     function test_whatIsNoJsonIsAnError() {
         request.responseType = "json"
-        const answers = [["[]", 0], ["<!DOCTYPE html><html>Welcome to our hotel</html>", 1], ['{"trees": [1, 2', 1]]
+        const answers = [["[]", 0], ["<!DOCTYPE html><html>Welcome to our hotel</html>", 1], ["", 1], ['{"trees": [1, 2', 1]]
         answers.forEach(([body, errorCount]) => {
             errors.clear()
             server.answer("*", { body })
             fetch("GET", server.url("/list.json"))
             compare([errors.count, request.errorCode !== 0], [errorCount, errorCount > 0], body)
         })
+        server.answer("*", {})
+        fetch("POST", server.url("/trees"), "{}")
+        compare(request.errorCode, 0, "a change that is answered by its status")
     }
 
     function test_aFileThatCannotBeMadeIsAnError() {
