@@ -7,17 +7,23 @@
 
 using VorlRuntimeQt::IdentityManager;
 
-QmlIdentityManager::QmlIdentityManager(QObject* parent) : QmlObject(parent) {
-    const IdentityManager* manager = IdentityManager::instance();
-    // The handshake goes on as soon as the signal returns.
-    connect(manager, &IdentityManager::sslErrors, this, &QmlIdentityManager::onSslErrors,
-            manager->thread() == thread() ? Qt::AutoConnection : Qt::BlockingQueuedConnection);
-}
+QmlIdentityManager::QmlIdentityManager(QObject* parent) : QmlObject(parent) {}
 
 void QmlIdentityManager::setIgnoreSslErrors(bool ignore) {
     if (ignore == m_ignoreSslErrors)
         return;
     m_ignoreSslErrors = ignore;
+    // A certificate that a listener leaves refused counts as refused by the user, and layers stop
+    // asking. So nobody listens who has no answer.
+    const IdentityManager* manager = IdentityManager::instance();
+    if (!ignore) {
+        disconnect(m_certificateQuestion);
+    } else {
+        // The handshake goes on as soon as the signal returns.
+        m_certificateQuestion = connect(
+            manager, &IdentityManager::sslErrors, this, &QmlIdentityManager::onSslErrors,
+            manager->thread() == thread() ? Qt::AutoConnection : Qt::BlockingQueuedConnection);
+    }
     emit ignoreSslErrorsChanged();
 }
 
@@ -121,13 +127,7 @@ void QmlIdentityManager::onOAuthCodeRequired(const QString& authorizationUrl) {
 }
 
 void QmlIdentityManager::onSslErrors(QNetworkReply* reply, const QList<QSslError>& errors) {
-    qCDebug(QML_CORE) << Q_FUNC_INFO << SecretUtility::masked(reply->url());
-    if (m_ignoreSslErrors) {
-        qCDebug(QML_CORE) << Q_FUNC_INFO << "Ignoring SSL error";
-        reply->ignoreSslErrors();
-        return;
-    }
-    qCDebug(QML_CORE) << Q_FUNC_INFO << errors;
-    for (const QSslError& error : errors)
-        qCDebug(QML_CORE) << Q_FUNC_INFO << error;
+    qCDebug(QML_CORE) << Q_FUNC_INFO << "Ignoring SSL errors of"
+                      << SecretUtility::masked(reply->url()) << errors;
+    reply->ignoreSslErrors();
 }

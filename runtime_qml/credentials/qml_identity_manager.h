@@ -77,4 +77,5 @@ private:
     bool m_ignoreSslErrors = false;
     QMetaObject::Connection m_credentialsQuestion;
     QMetaObject::Connection m_codeQuestion;
+    QMetaObject::Connection m_certificateQuestion;
 };

@@ -136,6 +136,19 @@ private slots:
         run("identities.ignoreSslErrors = false");
     }
 
+    // Such as that of a public network, whose own server answers for all others until one signs in.
+    void layersAskAgainAfterACertificateThatNobodyTrusts() {
+        qputenv("KARTIX_TEST_RETRY_MS", "50");
+        const ScriptedServer server(ScriptedServer::Scheme::Https);
+        auto* layer = declare("KartixDynamicMapServiceLayer { url: '" +
+                              server.url("/MapServer").toString() + "' }");
+        QVERIFY(QMetaObject::invokeMethod(layer, "initialize"));
+        QTRY_COMPARE(layer->property("status").toInt(), int(QmlEnums::LayerStatusErrored));
+        ScriptedServer::setCertificateTrusted(true);
+        QTRY_VERIFY(server.requestCount() > 0);
+        qunsetenv("KARTIX_TEST_RETRY_MS");
+    }
+
     void cacheIsReachedByUrlOrByCredentials() {
         auto* ann = declare<QmlUserCredentials>("UserCredentials { userName: 'ann' }");
         publish("ann", ann);
