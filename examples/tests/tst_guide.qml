@@ -33,17 +33,28 @@ TestCase {
         })).filter(piece => piece.source)
     }
 
+    function sourceOf(tag) { return pieces().find(piece => piece.tag === tag).source }
+
     function generate(path) {
         task.generateGeodatabase({ layers: "0,2", returnAttachments: true, syncModel: "perLayer" }, path)
         tryCompare(task, "generateStatus", Enums.GenerateStatusCompleted, 30000)
     }
 
-    function attach(table, id, name) {
+    function load(name, text) {
         const folder = TestFiles.temporaryFolder()
-        TestFiles.writeText(folder + "/" + name, name)
+        TestFiles.writeText(folder + "/" + name, text)
         verify(photo.loadFromFile(folder + "/" + name, "text/plain"))
+    }
+
+    function attach(table, id, name) {
+        load(name, name)
         table.addAttachment(id, photo)
         tryCompare(table, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+    }
+
+    function init() {
+        service.reset()
+        task.url = service.url()
     }
 
     function test_editsMoveToANewCopy() {
@@ -51,11 +62,17 @@ TestCase {
         generate(path)
         copy.path = path
         const [trees, visits] = [0, 2].map(layer => copy.geodatabaseFeatureTableByLayerId(layer))
+        const sync = (status = Enums.SyncStatusCompleted) => {
+            task.syncGeodatabase(copy.syncGeodatabaseParameters, copy)
+            tryCompare(task, "syncStatus", status, 30000)
+        }
         const failToSync = (...trouble) => {
             service.troubleNext("Synchronize", ...trouble)
-            task.syncGeodatabase(copy.syncGeodatabaseParameters, copy)
-            tryCompare(task, "syncStatus", Enums.SyncStatusErrored, 30000)
+            sync(Enums.SyncStatusErrored)
         }
+        attach(trees, "2", "photo.txt")
+        const replaced = trees.addAttachmentResult.attachmentObjectId
+        sync()
         const mistake = trees.addFeature({ attributes: { Note: "mistake" } })
         failToSync("Cut", "After") // so the service has it
         verify(trees.deleteFeature(mistake))
@@ -71,26 +88,63 @@ TestCase {
         trees.deleteAttachment("1", trees.attachmentInfos[0].attachmentId)
         tryCompare(trees, "deleteAttachmentStatus", Enums.AttachmentEditStatusCompleted)
         verify(trees.updateFeature("2", { attributes: { Note: "changed" } }))
+        verify(trees.updateFeature("1", { attributes: { Note: "observation 1" } })) // as it was
         verify(trees.deleteFeature("3"))
+        load("photo.txt", "PHOTO.txt") // as large as the old one
+        trees.updateAttachment("2", replaced, photo)
+        tryCompare(trees, "updateAttachmentStatus", Enums.AttachmentEditStatusCompleted)
         copy.path = ""
-        verify(Velmora.userHomeFolder.renameFile("trees.geodatabase", "trees-old.geodatabase"))
 
-        generate(path)
+        service.edit(0, { GlobalID: service.rows(0)[1].GlobalID, Count: 77, Seen: 86400000 }) // by a colleague
+        generate(Velmora.userHomeFolder.filePath("trees1.geodatabase"))
         const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
-        const source = pieces().find(piece => piece.tag === "Moving edits to a new copy").source
-        createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
-        tryVerify(() => log.messages.some(text => text.startsWith("All edits are in the new copy")), 30000)
+        const source = sourceOf("Moving edits to a new copy")
+        const start = source => createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
+        const play = (source, end) => {
+            const piece = start(source)
+            tryVerify(() => log.messages.includes(end), 30000)
+            piece.destroy()
+            wait(0)
+        }
+        play(source.replace('settings.setValue("copy"', "return console.log('cut short')\n$&"), "cut short")
+        play(source, "All edits are in the new copy. Sync it, and then delete the old one.")
+        compare(start(source).copy, 1) // so another start finds nothing to carry
         compare(log.warnings, [])
-        copy.path = path
-        task.syncGeodatabase(copy.syncGeodatabaseParameters, copy)
-        tryCompare(task, "syncStatus", Enums.SyncStatusCompleted, 30000)
+        copy.path = Velmora.userHomeFolder.filePath("trees1.geodatabase")
+        sync()
         compare(service.rows(0).map(row => row.Note), ["observation 1", "changed", "new"])
-        compare(service.rows(2, "Note = 'of the new one'")[0].ObservationID, service.rows(0)[2].GlobalID)
+        compare([service.rows(0)[1].Count, Number(service.rows(0)[1].Seen)], [77, 86400000])
+        compare(service.rows(2, "Note = 'of the new one'").map(row => row.ObservationID), [service.rows(0)[2].GlobalID])
         compare(service.attachments().map(file => [file.text, file.REL_GLOBALID]).sort(),
-                [["first.txt", service.rows(0)[2].GlobalID], ["second.txt", service.rows(0)[1].GlobalID]])
+                [["PHOTO.txt", service.rows(0)[1].GlobalID], ["first.txt", service.rows(0)[2].GlobalID],
+                 ["second.txt", service.rows(0)[1].GlobalID]])
         copy.path = ""
-        for (const name of ["trees", "trees-old"])
+        for (const name of ["trees", "trees1"])
             Velmora.userHomeFolder.removeFile(name + ".geodatabase")
+    }
+
+    function test_refusalsNameWhatWasRefused() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const source = sourceOf("Sync").replace(/"https:[^"]*"/, JSON.stringify(service.url()))
+        const app = createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
+        const path = Velmora.userHomeFolder.filePath("trees.geodatabase")
+        const button = Array.from(app.children).find(item => item.text === "Download")
+        mouseClick(button)
+        tryCompare(button, "text", "Sync", 30000)
+        copy.path = path
+        const trees = copy.geodatabaseFeatureTableByLayerId(0)
+        attach(trees, "1", "crown.txt")
+        service.refuseRows({ ATT_NAME: "crown.txt" })
+        mouseClick(button)
+        tryVerify(() => log.warnings.includes("crown.txt of observation 1: The service refuses this row."), 30000)
+        app.settings.setValue("deleted/0/3", "Old oak")
+        verify(trees.deleteFeature("3"))
+        service.refuseRows({ Note: "observation 3" })
+        mouseClick(button)
+        tryVerify(() => log.warnings.includes("Deleted: Old oak: The service refuses this row."), 30000)
+        service.refuseRows()
+        copy.path = ""
+        Velmora.userHomeFolder.removeFile("trees.geodatabase")
     }
 
     function test_piece_data() { return pieces() }
