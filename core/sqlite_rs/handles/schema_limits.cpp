@@ -204,7 +204,7 @@ bool Schema_limits::takes_too_long_() {
     return processor_time() - processor_time_when_late_ >= allowed_;
 }
 
-// With its log. Asked for once a second.
+// With its log. Asked for at most once a second while a statement runs.
 std::int64_t Schema_limits::file_bytes_() {
     if (const auto now = std::chrono::steady_clock::now();
         now - measured_at_ > std::chrono::seconds(1)) {
@@ -232,9 +232,11 @@ int Schema_limits::step(sqlite3_stmt* statement) {
 }
 
 int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
+    if (!sqlite3_stmt_busy(statement))
+        measured_at_ = {}; // it may read what has just been written
     std::int64_t brought_bytes = file_bytes_();
-    if (!only_reads_)
-        brought_bytes += sqlite3_memory_used(); // which holds the values to be written
+    if (!only_reads_ || !sqlite3_get_autocommit(connection_))
+        brought_bytes += sqlite3_memory_used(); // which holds what is written before it is stored
     const int former_length = sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, -1);
     const auto longest_value =
         int(std::min<std::int64_t>(free_value_bytes + 2 * brought_bytes, former_length));

@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <fstream>
 #include <sqlite3.h>
-#include <thread>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 namespace {
@@ -110,10 +109,18 @@ TEST(Handles, large_values_pass_triggers_and_views) {
     EXPECT_FALSE(reader.query("SELECT * FROM v").step());
     const std::vector<std::byte> photo(20'000'000, std::byte(7));
     writer.run("INSERT INTO photo (data) VALUES (?)", Bytes(photo));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // so often it looks at the file
-    auto row = reader.query("SELECT * FROM v");
-    ASSERT_TRUE(row.step());
-    EXPECT_EQ(row[1].blob().size(), photo.size());
+    for (Connection* connection : {&reader, &writer}) {
+        auto row = connection->query("SELECT * FROM v");
+        ASSERT_TRUE(row.step());
+        EXPECT_EQ(row[1].blob().size(), photo.size());
+    }
+
+    // A part of it is only in memory until the transaction ends.
+    Connection(file, Access::read_write).execute("DELETE FROM photo; DELETE FROM copy; VACUUM");
+    Connection editor(file, Access::read_write);
+    editor.execute("PRAGMA cache_size = -100000; BEGIN");
+    editor.run("INSERT INTO photo (data) VALUES (?)", Bytes(photo));
+    EXPECT_TRUE(editor.query("SELECT * FROM v").step());
 }
 
 // The journal's format is that of SQLite's documentation: a header, then the name with its length,
