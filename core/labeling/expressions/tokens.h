@@ -55,8 +55,16 @@ class Concat_token final : public Token {
 public:
     void apply(Stack& stack, const Attribute_map&) const override {
         const Variant right = pop_(stack);
-        stack.back() = variant_to_string(stack.back()) + variant_to_string(right);
+        Variant& left = stack.back();
+        if (left.type() == Variant::Type::string &&
+            left.value_as_const_string_ref().size() >= longest_label)
+            return;
+        left = variant_to_string(left) + variant_to_string(right);
     }
+
+private:
+    // In bytes. A map shows no more of a text, and to copy it for each of many parts takes minutes.
+    static constexpr std::size_t longest_label = 8000;
 };
 
 template <class Operation>

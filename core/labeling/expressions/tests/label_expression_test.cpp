@@ -47,6 +47,15 @@ TEST(Label_expression, JoinsAndCalculates) {
     EXPECT_THROW(Label_expression("[N] * 2").eval(row), std::invalid_argument);
 }
 
+TEST(Label_expression, StopsJoiningWhereNobodyReadsOn) {
+    std::string text = "[N]", label;
+    for (int i = 0; i < 100'000; ++i)
+        text += " CONCAT [N]";
+    for (int i = 0; i < 800; ++i)
+        label += "Main Road ";
+    expect_labels({{"N", "Main Road "}}, {{text.c_str(), label.c_str()}});
+}
+
 TEST(Label_expression, IsEmptyAfterABadText) {
     using enum Parsing_error;
     const std::pair<std::string, Parsing_error> cases[] = {
