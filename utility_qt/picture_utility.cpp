@@ -23,6 +23,14 @@ bool areTooMany(qint64 pixels, qint64 bytes) {
     return pixels > std::max(usualPixels, pixelsPerByte * bytes);
 }
 
+// As Qt finds it.
+QByteArray inlinePicture(const QString& source) {
+    const QString mark = "base64,";
+    const int found = source.lastIndexOf(mark);
+    return found < 0 ? QByteArray()
+                     : QByteArray::fromBase64(source.mid(found + mark.size()).toLatin1());
+}
+
 // A picture within a picture may hold another.
 bool isDangerousSvg(QByteArray bytes, int depth) {
     constexpr int deepest = 3;
@@ -36,14 +44,15 @@ bool isDangerousSvg(QByteArray bytes, int depth) {
          GzipReader::unpack(bytes, largest) != GzipReader::Outcome::Whole) ||
         !XmlGuard::dangerIn(XmlGuard::decoded(bytes)).isEmpty())
         return true;
-    for (QXmlStreamReader xml(bytes); !xml.atEnd();) {
+    QXmlStreamReader xml(bytes);
+    xml.setNamespaceProcessing(false); // Qt draws pictures whose prefixes are not declared, too
+    while (!xml.atEnd()) {
         if (xml.readNext() != QXmlStreamReader::StartElement ||
-            xml.name() != QLatin1String("image"))
+            xml.qualifiedName().split(u':').last() != QLatin1String("image"))
             continue;
-        const QString source = xml.attributes().value("xlink:href").toString();
+        const QString source = xml.attributes().value("xlink:href").toString().trimmed();
         const bool isInside = source.startsWith("data");
-        if ((!source.isEmpty() && !isInside) ||
-            isDangerousSvg(QByteArray::fromBase64(source.section(',', 1).toLatin1()), depth + 1))
+        if ((!source.isEmpty() && !isInside) || isDangerousSvg(inlinePicture(source), depth + 1))
             return true;
     }
     return false;

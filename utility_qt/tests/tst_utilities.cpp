@@ -100,6 +100,13 @@ private slots:
         QVERIFY(!PictureUtility::read(within(FileUtility::readFile(photo))).isNull());
         QVERIFY(PictureUtility::read(picture(photo)).isNull());
         QVERIFY(PictureUtility::read(within(picture(photo)), "JPG").isNull());
+        // Qt takes what follows the last "base64,", and doesn't ask for the prefix's declaration.
+        QVERIFY(PictureUtility::read(
+                    picture("data:,AA,base64," + QString::fromLatin1(picture(photo).toBase64())))
+                    .isNull());
+        QVERIFY(PictureUtility::read("<svg width='9' height='9'><image xlink:href='" +
+                                     photo.toUtf8() + "'/></svg>")
+                    .isNull());
         QVERIFY(PictureUtility::isDangerous("<svg>" + QByteArray("<g>").repeated(100000)));
     }
 
