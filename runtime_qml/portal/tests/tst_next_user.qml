@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtTest 1.15
 import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.WebMap 1.0
 import Testing 1.0
 
 // Two people use one device after each other. A server that belongs to the portal takes the tokens
@@ -34,6 +35,15 @@ TestCase {
             height: 200
             extent: Envelope { xMin: 1475000; yMin: 7085000; xMax: 1477500; yMax: 7087500; spatialReference: SpatialReference { wkid: 102100 } }
             FeatureLayer { featureTable: GeodatabaseFeatureServiceTable { id: table; url: test.service } }
+        }
+    }
+
+    Component {
+        id: webMaps
+        WebMap {
+            property var errors: []
+            webMapId: "plain"
+            onWebMapError: errors.push(message)
         }
     }
 
@@ -249,5 +259,16 @@ TestCase {
             tryCompare(table, "applyFeatureEditsStatus", Enums.ApplyEditsStatusCompleted)
         }
         compare(tokens(), ["bob-here"])
+    }
+
+    function test_aRefusedWebMapComesAfterTheSignIn() {
+        town.answer("*/items/plain?token=ann", { json: { id: "plain" } })
+        town.answer("*/items/plain/data?token=ann", { json: { baseMap: { baseMapLayers: [] }, version: "2.0" } })
+        const portal = createTemporaryObject(portals, test)
+        const map = createTemporaryObject(webMaps, test, { portal })
+        tryVerify(() => map.errors.length === 1)
+        compare([map.errors[0], map.webMapInfo], ["Token Required", undefined])
+        signIn(portal, "ann")
+        tryVerify(() => map.webMapInfo && map.webMapInfo.version === "2.0")
     }
 }

@@ -12,7 +12,8 @@ Map {
     id: webMap
 
     // Where the web map comes from. At first a Portal without an address. A sign-out empties the
-    // map, and the next sign-in loads the `webMapId` anew, for whoever that is.
+    // map, and the next sign-in loads the `webMapId` anew, for whoever that is. A web map
+    // that was refused while nobody was signed in is asked for again after this portal's next sign-in.
     property Portal portal: Portal {}
     // Whether the web map is missing because no answer came from the portal. The map asks again by
     // itself. Its layers tell for themselves.

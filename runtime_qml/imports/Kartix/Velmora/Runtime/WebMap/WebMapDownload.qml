@@ -3,7 +3,8 @@ import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Internal 1.0
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
-// again by itself, and reports that once. Destroying it gives it up.
+// again by itself, and reports that once. What the portal refuses while nobody is signed in is asked for
+// again after the next sign-in. Destroying it gives it up.
 QtObject {
     id: download
 
@@ -18,12 +19,20 @@ QtObject {
 
     function start(itemId) {
         attempt.itemId = itemId
+        attempt.isOfStranger = !attempt.isSignedIn()
+        attempt.isRefused = false
         retry.expect()
         description.downloadItemInfo(itemId)
     }
 
     readonly property QtObject attempt: QtObject {
         property string itemId
+        property bool isOfStranger
+        property bool isRefused
+
+        function isSignedIn() {
+            return !!download.portal && download.portal.signedIn
+        }
 
         function isUnderWay() {
             return [description, content].some(task => task.requestStatus === Enums.PortalRequestStatusInProgress)
@@ -44,11 +53,22 @@ QtObject {
         }
 
         function fail(message, passesByItself) {
-            if (!passesByItself)
+            isRefused = !passesByItself && !(isOfStranger && isSignedIn()) // or somebody has just signed in
+            if (isRefused)
                 retry.settle()
-            if (!passesByItself || retry.miss())
+            if (isRefused || retry.miss())
                 download.failed(message)
         }
+
+        function askAsUser() {
+            if (isRefused && isOfStranger && isSignedIn())
+                download.start(itemId)
+        }
+    }
+
+    readonly property Connections signIns: Connections {
+        target: download.portal
+        function onSignInComplete() { attempt.askAsUser() }
     }
 
     readonly property QtObject retry: NetworkRetry {
