@@ -245,23 +245,25 @@ private:
 // Rings are joined up one by one, which can leave what lies in one of them a world away from it.
 void follow_joined_rings(Polygon& polygon, const std::vector<std::int64_t>& joined, double turn,
                          double tolerance) {
+    std::vector<Envelope_2D> boxes(polygon.get_path_count());
+    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
+        polygon.query_path_envelope(ring, boxes[ring]);
     for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
-        Envelope_2D box;
-        polygon.query_path_envelope(ring, box);
         const auto lies_in_joined_ring = [&](double shift) {
-            Envelope_2D moved = box;
+            Envelope_2D moved = boxes[ring];
             moved.move(shift, 0);
             return std::ranges::any_of(joined, [&](std::int64_t outer) {
-                Envelope_2D reach;
-                polygon.query_path_envelope(outer, reach);
-                return outer != ring && reach.get_inflated(tolerance, tolerance).contains(moved) &&
+                return outer != ring &&
+                       boxes[outer].get_inflated(tolerance, tolerance).contains(moved) &&
                        hole_lies_in_ring(polygon, ring, shift, outer, tolerance);
             });
         };
         for (const double shift : {0.0, turn, -turn}) {
             if (lies_in_joined_ring(shift)) {
-                if (shift != 0)
+                if (shift != 0) {
                     polygon.get_impl_()->apply_transformation({.xd = shift}, ring);
+                    boxes[ring].move(shift, 0);
+                }
                 break;
             }
         }
