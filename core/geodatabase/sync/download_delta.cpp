@@ -5,6 +5,7 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
@@ -426,6 +427,39 @@ void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_de
     apply(Row_copier::Pace::row_by_row); // to learn which rows fail
 }
 
+// Only deletions ask for them. Attachments stay with their features.
+void note_arriving_rows(Arriving_rows& arriving, Database& local,
+                        const Sync_replica_definition& replica, Database& delta,
+                        const Catalog_delta_dataset& catalog,
+                        const std::vector<Changed_dataset>& datasets) {
+    std::vector<std::string> tables;
+    bool has_deletions = false;
+    for (const Changed_dataset& dataset : datasets) {
+        if (dataset.type == DataChangesDatasets_type::attachments ||
+            !local.exists_(Item_type::table, dataset.name) || !can_download(replica, dataset.name))
+            continue;
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            has_deletions |= type == DataChangesDelta_type::deletes;
+            if (type == DataChangesDelta_type::inserts || type == DataChangesDelta_type::updates ||
+                type == DataChangesDelta_type::data)
+                tables.push_back(name);
+        }
+    }
+    if (!has_deletions)
+        return;
+    for (const std::string& name : tables) {
+        try {
+            const std::shared_ptr<Table> rows = delta.open<Table>(name);
+            const std::string id = rows->describe().get_field_name(Value_type::global_id);
+            if (!id.empty())
+                arriving.add(rows->query({quote_name(id), ""}));
+        } catch (const Common::Exception& error) {
+            if (is_storage_failure(error))
+                throw; // any other failure is reported when the dataset is applied
+        }
+    }
+}
+
 void for_each_class_of(Database& local, const std::string& table,
                        const std::function<void(const Relationship_class_definition&)>& visit) {
     Catalog_dataset_base& catalog = *local.get_catalog_dataset_();
@@ -571,6 +605,8 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 
     const std::vector<Changed_dataset> datasets =
         sort_datasets(*local, catalog.get_changed_datasets());
+    Arriving_rows arriving(*local);
+    note_arriving_rows(arriving, *local, replica, delta, catalog, datasets);
     std::set<std::int64_t> failed_layers;
     Kept_rows kept;
     for (const Changed_dataset& changed : datasets) {

@@ -4,6 +4,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
@@ -35,7 +36,8 @@ std::string oid_column(const Table& table, std::string_view alias) {
 // through a queue and meets no row twice, as chains of composite rows may be long or circular.
 //
 // A delete that is the service's spares the related rows with pending edits, which would otherwise
-// vanish or never be uploaded, and its effects on the others do not count as the user's.
+// vanish or never be uploaded, and those that the same delta brings, perhaps with another owner.
+// Its effects on the others do not count as the user's.
 class Table::Cascade {
 public:
     // Unless `keep_history`, the versions of the dependent rows are removed as well.
@@ -123,7 +125,8 @@ private:
 
     void doom_(const std::shared_ptr<Table>& table, const std::string& select_ids) {
         Ids ids;
-        Cursor rows = database_.query(select_ids + unless_pending_(*table, "d"));
+        Cursor rows = database_.query(select_ids + unless_pending_(*table, "d") +
+                                      unless_arriving_(*table, "d"));
         if (spares_rows_of_(*table))
             rows.bind(1, acknowledged_(*table));
         while (rows.next())
@@ -159,6 +162,13 @@ private:
         return " and not exists (select 1 from " + quote_name(table.describe().get_name()) +
                " v where " + oid_column(table, "v") + " = " + oid_column(table, alias) +
                " and v.gdb_from_date > ?)";
+    }
+
+    std::string unless_arriving_(const Table& table, std::string_view alias) const {
+        const std::string id = table.describe().get_field_name(Value_type::global_id);
+        return spares_rows_of_(table) && !id.empty()
+                   ? Arriving_rows::unless_arriving(database_, qualify(alias, id))
+                   : "";
     }
 
     // A deletion drops a version that began at the same moment. But that may be the only one to

@@ -189,6 +189,37 @@ TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     EXPECT_EQ(rows_in(related->get_inserted_rows(since_acknowledged)), (Rows{{2, 10}}));
 }
 
+// The service tells of the well, and has no reason to tell of its photo.
+TEST_P(Deltas, that_delete_an_owner_spare_all_that_has_moved_to_another) {
+    Relationship_class_definition wells_of_notes;
+    wells_of_notes.set_name("wells of notes");
+    wells_of_notes.set_origin_table(notes);
+    wells_of_notes.set_origin_primary_key("Key");
+    wells_of_notes.set_destination_table(wells);
+    wells_of_notes.set_origin_foreign_key("Depth");
+    wells_of_notes.set_composite(true);
+    database->create(wells_of_notes);
+    const auto owners = database->open<Table>(notes);
+    for (const int key : {10, 20})
+        owners->insert(row(key, 0), true);
+    for (const int well : {1, 2}) {
+        Attachment photo;
+        photo.set_data({1, 2, 3});
+        table->get_attachment_manager_()->add_attachment(well, photo);
+    }
+    database->create_delta_database(true, false);
+    acknowledge_upload(*database, {wells, notes, photos}, {});
+
+    EXPECT_THAT(apply(Delta().add(notes, deletes, {row(10, 0)}).add(wells, updates, {row(1, 30)})),
+                IsEmpty());
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 30}, {2, 20}, {3, 30}}));
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 2);
+    apply(Delta().add(notes, deletes, {row(20, 0)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 30}, {3, 30}}));
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 // Notes are parts of wells, or only refer to them.
 void relate_notes(Database& database, bool composite) {
     Relationship_class_definition noted;
