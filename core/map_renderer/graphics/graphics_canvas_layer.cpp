@@ -71,6 +71,12 @@ Graphics_canvas_layer::footprint_of_(const Graphic_2D_ptr& graphic) const {
     return footprint;
 }
 
+void Graphics_canvas_layer::measure_(Drawn& drawn) {
+    const Footprint former = std::exchange(drawn.footprint, footprint_of_(drawn.graphic));
+    if (!drawn.footprint.box.equals(former.box))
+        index_.set(drawn.graphic->id(), drawn.footprint.box);
+}
+
 void Graphics_canvas_layer::redraw_(const Footprint& footprint) {
     const std::lock_guard lock(region_mutex_);
     changed_.box.merge(footprint.box);
@@ -80,11 +86,9 @@ void Graphics_canvas_layer::redraw_(const Footprint& footprint) {
 
 void Graphics_canvas_layer::on_graphic_changed_(const Graphic_2D_ptr& graphic, Change) {
     Drawn& drawn = drawn_[graphic->id()];
-    const Footprint former = drawn.footprint;
-    drawn = {graphic, footprint_of_(graphic)};
-    if (!drawn.footprint.box.equals(former.box))
-        index_.set(graphic->id(), drawn.footprint.box);
-    redraw_(former);
+    drawn.graphic = graphic;
+    redraw_(drawn.footprint);
+    measure_(drawn);
     redraw_(drawn.footprint);
 }
 
@@ -101,7 +105,7 @@ void Graphics_canvas_layer::on_graphic_leaving_(Graphic_2D& graphic, const Graph
 void Graphics_canvas_layer::on_all_looks_changed_() {
     Geometry::Envelope_2D fringe{0, 0, 0, 0};
     for (auto& [id, drawn] : drawn_) {
-        drawn.footprint = footprint_of_(drawn.graphic);
+        measure_(drawn);
         fringe.merge(drawn.footprint.reach);
     }
     set_dirty();
@@ -123,8 +127,10 @@ void Graphics_canvas_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& 
 }
 
 void Graphics_canvas_layer::request_data_(const Display_properties_ptr& display) {
+    const double former_wrap_width = get_wrap_width_();
     follow_view_(*display);
-    if (has_new_images_.exchange(false)) {
+    const bool wraps_otherwise = get_wrap_width_() != former_wrap_width;
+    if (has_new_images_.exchange(false) || wraps_otherwise) {
         const std::lock_guard lock(mutex_);
         on_all_looks_changed_();
     }
@@ -146,22 +152,8 @@ void Graphics_canvas_layer::request_data_(const Display_properties_ptr& display)
 std::vector<const Graphic_2D_ptr*>
 Graphics_canvas_layer::find_in_order_(std::span<const Geometry::Envelope_2D> areas,
                                       double world_width) const {
-    std::vector<int> ids = index_.find(areas, world_width);
-    if (world_width > 0) {
-        // Paths that jump across the edge of the world may be listed with a box that spans the
-        // rest.
-        std::vector<Geometry::Envelope_2D> middles;
-        for (const Geometry::Envelope_2D& area : areas)
-            middles.push_back({0, area.ymin, 0, area.ymax});
-        for (const int id : index_.find(middles, world_width)) {
-            if (drawn_.at(id).footprint.box.get_width() > world_width / 2)
-                ids.push_back(id);
-        }
-        std::ranges::sort(ids);
-        ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
-    }
     std::vector<std::pair<Draw_order, const Graphic_2D_ptr*>> found;
-    for (const int id : ids) {
+    for (const int id : index_.find(areas, world_width)) {
         const Graphic_2D_ptr& graphic = drawn_.at(id).graphic;
         found.emplace_back(draw_order_of_(*graphic), &graphic);
     }

@@ -63,6 +63,7 @@ private:
 
     // With `mutex_` held.
     Footprint footprint_of_(const Graphic_2D_ptr& graphic) const;
+    void measure_(Drawn& drawn);
     std::vector<const Graphic_2D_ptr*> find_in_order_(std::span<const Geometry::Envelope_2D> areas,
                                                       double world_width) const;
 

@@ -1,4 +1,5 @@
 #include "core/common/exception.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/graphics/graphic_animator.h"
 #include "core/map_renderer/graphics/tests/graphics_scene.h"
@@ -178,22 +179,35 @@ TEST_P(Graphics_in, show_and_are_hit_in_every_copy_of_the_world) {
 
 // As positions on both sides of 180° are when they are joined.
 TEST_P(Graphics_in, cross_the_edge_of_the_world_by_the_short_way) {
+    const double width = map->spatial_reference()->get_pannable_extent().get_width();
+    const auto add_line = [&](double y) {
+        return add(path_through<Geometry::Polyline>({{width / 2 - 50, y}, {50 - width / 2, y}}),
+                   Simple_line_symbol::create(red_ink, 6));
+    };
+    const int early = add_line(-30);
     map->enable_wrap_around();
     map.settle();
-    const double width = map->wrap_around_boundary();
-    const int id =
-        add(path_through<Geometry::Polyline>({{width / 2 - 50, 30}, {50 - width / 2, 30}}),
-            Simple_line_symbol::create(red_ink, 6));
-    for (const double world : {0.5, -0.5}) {
-        map->set_map_anchor(world * width, 0);
-        for (const int x : {-40, 0, 40})
-            EXPECT_EQ(at(x, 30), red_pixel) << x;
-        EXPECT_EQ(at(90, 30), no_pixel);
-        EXPECT_THAT(hits_at(10, 30), ElementsAre(id));
+    const int late = add_line(30);
+    for (const bool has_new_looks : {false, true}) {
+        if (has_new_looks)
+            layer->set_renderer(Simple_renderer::create(square_in(red_ink)));
+        for (const double world : {0.5, -0.5}) {
+            map->set_map_anchor(world * width, 0);
+            for (const auto& [id, y] : {std::pair(early, -30), {late, 30}}) {
+                for (const int x : {-40, 0, 40})
+                    EXPECT_EQ(at(x, y), red_pixel) << x << ", " << y << has_new_looks;
+                EXPECT_EQ(at(90, y), no_pixel);
+                EXPECT_THAT(hits_at(10, y), ElementsAre(id));
+            }
+        }
+        map->set_map_anchor(0, 0);
+        EXPECT_EQ(at(0, 30), no_pixel);
+        EXPECT_THAT(hits_at(0, 30), IsEmpty());
     }
-    map->set_map_anchor(0, 0);
-    EXPECT_EQ(at(0, 30), no_pixel);
-    EXPECT_THAT(hits_at(0, 30), IsEmpty());
+    map->disable_wrap_around(); // then there is nothing beyond the edge
+    map.settle();
+    EXPECT_EQ(at(0, -30), red_pixel);
+    EXPECT_EQ(at(0, 30), red_pixel);
 }
 
 TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
