@@ -53,6 +53,65 @@ bool is_fault_of_row(const Common::Exception& error) {
 // there. What was deleted as a part of them is kept too.
 using Kept_rows = std::set<Guid>;
 
+void for_each_class_of(Database& local, const std::string& table,
+                       const std::function<void(const Relationship_class_definition&)>& visit) {
+    Catalog_dataset_base& catalog = *local.get_catalog_dataset_();
+    if (!catalog.item_exists({Item_type::table, table}))
+        return;
+    catalog.for_each_relationship_class({Item_type::table, table},
+                                        [&](const Relationship_class_definition& relationship) {
+                                            visit(relationship);
+                                            return false;
+                                        });
+}
+
+double moment_of_download(Database& local, const std::string& table) {
+    return time_of_download(
+               local.get_last_upload_time_(table, Difference_from::last_acknowledged_upload))
+        .to_julian_date();
+}
+
+// Undoes the deletions of these rows, and those of all that was deleted as a part of them. The
+// service has the parts too, and tells of none that nobody has changed.
+void restore_with_parts(Database& local, const std::string& table, const Table::Ids& ids) {
+    std::vector<std::pair<std::string, std::int64_t>> rows;
+    for (const std::int64_t id : ids)
+        rows.emplace_back(table, id);
+    Rows_by_table deleted_parts;
+    for (std::size_t next = 0; next < rows.size(); ++next) {
+        const auto [name, row] = rows[next];
+        for_each_class_of(local, name, [&](const Relationship_class_definition& relationship) {
+            const std::string& destination = relationship.get_destination_table();
+            if (!same_name(relationship.get_origin_table(), name) ||
+                !relationship.get_composite() || relationship.requires_table_())
+                return;
+            const Table_definition owners = local.describe<Table>(name),
+                                   parts = local.describe<Table>(destination);
+            if (!parts.get_change_tracked())
+                return;
+            const auto [deleted, is_first] = deleted_parts.try_emplace(destination);
+            if (is_first)
+                deleted->second = Held_edits(local).rows_deleted_with_owners(parts);
+            for (Sqlite_rs::Statement part = sql_of(local).query(
+                     "select p." + oid_column(parts) + " from " + quote_name(name) + " o join " +
+                         quote_name(destination) + " p on " +
+                         qualify("p", relationship.get_origin_foreign_key()) + " = " +
+                         qualify("o", relationship.get_origin_primary_key()) + " where o." +
+                         oid_column(owners) +
+                         " = ?1 and o.gdb_from_date <= ?2 and o.gdb_to_date > ?2"
+                         " and p.gdb_from_date <= ?3 and p.gdb_to_date > ?3",
+                     row, moment_of_download(local, name), moment_of_download(local, destination));
+                 part.step();) {
+                const std::int64_t id = part[0].integer();
+                if (deleted->second.erase(id) > 0 && !find_version(local, parts, id, latest_moment))
+                    rows.emplace_back(destination, id);
+            }
+        });
+    }
+    for (const auto& [name, row] : rows)
+        revert_versions(local, local.describe<Table>(name), moment_of_download(local, name), row);
+}
+
 // A Dataset_download applies the delta tables of one dataset. While it lives, what is written is
 // dated at the table's last acknowledged upload.
 class Dataset_download {
@@ -108,10 +167,12 @@ public:
             return;
         const Table_definition& table = table_->describe();
         const double moment = time_.to_julian_date();
+        Table::Ids moved;
         for (const std::int64_t row : changed_deletions_) {
             if (deleted_with_owners_->contains(row) && has_owner_at(*local_, table, row, moment))
-                revert_versions(*local_, table, moment, row);
+                moved.push_back(row);
         }
+        restore_with_parts(*local_, name_, moved);
     }
 
     void report_replaced_edits() const { replaced_.report(); }
@@ -458,18 +519,6 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
                 throw; // any other failure is reported when the dataset is applied
         }
     }
-}
-
-void for_each_class_of(Database& local, const std::string& table,
-                       const std::function<void(const Relationship_class_definition&)>& visit) {
-    Catalog_dataset_base& catalog = *local.get_catalog_dataset_();
-    if (!catalog.item_exists({Item_type::table, table}))
-        return;
-    catalog.for_each_relationship_class({Item_type::table, table},
-                                        [&](const Relationship_class_definition& relationship) {
-                                            visit(relationship);
-                                            return false;
-                                        });
 }
 
 void add_parent_ids(Database& local, const Relationship_class_definition& relationship,

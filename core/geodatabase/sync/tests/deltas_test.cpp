@@ -189,35 +189,66 @@ TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     EXPECT_EQ(rows_in(related->get_inserted_rows(since_acknowledged)), (Rows{{2, 10}}));
 }
 
-// The service tells of the well, and has no reason to tell of its photo.
-TEST_P(Deltas, that_delete_an_owner_spare_all_that_has_moved_to_another) {
-    Relationship_class_definition wells_of_notes;
-    wells_of_notes.set_name("wells of notes");
-    wells_of_notes.set_origin_table(notes);
-    wells_of_notes.set_origin_primary_key("Key");
-    wells_of_notes.set_destination_table(wells);
-    wells_of_notes.set_origin_foreign_key("Depth");
-    wells_of_notes.set_composite(true);
-    database->create(wells_of_notes);
-    const auto owners = database->open<Table>(notes);
-    for (const int key : {10, 20})
-        owners->insert(row(key, 0), true);
-    for (const int well : {1, 2}) {
-        Attachment photo;
-        photo.set_data({1, 2, 3});
-        table->get_attachment_manager_()->add_attachment(well, photo);
+// Wells are parts of notes. The service tells of a well that was moved to another note, and has no
+// reason to tell of its photo.
+class Moved_parts : public Deltas {
+protected:
+    Moved_parts() {
+        Relationship_class_definition noted;
+        noted.set_name("noted");
+        noted.set_origin_table(notes);
+        noted.set_origin_primary_key("Key");
+        noted.set_destination_table(wells);
+        noted.set_origin_foreign_key("Depth");
+        noted.set_composite(true);
+        database->create(noted);
+        for (const int key : {10, 20})
+            owners->insert(row(key, 0), true);
+        for (const int well : {1, 2}) {
+            Attachment photo;
+            photo.set_data({1, 2, 3});
+            table->get_attachment_manager_()->add_attachment(well, photo);
+        }
+        upload();
     }
-    database->create_delta_database(true, false);
-    acknowledge_upload(*database, {wells, notes, photos}, {});
 
+    void upload() {
+        database->create_delta_database(true, false);
+        acknowledge_upload(*database, {wells, notes, photos}, {});
+    }
+
+    std::int64_t photo_count() { return database->open<Table>(photos)->get_row_count(); }
+
+    const std::shared_ptr<Table> owners = database->open<Table>(notes);
+};
+INSTANTIATE_TEST_SUITE_P(, Moved_parts,
+                         testing::Values(Sync_model::per_replica, Sync_model::per_layer));
+
+TEST_P(Moved_parts, keep_their_own_when_the_service_deletes_the_former_owner) {
     EXPECT_THAT(apply(Delta().add(notes, deletes, {row(10, 0)}).add(wells, updates, {row(1, 30)})),
                 IsEmpty());
     EXPECT_EQ(rows_of(*database), (Rows{{1, 30}, {2, 20}, {3, 30}}));
-    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 2);
+    EXPECT_EQ(photo_count(), 2);
     apply(Delta().add(notes, deletes, {row(20, 0)}));
     EXPECT_EQ(rows_of(*database), (Rows{{1, 30}, {3, 30}}));
-    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
+    EXPECT_EQ(photo_count(), 1);
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Moved_parts, return_with_their_own_when_the_former_owner_was_deleted_here) {
+    for (const bool is_accepted : {false, true}) {
+        const int well = is_accepted ? 2 : 1;
+        owners->delete_rows({id_of(*owners, 10 * well)});
+        EXPECT_EQ(photo_count(), 1);
+        if (is_accepted)
+            upload();
+        apply(Delta().add(wells, updates, {row(well, 1)}));
+        EXPECT_EQ(photo_count(), 2);
+        if (!is_accepted)
+            upload();
+        EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+    }
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 1}, {2, 1}, {3, 30}}));
 }
 
 // Notes are parts of wells, or only refer to them.
