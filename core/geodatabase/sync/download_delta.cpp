@@ -17,7 +17,6 @@
 
 #include <boost/uuid/uuid_hash.hpp>
 
-#include <deque>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -593,32 +592,47 @@ struct Snapshot_contents {
     std::unordered_set<Guid> rows;
 };
 
-// What was part of the feature at the latest upload, if the snapshot has nothing of it.
-struct Part {
+struct Lost_part {
     const Table_definition* table;
     std::int64_t row;
     std::int64_t owner_version;
+    Guid feature;
 };
 
-std::vector<Part> parts_gone_from(const Snapshot_contents& snapshot,
-                                  const std::shared_ptr<Database>& local, const Guid& feature) {
-    std::vector<Part> gone;
-    for (std::deque<Guid> owners{feature}; !owners.empty(); owners.pop_front()) {
+// What was part of these features at the latest upload, directly or not. Features of which the
+// snapshot has a part have lost none. Chains of parts may be circular.
+std::vector<Lost_part> parts_gone_from(const Snapshot_contents& snapshot,
+                                       const std::shared_ptr<Database>& local,
+                                       const std::set<Guid>& features) {
+    std::vector<Lost_part> gone;
+    std::set<Guid> intact;
+    std::set<std::pair<Guid, Guid>> visited; // features with their parts
+    std::map<Guid, std::set<Guid>> features_of;
+    for (const Guid& feature : features)
+        features_of[feature].insert(feature);
+    while (!features_of.empty()) {
+        std::set<Guid> owners;
+        for (const auto& owner : features_of)
+            owners.insert(owner.first);
+        std::map<Guid, std::set<Guid>> features_of_parts;
         for (const Table_definition& table : snapshot.tables) {
             const double moment = acknowledged_upload(*local, table.get_name());
-            for (const auto& [part, owner_version] :
-                 parts_of_rows(local, table.get_name(), {owners.front()})) {
-                const std::int64_t row = *find_row(*local, table, part);
-                if (find_version(*local, table, row, moment) !=
-                    find_version(*local, table, row, latest_moment))
-                    continue; // it went with the upload itself
-                if (snapshot.rows.contains(part))
-                    return {};
-                gone.push_back({&table, row, owner_version});
-                owners.push_back(part);
-            }
+            for_each_part_of(local, table.get_name(), owners, [&](const Owned_row& part) {
+                if (part.since > moment)
+                    return; // it went with the upload itself
+                for (const Guid& feature : features_of.at(part.owner)) {
+                    if (snapshot.rows.contains(part.id)) {
+                        intact.insert(feature);
+                    } else if (visited.emplace(feature, part.id).second) {
+                        gone.push_back({&table, part.row, part.owner_version, feature});
+                        features_of_parts[part.id].insert(feature);
+                    }
+                }
+            });
         }
+        features_of = std::move(features_of_parts);
     }
+    std::erase_if(gone, [&](const Lost_part& part) { return intact.contains(part.feature); });
     return gone;
 }
 
@@ -711,18 +725,15 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
 void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
                                  const std::shared_ptr<Database>& delta,
                                  const std::vector<Sync_error>& refusals) {
-    const std::set<Guid> changed = changed_rows(*local, refusals);
+    std::set<Guid> changed = changed_rows(*local, refusals);
     if (changed.empty())
         return;
     const Snapshot_contents snapshot(*local, delta);
+    std::erase_if(changed, [&](const Guid& row) { return !snapshot.rows.contains(row); });
     const auto transaction = local->start_transaction();
     Held_edits held(*local);
-    for (const Guid& feature : changed) {
-        if (!snapshot.rows.contains(feature))
-            continue;
-        for (const Part& part : parts_gone_from(snapshot, local, feature))
-            held.hold_part(*part.table, part.row, part.owner_version);
-    }
+    for (const Lost_part& part : parts_gone_from(snapshot, local, changed))
+        held.hold_part(*part.table, part.row, part.owner_version);
     transaction->commit();
 }
 

@@ -96,14 +96,14 @@ std::vector<Guid> owners_of(Database& database, const std::string& name, std::in
 
 } // namespace
 
-std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
-                                           const std::string& table, const std::set<Guid>& owners) {
-    std::map<Guid, std::int64_t> parts;
+void for_each_part_of(const std::shared_ptr<Database>& database, const std::string& table,
+                      const std::set<Guid>& owners,
+                      const std::function<void(const Owned_row&)>& visit) {
     const Table_definition own = database->describe<Table>(table);
     const std::string id = own.get_field_name(Value_type::global_id);
     const auto classes = owning_classes_of(*database, table);
     if (owners.empty() || classes.empty() || id.empty() || !own.get_change_tracked())
-        return parts;
+        return;
     std::string wanted;
     for (const Guid& owner : owners)
         wanted += (wanted.empty() ? "[\"" : ",\"") + to_string(owner, Guid_option::registry) + '"';
@@ -114,7 +114,8 @@ std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& data
         if (owner_id.empty() || !origin.get_change_tracked())
             continue;
         for (Sqlite_rs::Statement part = sql_of(*database).query(
-                 "select " + qualify("p", id) + ", o.gdb_archive_oid from " +
+                 "select " + qualify("p", id) + ", p." + oid_column(own) + ", p.gdb_from_date, " +
+                     qualify("o", owner_id) + ", o.gdb_archive_oid from " +
                      quote_name(origin.get_name()) + " o join " + quote_name(own.get_name()) +
                      " p on " + qualify("p", relationship.get_origin_foreign_key()) + " = " +
                      qualify("o", relationship.get_origin_primary_key()) + " where " +
@@ -123,8 +124,16 @@ std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& data
                      " and p.gdb_to_date = " + infinite_date,
                  wanted);
              part.step();)
-            parts.emplace(from_string(part[0].text()), part[1].integer());
+            visit({from_string(part[0].text()), part[1].integer(), part[2].real(),
+                   from_string(part[3].text()), part[4].integer()});
     }
+}
+
+std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
+                                           const std::string& table, const std::set<Guid>& owners) {
+    std::map<Guid, std::int64_t> parts;
+    for_each_part_of(database, table, owners,
+                     [&](const Owned_row& part) { parts.emplace(part.id, part.owner_version); });
     return parts;
 }
 

@@ -657,6 +657,27 @@ TEST_P(Refusals, leave_the_parts_of_returned_features_to_the_next_upload) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Refusals, hold_parts_that_are_parts_of_themselves_once) {
+    Relationship_class_definition circular;
+    circular.set_name("circular");
+    circular.set_origin_table(notes);
+    circular.set_origin_primary_key("Depth");
+    circular.set_destination_table(notes);
+    circular.set_origin_foreign_key("Depth");
+    circular.set_composite(true);
+    database->create(circular);
+    const auto related = database->open<Table>(notes);
+    related->delete_rows({1}); // its global id is that of the well
+    related->insert(row(11, 1), true);
+    upload({});
+    table->update(1, {{"Depth", 11}});
+    const Delta answer = std::move(Delta().add(wells, data, {row(1, 11)}).add(notes, data, {}));
+    database->create_delta_database(true, false);
+    hold_parts_of_returned_rows(database, answer.database, {});
+    EXPECT_THAT(Held_edits(*database).rows_of(related->describe()),
+                ElementsAre(id_of(*related, 11)));
+}
+
 TEST_P(Deltas, tell_the_effects_of_a_deletion_only_after_it_is_accepted) {
     for (const bool composite : {true, false}) {
         const auto replica = make_replica(composite ? "parts" : "references");
