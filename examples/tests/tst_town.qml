@@ -327,6 +327,25 @@ TestCase {
         compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
     }
 
+    function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
+        start({ width: 1000, height: 700 })
+        joinTeam()
+        app.showFeature(map.teamLayer, "1")
+        click("change")
+        findChild(app, "note").text = "Long"
+        click("team")
+        click("leave")
+        click("leaveForGood")
+        click("close")
+        click("team")
+        click("transfer") // the address is still there
+        tryVerify(() => !!map.teamLayer, patience)
+        compare(texts("orphan"), [])
+        app.showFeature(map.teamLayer, "1")
+        click("change")
+        compare(texts("note"), ["Long"])
+    }
+
     function test_aSecondTapAtTheSamePlaceDestroysNothing() {
         start({ width: 360, height: 640 })
         const team = joinTeam()

@@ -78,8 +78,12 @@ Sheet {
         return JSON.parse(app.settings.value("drafts", "{}"))
     }
 
+    // Only a copy of the team's observations tells which of them are gone.
     function findOrphans() {
-        if (featureId && featureTable && isBegun && !keyOf(featureTable, featureId))
+        orphans = []
+        if (!teamTable)
+            return
+        if (featureId && featureTable === teamTable && isBegun && !keyOf(teamTable, featureId))
             renew()
         const all = drafts()
         const isThere = key => [ownTable, teamTable].some(table => keyOf(table, all[key].id) === key)
@@ -253,6 +257,7 @@ Sheet {
         doubt = ""
     }
     onDraftChanged: Qt.callLater(keep)
+    onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
     Note { objectName: "doubt"; text: sheet.doubt; color: "#b06000" }

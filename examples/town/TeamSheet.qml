@@ -78,7 +78,7 @@ Sheet {
     }
 
     Repeater {
-        model: sheet.hasCopy ? sheet.form.orphans : []
+        model: sheet.form.orphans
 
         ColumnLayout {
             Note { text: qsTr("A colleague has deleted an observation, but your change of it is kept:") }
