@@ -205,10 +205,11 @@ void QmlGraphicsLayer::onMapReady() {
 }
 
 // The layer may have taken a copy. It keeps the wrapper from the collector, so whoever ends that
-// means the graphic. An engine that ends takes all wrappers, and must not be called then.
+// means the graphic. An engine that ends takes all wrappers, and must not be called then. A wrapper
+// that the layer itself has given to a script is only a view of the graphic, and goes alone.
 void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
     Graphic* const held = graphic->rtGraphic();
-    if (rtGraphicsLayer()->graphic(id) != held)
+    if (rtGraphicsLayer()->graphic(id) != held || graphic->layer() == this)
         return;
     graphic->setLayer(this);
     const auto leave = [this, id, held = QPointer<Graphic>(held)] {

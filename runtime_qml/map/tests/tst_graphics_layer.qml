@@ -329,6 +329,22 @@ MapTestCase {
         compare(layer.graphicIds, [kept])
     }
 
+    function test_aGraphicOutlivesAScriptsLookAtIt(data) {
+        const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode})
+        const change = id => {
+            const graphic = layer.graphic(id)
+            graphic.setAttributeValue("plate", "B 1")
+            verify(layer.updateGraphic(id, graphic))
+        }
+        const ids = [1, 2, 3].map(x => layer.addGraphic({geometry: {x, y: 2}, symbol: square(red)}))
+        ids.forEach(change)
+        for (let i = 0; i < 20; ++i) { // the stack may still name some
+            gc()
+            wait(1)
+        }
+        compare(layer.graphicIds, ids)
+    }
+
     Component {
         id: tellingLayer
 
