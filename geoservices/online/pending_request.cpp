@@ -14,6 +14,9 @@ namespace {
 // Tiles, routes and places are much smaller.
 constexpr qint64 largestAnswer = 1 << 24;
 
+// Of a manager: when one of its requests last got something.
+constexpr char lastHeardProperty[] = "_kartixLastHeard";
+
 void deleteOnceIdle(QNetworkAccessManager* manager) {
     const auto look = [manager] {
         const auto replies = manager->findChildren<QNetworkReply*>();
@@ -57,6 +60,8 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
     m_progress =
         QObject::connect(reply, &QNetworkReply::downloadProgress, [reply, this](qint64 received) {
             m_sinceHeard.start();
+            m_hasBegun = true;
+            reply->manager()->setProperty(lastHeardProperty, m_sinceHeard.msecsSinceReference());
             if (received > largestAnswer)
                 reply->abort();
         });
@@ -97,6 +102,15 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         failed(SecretUtility::masked(
             reply->errorString().replace(url.toString(), url.toString(hidden))));
     });
+}
+
+std::chrono::milliseconds PendingRequest::silence() const {
+    const qint64 own = m_sinceHeard.elapsed();
+    const QVariant others = m_reply ? m_reply->manager()->property(lastHeardProperty) : QVariant();
+    if (m_hasBegun || !others.isValid())
+        return std::chrono::milliseconds(own);
+    const qint64 now = m_sinceHeard.msecsSinceReference() + own;
+    return std::chrono::milliseconds(std::min(own, now - others.toLongLong()));
 }
 
 void PendingRequest::abort() {

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 
 namespace GeoServices {
 
@@ -42,10 +43,9 @@ public:
     // For both calls: whether there is no real answer for a reason that passes by itself; see
     // NetworkUtility. An error object goes to `succeeded` nevertheless.
     bool wasLost() const { return m_wasLost; }
-    // Since it was sent, or since the server last sent something.
-    std::chrono::milliseconds silence() const {
-        return std::chrono::milliseconds(m_sinceHeard.elapsed());
-    }
+    // Since it was sent, or since the server last sent something. Before the answer has begun, what
+    // others get counts too: the request may wait for its turn behind them.
+    std::chrono::milliseconds silence() const;
     const QNetworkAccessManager* manager() const { return m_reply ? m_reply->manager() : nullptr; }
 
 private:
@@ -53,6 +53,7 @@ private:
     QMetaObject::Connection m_finished;
     QMetaObject::Connection m_progress;
     QElapsedTimer m_sinceHeard;
+    bool m_hasBegun = false; // the answer
     bool m_wasLost = false;
 };
 

@@ -171,6 +171,23 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
     }
 
+    // Only some requests are under way to one server at a time.
+    void tilesThatWaitForTheirTurnAreAskedForOnce() {
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "7200");
+        Testing::ScriptedServer server;
+        server.answer("*", {.body = plainTile(Qt::green), .delayMs = 400});
+        MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
+        window.evaluate("width = height = 1024; map.zoomLevel = 3");
+        for (const int place : {10, 500, 1000})
+            QTRY_COMPARE(window.colourAt(place, place), QColor(Qt::green));
+        QSet<QString> tiles;
+        for (const Testing::HttpRequest& request : server.requests())
+            tiles.insert(request.path);
+        QVERIFY(tiles.size() > 12);
+        QCOMPARE(server.requestCount(), tiles.size());
+        qunsetenv("KARTIX_TEST_TIMEOUT_MS");
+    }
+
     void aSmallAnswerDoesNotFillTheMemory() {
         const auto gzip = [](const QByteArray& bytes) {
             const auto* first = reinterpret_cast<const Bytef*>(bytes.constData());
