@@ -105,7 +105,7 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
     for (std::int64_t path = 0; has_soft_edge_ && path < paths.get_path_count(); ++path)
         if (paths.get_path_size(path) > 2)
             append_insets(insets, paths.get_path_points(path), lies_left_of_rings(paths) ? -1 : 1);
-    tints_once_ = has_soft_edge_ && color.alpha < 255;
+    tints_once_ = has_soft_edge_;
 
     const Point_2D centre = compute_center_of_gravity(paths.get_points());
     const double width = world_width();

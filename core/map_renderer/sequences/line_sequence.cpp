@@ -464,8 +464,8 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
             stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
     };
     is_soft_edge_ = shape.is_soft_edge;
-    tints_once_ = (is_soft_edge_ || shape.width > 2 * Stroker::core_depth) &&
-                  (shape.is_translucent || color.alpha < 255);
+    tints_once_ = is_soft_edge_ || (shape.width > 2 * Stroker::core_depth &&
+                                    (shape.is_translucent || color.alpha < 255));
     if (tints_once_ && !is_soft_edge_ && paths.get_point_count() > 2)
         add_all(true);
     add_all(false);

@@ -76,6 +76,10 @@ Geometry::Point_2D Sequence::normalize_relative_(const Point_2D& point) const {
 }
 
 Sequence::Draw_state Sequence::draw_state() const {
+    const bool has_one_color = type() == Sequence_type::area || is_soft_edge_;
+    const std::span<const Sequence_vertex> vertices = vertex_list_.vertices();
+    const bool is_opaque =
+        has_one_color && !vertices.empty() && vertices.front().color.alpha == 255;
     return {mosaic_,
             vertex_attributes_format(),
             orientation_mode_,
@@ -83,7 +87,7 @@ Sequence::Draw_state Sequence::draw_state() const {
             texture_aspect_,
             nearest_optimizable(),
             halo() && mosaic_ && mosaic_->has_halos(),
-            tints_once_ ? 1 + (z_order_.sub_z - is_soft_edge_) % 251 : 0};
+            tints_once_ && !is_opaque ? 1 + (z_order_.sub_z - is_soft_edge_) % 251 : 0};
 }
 
 void Sequence::check_open_() const {
@@ -134,10 +138,10 @@ void Sequence::change_z_order(const Sequence_z_order& z_order) {
 template <class Change>
 void Sequence::change_vertices_(Change change) {
     const Content_lock lock(*this);
-    const bool was_nearest = nearest_optimizable();
+    const Draw_state before = draw_state();
     change();
     lock.content_changed(*this, Vertex_data_change_flags::vertex_data);
-    if (nearest_optimizable() != was_nearest)
+    if (draw_state() != before)
         lock.properties_changed();
 }
 

@@ -178,8 +178,8 @@ protected:
     HAL::Orientation_mode orientation_mode_ = HAL::Orientation_mode::map_aligned;
     float texture_aspect_ = 1; // height by width of an area's tile
 
-    // For a translucent line, whose inner parts come before its edges, and for a translucent fill,
-    // with which its soft edge shares the number.
+    // For a translucent line, whose inner parts come before its edges, and for a fill, with which
+    // its soft edge shares the number. These two may fade, and need it only while translucent.
     bool tints_once_ = false;
     bool is_soft_edge_ = false; // of the sequence below it in the symbol
 

@@ -118,7 +118,13 @@ TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_
     for (const bool reversed : {false, true}) {
         auto polygon = std::make_shared<Geometry::Polygon>();
         polygon->add_path(ring);
-        build(Simple_fill_symbol::create({255, 0, 0, 128}), polygon)->add_to_buffer(scene.buffer);
+        const std::uint8_t alpha = reversed ? 255 : 128;
+        const auto fill = build(Simple_fill_symbol::create({255, 0, 0, alpha}), polygon);
+        fill->add_to_buffer(scene.buffer);
+        if (reversed) { // and opaque at first
+            scene.draw();
+            fill->apply_alpha(128);
+        }
         for (const auto& [resolution, rotation] :
              {std::pair(1.0, 0.0), {1.0, 30.0}, {0.8, 0.0}, {4.0, 75.0}}) {
             scene.show({100, 100}, resolution, rotation);
