@@ -64,7 +64,9 @@ bool isWholeObject(const QByteArray& json) {
 }
 
 bool isWholeXml(const QByteArray& xml) {
-    static const QRegularExpression firstTag(R"(^[^<]*(?:<[?!][^>]*>[^<]*)*<([\w.:-]+))");
+    static const QRegularExpression firstTag( // comments may hold tags
+        R"(^(?>[^<]*(?:<!--.*?-->|<[?!](?!--)[^>]*>))*+[^<]*<([\w.:-]+))",
+        QRegularExpression::DotMatchesEverythingOption);
     const auto root = firstTag.match(QString::fromLatin1(xml.left(4096)));
     return xml.trimmed().endsWith("/>") || xml.contains("</" + root.captured(1).toLatin1());
 }

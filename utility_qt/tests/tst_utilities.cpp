@@ -1,6 +1,7 @@
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/string_utility.h"
@@ -145,6 +146,18 @@ private slots:
             for (const int size : {10, 100, whole.size() / 2, whole.size() - 8})
                 QVERIFY2(PictureUtility::isCutShort(whole.left(size)), format);
         }
+    }
+
+    void tellsThatXmlIsCutShort() {
+        struct Reply : QNetworkReply {
+            void abort() override {}
+            qint64 readData(char*, qint64) override { return -1; }
+        } reply;
+        const QByteArray whole =
+            "<?xml version='1.0'?>\n<!-- <ann@a.example>, <bob@b.example> -->\n<!DOCTYPE map [\n"
+            "<!ELEMENT a EMPTY> <!ELEMENT b EMPTY> ]>\n<map><a/><b/></map>\n";
+        QVERIFY(!NetworkUtility::isCutShort(reply, whole));
+        QVERIFY(NetworkUtility::isCutShort(reply, whole.left(whole.size() - 8)));
     }
 
     void convertsEncodings() {
