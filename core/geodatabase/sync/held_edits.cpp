@@ -478,10 +478,10 @@ void Held_edits::drop_parts_of_(const Table_definition& owner, std::int64_t row)
             const std::optional<std::int64_t> part_row = find_row(database_, table, part);
             if (!part_row || !held.contains(*part_row))
                 continue;
+            sql.run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?", name,
+                    *part_row); // first, as chains of parts may be circular
             drop_parts_of_(table, *part_row);
             sql.run("delete from " + quote_name(name) + " where " + oid_column(table) + " = ?",
-                    *part_row);
-            sql.run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?", name,
                     *part_row);
         }
     }

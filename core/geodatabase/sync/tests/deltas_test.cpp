@@ -657,7 +657,7 @@ TEST_P(Refusals, leave_the_parts_of_returned_features_to_the_next_upload) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
-TEST_P(Refusals, hold_parts_that_are_parts_of_themselves_once) {
+TEST_P(Refusals, hold_and_drop_parts_that_are_parts_of_themselves) {
     Relationship_class_definition circular;
     circular.set_name("circular");
     circular.set_origin_table(notes);
@@ -674,8 +674,12 @@ TEST_P(Refusals, hold_parts_that_are_parts_of_themselves_once) {
     const Delta answer = std::move(Delta().add(wells, data, {row(1, 11)}).add(notes, data, {}));
     database->create_delta_database(true, false);
     hold_parts_of_returned_rows(database, answer.database, {});
-    EXPECT_THAT(Held_edits(*database).rows_of(related->describe()),
-                ElementsAre(id_of(*related, 11)));
+    Held_edits held(*database);
+    EXPECT_THAT(held.rows_of(related->describe()), ElementsAre(id_of(*related, 11)));
+
+    held.hold_deleted_row(table->describe(), 1);
+    EXPECT_TRUE(held.drop_deleted_rows());
+    EXPECT_THAT(rows_of(*database, notes), IsEmpty());
 }
 
 TEST_P(Deltas, tell_the_effects_of_a_deletion_only_after_it_is_accepted) {
