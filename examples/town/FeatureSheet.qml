@@ -76,6 +76,19 @@ Sheet {
             giveAll()
     }
 
+    // The list of photos on the sheet may come a moment after the table's answer.
+    function giveListed() {
+        if (!isListing)
+            return
+        isListing = false
+        const table = featureLayer.featureTable
+        if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted &&
+                table.attachmentInfos.length === attachments.count)
+            giveAll()
+        else
+            failed(qsTr("The team cannot take this observation."))
+    }
+
     // A change that is kept in the form goes along.
     function giveAll() {
         const table = featureLayer.featureTable
@@ -101,15 +114,8 @@ Sheet {
     Connections {
         target: sheet.isListing ? sheet.featureLayer.featureTable : null
         function onQueryAttachmentInfosStatusChanged() {
-            if (target.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusInProgress)
-                return
-            const areListed = target.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted &&
-                              target.attachmentInfos.length === attachments.count
-            sheet.isListing = false
-            if (areListed)
-                sheet.giveAll()
-            else
-                sheet.failed(qsTr("The team cannot take this observation."))
+            if (target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
+                Qt.callLater(sheet.giveListed)
         }
     }
 

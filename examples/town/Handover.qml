@@ -51,7 +51,11 @@ Item {
 
     function goOn() {
         if (photos.length > 0) {
-            target.addAttachment(copyId, photos.shift())
+            const photo = photos.shift()
+            if (photo) // it goes with the sheet that showed it
+                target.addAttachment(copyId, photo)
+            else
+                giveUp()
             return
         }
         doom(source, originalId)
