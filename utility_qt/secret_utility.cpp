@@ -29,8 +29,11 @@ QString SecretUtility::masked(const QString& text) {
     static const QRegularExpression member =
         anyCase("(\"" + secretName + R"("\s*:\s*")(?:[^"\\]++|\\.)++)");
     static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/@\s]+(?=@))");
+    static const QRegularExpression header =
+        anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
     return QString(text)
         .replace(parameter, "\\1***")
+        .replace(header, "\\1***")
         .replace(member, "\\1***")
         .replace(userInfo, "\\1***");
 }

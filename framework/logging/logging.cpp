@@ -5,6 +5,7 @@
 #include "framework/logging/syslog_format.h"
 #include "service_addresses.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/secret_utility.h"
 
 #include <QCoreApplication>
 #include <QHostInfo>
@@ -33,9 +34,10 @@ struct LogWriter {
         if (isWriting)
             return;
         const QScopedValueRollback guard(isWriting, true);
+        const QString masked = SecretUtility::masked(text); // an app writes what it likes
         const std::scoped_lock lock(mutex);
         if (output)
-            output->write(format.line(type, context, text, QDateTime::currentDateTimeUtc()));
+            output->write(format.line(type, context, masked, QDateTime::currentDateTimeUtc()));
     }
 
     void setOutput(std::unique_ptr<LogOutput> newOutput) {

@@ -201,6 +201,7 @@ private slots:
              "code=***&client_secret=***&refresh_token=***&zipcode=5"},
             {"{\"code\":498,\"token\" : \"a\\\"b\",\"tokenServiceUrl\":\"u\"}",
              R"({"code":498,"token" : "***","tokenServiceUrl":"u"})"},
+            {"Authorization: Basic YW5uOnB3, Accept: a", "Authorization: Basic ***, Accept: a"},
             {"http://ann:pw@proxy:3128/", "http://ann:***@proxy:3128/"}};
         for (const auto& [text, masked] : cases)
             QCOMPARE(SecretUtility::masked(text), masked);

@@ -38,6 +38,7 @@ private slots:
                         qDebug("from a thread");
                 });
         }
+        qDebug("https://maps.example/?token=abcd");
         log->setEnabled(false);
         qDebug("too late");
         const QStringList lines =
@@ -45,6 +46,7 @@ private slots:
                 .trimmed()
                 .split('\n');
         QCOMPARE(lines.filter(QRegularExpression("^<15>1 [^<]* - - from a thread$")).size(), 200);
+        QCOMPARE(lines.filter("maps.example/?token=***").size(), 1);
         QVERIFY(lines.first().contains("$ Logging started: ") &&
                 lines.last().contains("$ Logging ended: "));
     }
