@@ -76,6 +76,11 @@ void PortalPackageRequest::setNetworkAccessManager(QNetworkAccessManager* manage
 void PortalPackageRequest::discard() {
     for (PortalRequest* request : {&m_itemInfoRequest, &m_dataRequest, &m_thumbnailRequest})
         request->discard();
+    removeGathered();
+}
+
+void PortalPackageRequest::removeGathered() {
+    m_archiveFolder.reset();
     m_gathering.reset();
 }
 
@@ -102,21 +107,19 @@ void PortalPackageRequest::onItemInfoCompleted(const QVariantMap& response) {
 void PortalPackageRequest::requestData(bool unpack, OldFiles oldFiles) {
     m_unpackData = unpack;
     m_oldFiles = oldFiles;
-    m_gathering.reset();
+    removeGathered();
     m_gathering = std::make_unique<GatheringFolder>(itemsFolder.path(), m_itemId);
-    if (m_gathering->path().isEmpty()) {
+    if (unpack)
+        m_archiveFolder = std::make_unique<GatheringFolder>(downloadFolder.path(), m_itemId);
+    const QString folder = (unpack ? m_archiveFolder : m_gathering)->path();
+    if (m_gathering->path().isEmpty() || folder.isEmpty()) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
     QString name = QFileInfo(packageName).fileName();
     if (!FileUtility::isPlainFileName(name))
         name = m_itemId + ".zip";
-    // Others may download the same item at the same time.
-    const QString path =
-        unpack ? downloadFolder.absoluteFilePath(QFileInfo(m_gathering->path()).fileName() + ".zip")
-               : m_gathering->path() + '/' + name;
-    QFile::remove(path); // an empty reply writes no file, and must not pass for an earlier one
-    m_dataRequest.setResponsePath(path);
+    m_dataRequest.setResponsePath(folder + '/' + name);
     m_dataRequest.post(m_itemUrl + "/data", m_parameters);
 }
 
@@ -147,7 +150,7 @@ void PortalPackageRequest::onDataCompleted() {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
-    m_gathering.reset();
+    removeGathered();
     emit dataReady();
 
     const QString thumbnail = m_itemInfo.value("thumbnail").toString();
@@ -210,7 +213,7 @@ void PortalPackageRequest::finish() {
 
 void PortalPackageRequest::fail(const VelmoraError& cause) {
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << cause.message() << cause.details();
-    m_gathering.reset();
+    removeGathered();
     auto* copy = new VelmoraError(cause.code(), cause.message(), cause.details());
     emit error(copy);
     copy->deleteLater();

@@ -58,6 +58,7 @@ private:
     bool unpack(const QString& archivePath);
     bool saveItemInfo(const QString& folder) const;
     void stamp(const QStringList& paths) const;
+    void removeGathered();
     void finish();
     void fail(const VelmoraError& cause);
     QString itemFolder() const { return itemsFolder.filePath(m_itemId); }
@@ -71,6 +72,7 @@ private:
     QVariantMap m_parameters; // with the token of the portal that m_itemUrl belongs to
     QVariantMap m_itemInfo;
     std::unique_ptr<GatheringFolder> m_gathering;
+    std::unique_ptr<GatheringFolder> m_archiveFolder; // in the download folder
     bool m_stopAfterItemInfo = false;
     bool m_unpackData = true;
     OldFiles m_oldFiles = OldFiles::Replaced;

@@ -285,7 +285,8 @@ TestCase {
                 download(id)
                 compare(appPackage.status, ItemPackage.Error)
                 verify(appPackage.error.message)
-                compare([TestFiles.list(root + "/Apps"), TestFiles.list(root + "/Data")], [["old"], []])
+                compare(["Apps", "Data", ".cache/packages"].map(folder => TestFiles.list(root + "/" + folder)),
+                        [["old"], [], []])
                 compare(TestFiles.readText(root + "/Apps/old/appinfo.json"), "{}")
             }
         }
