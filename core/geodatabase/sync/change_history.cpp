@@ -117,6 +117,16 @@ void backdate_insert(Database& database, const Table_definition& table, std::int
         .run();
 }
 
+void undo_deletion(Database& database, const Table_definition& table, std::int64_t row) {
+    const std::string name = quote_name(table.get_name()),
+                      is_of_row = " where " + oid_column(table) + " = ?1";
+    sql_of(database)
+        .cached("update " + name + " set gdb_to_date = " + infinite_date + is_of_row +
+                " and gdb_to_date = (select max(gdb_to_date) from " + name + is_of_row + ')')
+        .bind_all(row)
+        .run();
+}
+
 std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
                                      const Guid& global_id) {
     Sqlite_rs::Statement row = sql_of(database).cached(

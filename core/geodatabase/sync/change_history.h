@@ -29,6 +29,9 @@ void revert_versions(Database& database, const Table_definition& table, double m
 void backdate_insert(Database& database, const Table_definition& table, std::int64_t row,
                      double moment);
 
+// Undoes a row's deletion, and none of its other edits.
+void undo_deletion(Database& database, const Table_definition& table, std::int64_t row);
+
 // The object id of the row with this global id, even if it is deleted.
 std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
                                      const Guid& global_id);

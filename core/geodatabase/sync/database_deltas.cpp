@@ -154,6 +154,7 @@ void Database::sync_replica_database(const Database_pointer& delta,
         copy_delta_tables(shared_from_this(), replica, *delta, catalog, now, errors);
         reading.release();
         add_parent_ids_for_attachments(*this, errors);
+        Held_edits(*this).return_new_parts();
         Held_edits(*this).drop_deleted_rows();
         replica.last_sync_date = now;
     });

@@ -89,6 +89,8 @@ void rewrite_object_ids(Database& database, const Table_definition& table,
 // upload so far. To the next one it is then the same kind of change as it was to this. A deleted
 // row keeps its last version too, as only that tells what it was a part of. `state` is that from
 // before the answer.
+//
+// Nothing is left of a new row that is deleted, unless it has gone with its owner, and may return.
 void requeue(Database& database, const Sync_state& state, std::int64_t generation,
              const Table_definition& table, std::int64_t id) {
     const std::string name = quote_name(table.get_name()),
@@ -110,9 +112,10 @@ void requeue(Database& database, const Sync_state& state, std::int64_t generatio
     sql.cached("update " + name + " set gdb_from_date = ?3, gdb_to_date = ?4" + row +
                " and gdb_from_date > ?2 and gdb_to_date <= ?3 and gdb_to_date = (select"
                " max(gdb_to_date) from " +
-               name + row + ") and exists (select 1 from " + name + row +
-               " and gdb_from_date <= ?2 and gdb_to_date > ?2)")
-        .bind_all(id, since, moment, moment + shortest_version)
+               name + row + ") and (?5 or exists (select 1 from " + name + row +
+               " and gdb_from_date <= ?2 and gdb_to_date > ?2))")
+        .bind_all(id, since, moment, moment + shortest_version,
+                  Held_edits(database).is_new_part(table, id))
         .run();
     for (const std::string& change :
          {"delete from " + name + row + " and gdb_from_date > ?2 and gdb_to_date <= ?3",

@@ -44,7 +44,29 @@ struct Reference {
     std::string field;
     Keys deleted_owners;
     bool is_composite = true;
+    std::string key_in_table{}; // if its rows may be parts of each other, the field that names them
 };
+
+// Rows that are deleted, by what their parts call them, with their own owners.
+using Owners = std::map<std::string, std::string, iless>;
+
+// Whether a chain of owners leads back to the row. Then the deletions wait for nobody.
+bool owns_itself(const std::string& row, const Owners& owners) {
+    std::string visited = row;
+    std::int64_t steps = 0, most_steps = 1;
+    for (auto next = owners.find(row); next != owners.end(); next = owners.find(next->second)) {
+        if (same_name(next->second, row))
+            return true;
+        if (same_name(next->second, visited))
+            return false; // a circle that only the row's owners are in
+        if (++steps == most_steps) {
+            visited = next->second;
+            most_steps += steps;
+            steps = 0;
+        }
+    }
+    return false;
+}
 
 // A relationship's own table holds one row for each link, which goes with either end.
 std::vector<Reference> references_of(Database& database, const std::string& table) {
@@ -70,8 +92,11 @@ std::vector<Reference> references_of(Database& database, const std::string& tabl
         const Keys owners = keys_of_deleted_rows(database, relationship.get_origin_table(),
                                                  relationship.get_origin_primary_key());
         if (!relationship.requires_table_())
-            references.push_back(
-                {relationship.get_origin_foreign_key(), owners, relationship.get_composite()});
+            references.push_back({relationship.get_origin_foreign_key(), owners,
+                                  relationship.get_composite(),
+                                  same_name(relationship.get_origin_table(), table)
+                                      ? relationship.get_origin_primary_key()
+                                      : ""});
         else if (relationship.get_composite())
             references.push_back(
                 {relationship.get_destination_primary_key(),
@@ -86,13 +111,21 @@ std::vector<Reference> references_of(Database& database, const std::string& tabl
 
 std::set<std::int64_t> rows_awaiting_deletions(Database& database, const Table_definition& table) {
     std::set<std::int64_t> waiting;
-    for (const auto& [field, owners, is_composite] : references_of(database, table.get_name())) {
+    for (const auto& [field, owners, is_composite, key] :
+         references_of(database, table.get_name())) {
         if (owners.empty() || !table.get_change_tracked())
             continue;
         const std::shared_ptr<Table> own = database.open<Table>(table.get_name());
         if (is_composite) {
+            Owners owners_in_table;
+            for (auto rows = own->get_deleted_rows(unacknowledged); !key.empty() && rows.next();) {
+                if (!rows[key].is_null() && !rows[field].is_null())
+                    owners_in_table[rows[key].as<std::string>()] = rows[field].as<std::string>();
+            }
             for (auto rows = own->get_deleted_rows(unacknowledged); rows.next();) {
-                if (has_one_of(owners, rows[field]))
+                if (has_one_of(owners, rows[field]) &&
+                    (key.empty() || rows[key].is_null() ||
+                     !owns_itself(rows[key].as<std::string>(), owners_in_table)))
                     waiting.insert(rows.get_id());
             }
             continue;

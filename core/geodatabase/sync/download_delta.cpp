@@ -70,8 +70,8 @@ double moment_of_download(Database& local, const std::string& table) {
         .to_julian_date();
 }
 
-// Undoes the deletions of these rows, and those of all that was deleted as a part of them. The
-// service has the parts too, and tells of none that nobody has changed.
+// Gives these deleted rows the service's values, and undoes the deletions of all that was deleted
+// as a part of them. The service has the parts too, and tells of none that nobody has changed.
 void restore_with_parts(Database& local, const std::string& table, const Table::Ids& ids) {
     std::vector<std::pair<std::string, std::int64_t>> rows;
     for (const std::int64_t id : ids)
@@ -107,8 +107,14 @@ void restore_with_parts(Database& local, const std::string& table, const Table::
             }
         });
     }
-    for (const auto& [name, row] : rows)
-        revert_versions(local, local.describe<Table>(name), moment_of_download(local, name), row);
+    for (std::size_t next = 0; next < rows.size(); ++next) {
+        const auto& [name, row] = rows[next];
+        const Table_definition definition = local.describe<Table>(name);
+        if (next < ids.size())
+            revert_versions(local, definition, moment_of_download(local, name), row);
+        else
+            undo_deletion(local, definition, row);
+    }
 }
 
 // A Dataset_download applies the delta tables of one dataset. While it lives, what is written is
@@ -403,28 +409,43 @@ private:
         std::set<std::int64_t> needed;
         if (!is_attachment_ && deleted.has_local_rows())
             needed = rows_with_pending_dependents(*local_)[name_];
-        const std::map<Guid, std::int64_t> parts = parts_of_rows(local_, name_, kept_);
+        std::vector<std::pair<Guid, std::int64_t>> others;
         deleted.for_each_local_row([&](const Guid& id, std::int64_t row) {
-            bool is_kept = true;
             if (pending_.contains(id)) {
                 if (type_ == DataChangesDelta_type::data && !was_known_(row))
                     return; // a snapshot lacks what it has yet to get
-                is_kept = held_edits_.note_deletion(table_->describe(), row);
-                if (is_kept)
-                    refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
-            } else if (held_.contains(row)) {
-                // nothing is new
-            } else if (const auto part = parts.find(id); part != parts.end()) {
-                held_edits_.hold_part(table_->describe(), row, part->second);
-            } else if (needed.contains(row)) {
-                held_edits_.hold_deleted_row(table_->describe(), row);
-            } else {
-                is_kept = false;
-                drop(row);
+                if (!held_edits_.note_deletion(table_->describe(), row))
+                    return;
+                refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
+            } else if (!held_.contains(row)) {
+                others.emplace_back(id, row);
+                return;
             }
-            if (is_kept)
-                kept_.insert(id);
+            kept_.insert(id);
         });
+        // Rows can be parts of others in the same table.
+        for (std::size_t kept = 1; kept > 0;) {
+            const std::map<Guid, std::int64_t> parts = parts_of_rows(local_, name_, kept_);
+            kept = std::erase_if(others, [&](const auto& other) {
+                const auto part = parts.find(other.first);
+                if (part == parts.end())
+                    return false;
+                held_edits_.hold_part(table_->describe(), other.second, part->second);
+                kept_.insert(other.first);
+                return true;
+            });
+            if (kept > 0)
+                continue;
+            kept = std::erase_if(others, [&](const auto& other) {
+                if (!needed.contains(other.second))
+                    return false;
+                held_edits_.hold_deleted_row(table_->describe(), other.second);
+                kept_.insert(other.first);
+                return true;
+            });
+        }
+        for (const auto& [id, row] : others)
+            drop(row);
         return refused;
     }
 

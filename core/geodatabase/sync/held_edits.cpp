@@ -19,10 +19,10 @@ namespace {
 
 constexpr char held_edits_table[] = "GDB_HeldEdits";
 
-// A version's id changes with every edit of its row, and is 0 for one that only awaits a deletion.
-// `ParentVersion` is that of the new feature without which a file was refused, and `UploadGen` the
-// last upload that left the edit out. Of the rows of features, only disputed ones have a change
-// type.
+// A version's id changes with every edit of its row. It is 0 for one that only awaits a deletion,
+// and -1 for a new row that was deleted with its owner. `ParentVersion` is that of the new feature
+// without which a file was refused, and `UploadGen` the last upload that left the edit out. Of the
+// rows of features, only disputed ones have a change type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
@@ -121,7 +121,10 @@ void for_each_part_of(const std::shared_ptr<Database>& database, const std::stri
                      qualify("o", relationship.get_origin_primary_key()) + " where " +
                      qualify("o", owner_id) +
                      " in (select value from json_each(?)) and o.gdb_to_date = " + infinite_date +
-                     " and p.gdb_to_date = " + infinite_date,
+                     " and p.gdb_to_date = " + infinite_date +
+                     (same_name(origin.get_name(), own.get_name())
+                          ? " and o.gdb_archive_oid <> p.gdb_archive_oid"
+                          : ""),
                  wanted);
              part.step();)
             visit({from_string(part[0].text()), part[1].integer(), part[2].real(),
@@ -384,8 +387,99 @@ std::set<std::int64_t> Held_edits::rows_deleted_with_owners(const Table_definiti
     return rows;
 }
 
+void Held_edits::note_new_parts(const Table_definition& table, const Table::Ids& rows) {
+    if (!table.get_change_tracked() || !database_.belongs_to_replica_(table.get_name()))
+        return;
+    const double moment =
+        database_.get_last_upload_time_(table.get_name(), Difference_from::default_moment)
+            .to_julian_date();
+    for (const std::int64_t row : rows) {
+        const bool is_known =
+            sql_of(database_)
+                .cached("select 1 from " + quote_name(table.get_name()) + " where " +
+                        oid_column(table) + " = ? and gdb_from_date <= ?")
+                .bind_all(row, moment)
+                .step();
+        if (is_known)
+            continue;
+        if (!is_stored_)
+            create_table_();
+        sql_of(database_)
+            .cached("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version) values"
+                    " (?, ?, -1)")
+            .bind_all(table.get_name(), row)
+            .run();
+    }
+}
+
+bool Held_edits::is_new_part(const Table_definition& table, std::int64_t row) {
+    return is_stored_ && sql_of(database_)
+                             .cached("select 1 from GDB_HeldEdits where TableName = ? and"
+                                     " ObjectId = ? and Version = -1")
+                             .bind_all(table.get_name(), row)
+                             .step();
+}
+
+// Each that returns may have parts of its own.
+void Held_edits::return_new_parts() {
+    for (bool any = is_stored_; any;) {
+        any = false;
+        std::vector<std::pair<std::string, std::int64_t>> parts;
+        for (Sqlite_rs::Statement part = sql_of(database_).prepare(
+                 "select TableName, ObjectId from GDB_HeldEdits where Version = -1");
+             part.step();)
+            parts.emplace_back(part[0].text(), part[1].integer());
+        for (const auto& [name, row] : parts) {
+            const Table_definition table = database_.describe<Table>(name);
+            if (!has_returned_owner_(table, row))
+                continue;
+            undo_deletion(database_, table, row);
+            if (!find_version(database_, table, row, acknowledged_upload(database_, name)))
+                make_new_(table, row);
+            sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?",
+                                  name, row);
+            any = true;
+        }
+    }
+}
+
+// Of several owners, the one that is still deleted may have taken it along.
+bool Held_edits::has_returned_owner_(const Table_definition& table, std::int64_t row) {
+    const std::string parts = quote_name(table.get_name());
+    bool has_returned = false;
+    for (const auto& relationship : owning_classes_of(database_, table.get_name())) {
+        const auto origin = database_.describe<Table>(relationship.get_origin_table());
+        if (!origin.get_change_tracked())
+            continue;
+        for (Sqlite_rs::Statement owner = sql_of(database_).query(
+                 "select o." + oid_column(origin) + ", max(o.gdb_to_date) = " + infinite_date +
+                     " from " + parts + " p join " + quote_name(origin.get_name()) + " o on " +
+                     qualify("o", relationship.get_origin_primary_key()) + " = " +
+                     qualify("p", relationship.get_origin_foreign_key()) + " where p." +
+                     oid_column(table) +
+                     " = ?1 and p.gdb_to_date = (select max(gdb_to_date) from " + parts +
+                     " where " + oid_column(table) + " = ?1) group by 1",
+                 row);
+             owner.step();) {
+            if (owner[1].integer())
+                has_returned = true;
+            else if (!is_new_part(origin, owner[0].integer()))
+                return false;
+        }
+    }
+    return has_returned;
+}
+
 void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_t generation) {
     Sqlite_rs::Connection& sql = sql_of(database_);
+    // Until the service has accepted them all, any owner may return.
+    const bool has_deletions =
+        is_stored_ && std::ranges::any_of(tracked_tables(database_), [&](const auto& table) {
+            return get_table_has_changed(
+                database_.shared_from_this(), table, Difference_type::deleted,
+                database_.get_last_upload_time_(table.get_name(),
+                                                Difference_from::last_acknowledged_upload));
+        });
     for (const std::string& name : tables) {
         const Table_definition table = database_.describe<Table>(name);
         const std::set<std::int64_t> held = rows_and_disputed_rows_of_(table),
@@ -394,7 +488,9 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
             create_table_();
         }
         if (is_stored_)
-            sql.run("update GDB_HeldEdits set UploadGen = -1 where TableName = ?", name);
+            sql.run("update GDB_HeldEdits set UploadGen = iif(Version = -1 and ?, ?, -1) where"
+                    " TableName = ?",
+                    has_deletions, generation, name);
         for (const std::int64_t row : held)
             sql.cached("update GDB_HeldEdits set UploadGen = ? where TableName = ? and"
                        " ObjectId = ?")
@@ -533,7 +629,8 @@ void Held_edits::forget_discarded_rows_(const Table_definition& table) {
     const std::string versions = "select 1 from " + name + " v where v." + oid + " = ";
     sql_of(database_).run(
         "delete from " + name + " where " + oid +
-            " in (select ObjectId from GDB_HeldEdits where TableName = ?1) and not exists (" +
+            " in (select ObjectId from GDB_HeldEdits where TableName = ?1 and Version >= 0) and not"
+            " exists (" +
             versions + name + '.' + oid + " and (v.gdb_to_date = " + infinite_date +
             " or v.gdb_from_date <= ?2))",
         table.get_name(), acknowledged_upload(database_, table.get_name()));

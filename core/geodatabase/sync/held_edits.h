@@ -57,6 +57,12 @@ public:
     // accepted that by now. There may be others that are not deleted.
     std::set<std::int64_t> rows_deleted_with_owners(const Table_definition& table);
 
+    // Those of these rows that the service has never had are about to be deleted with their owners.
+    // If these return, so do they.
+    void note_new_parts(const Table_definition& table, const Table::Ids& rows);
+    bool is_new_part(const Table_definition& table, std::int64_t row);
+    void return_new_parts();
+
     // An upload has left out those rows of these tables. What is free goes with it.
     void note_upload(const std::vector<std::string>& tables, std::int64_t generation);
     std::set<std::int64_t> left_out_of(std::int64_t generation, const std::string& table);
@@ -76,6 +82,7 @@ private:
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);
+    bool has_returned_owner_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
@@ -106,7 +113,7 @@ struct Owned_row {
 };
 
 // The table's rows that are parts of these, all of which have global ids. One with several owners
-// comes with each of them.
+// comes with each of them, but never as a part of itself.
 void for_each_part_of(const std::shared_ptr<Database>& database, const std::string& table,
                       const std::set<Guid>& owners,
                       const std::function<void(const Owned_row&)>& visit);

@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/held_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -109,6 +110,7 @@ bool end_undone_edits(Database& database) {
 
 void keep_deletions_since_upload(Database& database, std::int64_t generation) {
     const double upload = Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
+    Held_edits held(database);
     for (const Table_definition& table : tracked_tables(database)) {
         const Common::Date_time acknowledged = database.get_last_upload_time_(
             table.get_name(), Difference_from::last_acknowledged_upload);
@@ -121,8 +123,11 @@ void keep_deletions_since_upload(Database& database, std::int64_t generation) {
                  acknowledged.to_julian_date(), upload);
              row.step();)
             deleted.push_back(row[0].integer());
-        for (const std::int64_t row : deleted)
-            backdate_insert(database, table, row, time_of_download(acknowledged).to_julian_date());
+        for (const std::int64_t row : deleted) {
+            if (!held.is_new_part(table, row)) // the service deletes those with their owners
+                backdate_insert(database, table, row,
+                                time_of_download(acknowledged).to_julian_date());
+        }
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 #include <deque>
@@ -63,6 +64,8 @@ public:
             follow_(*table, rows);
             date_edits_of_(*table);
             outlast_changes_of_(*table, rows);
+            if (keep_history_ && !service_time_)
+                Held_edits(database_).note_new_parts(table->describe(), rows);
             table->delete_own_rows_(rows, keep_history_);
         }
     }
@@ -171,22 +174,19 @@ private:
                    : "";
     }
 
-    // A deletion drops a version that began at the same moment. But that may be the only one to
-    // tell which owner these rows were moved to, and so with whose deletion theirs is to be
-    // uploaded.
+    // A deletion drops a version that began at the same moment. But that may be all there is of a
+    // new row, which is to return with its owner, or the only one to tell which owner a row was
+    // moved to, and so with whose deletion its own is to be uploaded.
     void outlast_changes_of_(const Table& table, const Ids& rows) {
         if (!keep_history_ || service_time_ || !table.describe().get_change_tracked())
             return;
         const std::unique_ptr<Sqlite_selection> selection =
             database_.get_connection_().checkout_selection();
         selection->bind_rows(rows);
-        const std::string name = quote_name(table.describe().get_name());
-        const std::string oid = oid_column(table, "v");
         Cursor latest = database_.query(
-            "select max(v.gdb_from_date) from " + name + " v where " + oid + " in " +
-            selection->get_name() + " and v.gdb_to_date = " + Change_tracking::GDB_INFINITE_DATE +
-            " and exists (select 1 from " + name + " b where " + oid_column(table, "b") + " = " +
-            oid + " and b.gdb_to_date <= v.gdb_from_date)");
+            "select max(v.gdb_from_date) from " + quote_name(table.describe().get_name()) +
+            " v where " + oid_column(table, "v") + " in " + selection->get_name() +
+            " and v.gdb_to_date = " + Change_tracking::GDB_INFINITE_DATE);
         if (latest.next() && !latest[0].is_null())
             database_.get_connection_().move_transaction_time_past(
                 Common::Date_time::from_julian_date(latest[0].as<double>()));

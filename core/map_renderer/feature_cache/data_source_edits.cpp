@@ -3,6 +3,8 @@
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geometry/relations/relation_operators.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/view/support.h"
@@ -100,9 +102,9 @@ private:
     std::vector<Dependent> dependents_;
 };
 
-// A Cascade_reversal brings back what was deleted along with a table's rows, attachments too, and
-// ties what has only lost its reference to them. It goes by the rows that are still deleted, and so
-// comes before those are brought back themselves.
+// A Cascade_reversal brings back what was deleted along with a table's rows, with the edits that it
+// had, attachments too, and ties what has only lost its reference to them. It goes by the rows that
+// are still deleted, and so comes before those are brought back themselves.
 class Cascade_reversal {
 public:
     using Moment = std::optional<Common::Date_time>;
@@ -155,10 +157,9 @@ private:
             }
             const Id_set dependents = ids_in_(name, relationship.get_origin_foreign_key(), &keys);
             follow_(name, dependents);
-            for (auto rows = deleted_rows_of_(name); !dependents.empty() && rows.next();) {
-                if (dependents.contains(rows.get_id()))
-                    rows.revert_changes();
-            }
+            for (const std::int64_t id : dependents)
+                Geodatabase::undo_deletion(*database_.database(), database_.table(name).describe(),
+                                           id);
         }
     }
 
@@ -337,6 +338,7 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
             files->revert_changes(from, moment);
     }
     table->revert_changes(from, moment);
+    Geodatabase::Held_edits(*table.access().database()).return_new_parts();
     const auto dependents = tables_dependent_on(table.access(), get_table_name());
     transaction->commit();
     transaction.reset();

@@ -204,12 +204,15 @@ protected:
         database->create(noted);
         for (const int key : {10, 20})
             owners->insert(row(key, 0), true);
-        for (const int well : {1, 2}) {
-            Attachment photo;
-            photo.set_data({1, 2, 3});
-            table->get_attachment_manager_()->add_attachment(well, photo);
-        }
+        for (const int well : {1, 2})
+            add_photo(well);
         upload();
+    }
+
+    void add_photo(int well) {
+        Attachment photo;
+        photo.set_data({1, 2, 3});
+        table->get_attachment_manager_()->add_attachment(well, photo);
     }
 
     void upload() {
@@ -236,16 +239,21 @@ TEST_P(Moved_parts, keep_their_own_when_the_service_deletes_the_former_owner) {
 }
 
 TEST_P(Moved_parts, return_with_their_own_when_the_former_owner_was_deleted_here) {
-    for (const bool is_accepted : {false, true}) {
-        const int well = is_accepted ? 2 : 1;
+    const auto files = database->open<Table>(photos);
+    const auto delete_owner_of = [&](int well) {
         owners->delete_rows({id_of(*owners, 10 * well)});
-        EXPECT_EQ(photo_count(), 1);
+    };
+    for (const bool is_accepted : {false, true}) {
+        const int well = is_accepted ? 2 : 1, photos_before = int(photo_count());
+        add_photo(well); // of which the service has yet to hear
+        delete_owner_of(well);
+        EXPECT_EQ(photo_count(), photos_before - 1);
         if (is_accepted)
             upload();
         apply(Delta().add(wells, updates, {row(well, 1)}));
-        EXPECT_EQ(photo_count(), 2);
-        if (!is_accepted)
-            upload();
+        EXPECT_EQ(photo_count(), photos_before + 1);
+        EXPECT_EQ(files->get_inserted_rows_count(since_acknowledged), 1);
+        upload();
         EXPECT_THAT(database->get_changed_tables(), IsEmpty());
     }
     EXPECT_EQ(rows_of(*database), (Rows{{1, 1}, {2, 1}, {3, 30}}));
@@ -654,6 +662,38 @@ TEST_P(Refusals, leave_the_parts_of_returned_features_to_the_next_upload) {
     int sent_photos = 0;
     EXPECT_EQ(upload({}, &sent_photos), (Rows{{11, 1}, {13, 3}}));
     EXPECT_EQ(sent_photos, 2);
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Refusals, keep_what_belongs_to_a_row_of_the_same_table_and_spare_circles) {
+    Relationship_class_definition inner;
+    inner.set_name("inner");
+    inner.set_origin_table(notes);
+    inner.set_origin_primary_key("Key");
+    inner.set_destination_table(notes);
+    inner.set_origin_foreign_key("Depth");
+    inner.set_composite(true);
+    database->create(inner);
+    const auto related = database->open<Table>(notes);
+    for (const auto& [key, owner] : Rows{{20, 20}, {21, 20}, {22, 21}, {31, 32}, {32, 31}})
+        related->insert(row(key, owner), true);
+    upload({});
+
+    related->update(id_of(*related, 20), {{"Local", "mine"}});
+    apply(Delta().add(notes, deletes, {row(20, 0), row(21, 0), row(22, 0)}));
+    Rows sent;
+    for (int uploads = 0; uploads < 3; ++uploads)
+        sent.merge(upload({}));
+    EXPECT_EQ(sent, (Rows{{20, 20}, {21, 20}, {22, 21}}));
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+
+    related->delete_rows({id_of(*related, 20), id_of(*related, 31)});
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}}));
+    const auto waiting = Held_edits(*database).rows_to_leave_out(related->describe());
+    EXPECT_EQ(waiting.size(), 2u); // for the note that they belong to
+    upload({});
+    upload({});
+    upload({});
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 

@@ -219,16 +219,23 @@ TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced_and_
     add_nest(1);
     const std::int64_t doomed = add_nest(2);
     nests->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
+    nests->update_row(doomed, {{"order", "mine"}});
+    const std::int64_t doomed_too = add_nest(2);
+    nests->delete_rows_({add_nest(2)}, false); // by itself
     const auto of_nests = std::make_shared<Listener>();
     nests->add_data_changed_callback(of_nests);
 
     source->delete_rows_({2}, false);
-    EXPECT_THAT(of_nests->heard, ElementsAre(ElementsAre(Pair(doomed, Change::deleted))));
+    EXPECT_THAT(of_nests->heard.back(),
+                ElementsAre(Pair(doomed_too, Change::deleted), Pair(doomed, Change::deleted)));
+    const std::size_t heard = of_nests->heard.size();
     EXPECT_NEAR(of_nests->area.xmax, 900, 0.01);
 
     source->revert_changes({}, {});
-    EXPECT_EQ(nests->get_row_count(), 2);
-    EXPECT_EQ(of_nests->heard.size(), 2u);
+    EXPECT_EQ(nests->get_row_count(), 3);
+    EXPECT_EQ(nests->read_table()->get_changed_rows_count(), 1);
+    EXPECT_EQ(nests->read_table()->get_inserted_rows_count(), 1);
+    EXPECT_EQ(of_nests->heard.size(), heard + 1);
 }
 
 TEST_F(Feature_cache_test, reverted_rows_have_the_attachments_that_they_had) {
