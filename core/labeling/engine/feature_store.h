@@ -51,6 +51,8 @@ public:
     // After a change of the class that keeps its texts and their look.
     bool review_for_label_class_change(const Label_class& label_class, bool has_new_position);
 
+    void note_new_room() { has_new_room_ = true; }
+
     // Whether something has gone or moved since the last call, so that hidden labels may fit now.
     bool take_has_new_room() { return std::exchange(has_new_room_, false); }
 

@@ -69,7 +69,8 @@ void Label_engine::update_labels() {
 
 void Label_engine::place_labels_() try {
     const Placement_rules rules{deconfliction_type_,
-                                [this](const Label_class& kind) { return is_shown_(kind); }};
+                                [this](const Label_class& kind) { return is_shown_(kind); },
+                                taken_areas_};
     if (!place_labels(store_, layer_, *current_extent_, rules, cancel_requested_))
         schedule_([] { return true; });
 } catch (...) {
@@ -96,6 +97,16 @@ void Label_engine::schedule_set_all_label_visibility(bool visible) {
         if (visible)
             schedule_reload_extent(nullptr);
         return store_.review_label_positions(is_any_label_class);
+    });
+}
+
+void Label_engine::schedule_set_taken_areas(std::vector<Rect> areas) {
+    schedule_([this, areas = std::move(areas)] {
+        if (areas == taken_areas_)
+            return false;
+        taken_areas_ = areas;
+        store_.note_new_room();
+        return true;
     });
 }
 

@@ -48,6 +48,9 @@ public:
     void schedule_set_deconfliction_type(Deconfliction type);
     void schedule_set_all_label_visibility(bool visible);
 
+    // Labels keep off these, unless they heed no others either.
+    void schedule_set_taken_areas(std::vector<Rect> areas);
+
     // Data sources. Adding one gives it its id, which is returned; removing it removes its classes.
 
     int schedule_add_data_source(const Source_ptr& source);
@@ -164,6 +167,7 @@ private:
     Deconfliction deconfliction_type_ = Deconfliction::deconfliction_with_alternatives;
     std::map<int, Data_source_data> data_sources_;
     std::map<int, std::shared_ptr<Label_class>> label_classes_;
+    std::vector<Rect> taken_areas_;
     Feature_store store_;
     std::uint64_t query_number_ = 0;
 };

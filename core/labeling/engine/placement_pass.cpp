@@ -37,7 +37,15 @@ public:
         : extent_(extent), unit_(extent.get_units_per_pixel()),
           wrap_width_(extent.get_wrap_around_width()),
           points_(pixels_per_cell * unit_, wrap_width_),
-          labels_(pixels_per_cell * unit_, wrap_width_) {}
+          labels_(pixels_per_cell * unit_, wrap_width_),
+          areas_(pixels_per_cell * unit_, wrap_width_) {}
+
+    void add_taken_area(const Rect& area) {
+        const auto footprint = std::make_shared<Footprint>();
+        footprint->rects = {area};
+        footprint->normalize_for_wrap_around(wrap_width_);
+        areas_.insert(footprint->envelope, footprint);
+    }
 
     void add_point_feature(Feature_family& feature) {
         feature.normalize_geometry(unit_, wrap_width_);
@@ -68,6 +76,12 @@ public:
     bool overlaps_placed_label(const Footprint& footprint) const {
         return labels_.any_of(footprint.envelope, [&](const Label_2D* other) {
             return other->is_placed() && footprint.overlaps(other->footprint, wrap_width_);
+        });
+    }
+
+    bool overlaps_taken_area(const Footprint& footprint) const {
+        return areas_.any_of(footprint.envelope, [&](const auto& area) {
+            return footprint.overlaps(*area, wrap_width_);
         });
     }
 
@@ -131,6 +145,7 @@ private:
     const double wrap_width_;
     Box_grid<Point_feature_ref> points_;
     Box_grid<const Label_2D*> labels_;
+    Box_grid<std::shared_ptr<const Footprint>> areas_;
     std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
     double greatest_half_diagonal_ = 0;
 };
@@ -140,7 +155,10 @@ public:
     Placement_pass(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
                    const Placement_rules& rules)
         : store_(store), layer_(layer), extent_(extent), rules_(rules), view_(extent),
-          obstacles_(extent) {}
+          obstacles_(extent) {
+        for (const Rect& area : rules.taken_areas)
+            obstacles_.add_taken_area(area);
+    }
 
     // Line labels that were never committed have to be placed again.
     ~Placement_pass() {
@@ -183,7 +201,8 @@ private:
             for (const auto& family : feature.label_families)
                 for (Label_2D& label : family->labels)
                     if (label.is_placed() &&
-                        obstacles_.overlaps_feature(label, label.footprint, true)) {
+                        (obstacles_.overlaps_feature(label, label.footprint, true) ||
+                         covers_taken_area_(label, label.footprint))) {
                         label.mark_for_review();
                         has_new_room = true; // or a text that another label may show again
                     }
@@ -245,6 +264,11 @@ private:
                         label.family->label_class.get_deconfliction_type());
     }
 
+    bool covers_taken_area_(const Label_2D& label, const Footprint& footprint) const {
+        return deconfliction_of_(label) != Deconfliction::deconfliction_none &&
+               obstacles_.overlaps_taken_area(footprint);
+    }
+
     // Leaves the label as it lies there in `candidate_` and `footprint_`.
     std::optional<Label_position> find_position_(const Label_2D& label) {
         const Label_position first =
@@ -287,6 +311,7 @@ private:
 
         return is_in_view(footprint_, extent_, is_along_line(position)) &&
                !obstacles_.overlaps_placed_label(buffered_(label_class)) &&
+               !obstacles_.overlaps_taken_area(footprint_) &&
                (label_class.get_overlap_point_features() == Overlap::allow ||
                 !obstacles_.overlaps_feature(label, footprint_, false));
     }

@@ -12,6 +12,9 @@ struct Placement_rules {
 
     // The labels of other classes are hidden.
     Feature_store::Class_test is_shown;
+
+    // No label that heeds others lies on these.
+    std::span<const Rect> taken_areas;
 };
 
 // Places the labels that are marked for review, and tells the layer what has changed. Labels that

@@ -34,6 +34,8 @@ double line_closest_pnt_dist_sqr(Point_2D from, Point_2D to, Point_2D point);
 // This is a rectangle at any angle. Its corners run counter-clockwise, and "lower" is the side of
 // the text's baseline. Its outline is no part of it.
 struct Rect {
+    bool operator==(const Rect&) const = default;
+
     // The box, in pixels of `unit` map units, in a frame with that origin and that x axis.
     static Rect of_box(const Envelope_2D& box, Point_2D origin, Point_2D direction, double unit);
 

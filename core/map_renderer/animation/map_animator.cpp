@@ -389,6 +389,38 @@ double Map_animator::zoom_target() {
     return target;
 }
 
+std::shared_ptr<const Display_properties>
+Map_animator::destination_of(const Display_properties& view) {
+    std::shared_ptr<Display_properties> end;
+    const auto visit = [&](std::span<const int> types, const auto& apply) {
+        for (const int type : types)
+            manager_.visit_animations_of_type(type, [&](const Animation& animation) {
+                if (!end)
+                    end = view.copy();
+                apply(animation);
+            });
+    };
+    visit(zooms, [&](const Animation& animation) {
+        const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
+        const bool is_relative = zoom.type() == zoom_by_factor && !zoom.is_started();
+        const double target = is_relative ? end->units_per_pixel() / zoom.change
+                              : zoom.type() == zoom_to_map_scale
+                                  ? end->units_per_pixel_from_scale(zoom.to)
+                                  : zoom.to;
+        const std::vector<double>& about = zoom.parameters;
+        if (about.size() == 2)
+            end->set_units_per_pixel(target, about[0], about[1]);
+        else
+            end->set_units_per_pixel(target);
+    });
+    visit(pans, [&](const Animation& animation) {
+        const auto& pan = dynamic_cast<const Point_animation&>(animation);
+        if (pan.type() != pan_by_offset)
+            end->set_map_anchor(pan.to);
+    });
+    return end;
+}
+
 bool Map_animator::has_any_of_(std::span<const int> types) const {
     return std::ranges::any_of(types,
                                [this](int type) { return manager_.has_animations_of_type(type); });

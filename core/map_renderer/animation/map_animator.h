@@ -6,6 +6,7 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+class Display_properties;
 class Map;
 
 // Animates the navigation of one map, a step with each of its pulses. Any thread may use it.
@@ -100,6 +101,9 @@ public:
 
     // The map units per pixel to which zooms by a factor lead; the map's own without any.
     double zoom_target();
+
+    // The view to which the animations lead from `view`, rotation aside; null without any.
+    std::shared_ptr<const Display_properties> destination_of(const Display_properties& view);
 
     // Running or waiting.
     bool is_zooming() const;

@@ -2,6 +2,7 @@
 
 #include "core/common/background_task.h"
 #include "core/common/exception.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/layers/image_container.h"
@@ -165,9 +166,13 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
         update.inflate(reach, reach);
     }
     const bool is_dirty = layer.take_dirty_();
-    const bool is_drawn = layer.is_initialized() && layer.effective_visible() &&
-                          layer.spatial_reference_status() >= Spatial_reference_status::any &&
-                          layer.is_in_scale_range(display->scale()) && layer.is_drawable_();
+    const bool is_offered = layer.is_initialized() && layer.effective_visible() &&
+                            layer.spatial_reference_status() >= Spatial_reference_status::any &&
+                            layer.is_drawable_();
+    const bool is_drawn = is_offered && layer.is_in_scale_range(display->scale());
+    if (std::exchange(state.is_offered, is_offered) != is_offered || is_dirty ||
+        !update.is_empty() || (layer.is_time_aware() && display->is_time_changed()))
+        forget_wider_images_();
     const bool toggled = std::exchange(state.is_drawn, is_drawn) != is_drawn;
     if (!is_drawn && !toggled && !state.redraw_pending)
         return false;
@@ -188,6 +193,50 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
     return status == request || (is_owed && !display->is_interacting());
 }
 
+// Whether the running pass draws nearly as much as a view of that resolution shows, or more.
+bool Canvas_drawable::is_drawing_beyond_(double resolution) {
+    constexpr double most_missing = 1.5;
+
+    const std::lock_guard lock(pass_mutex_);
+    return running_ && !running_->is_over() &&
+           running_->units_per_pixel * most_missing > resolution;
+}
+
+// Null unless animations zoom out, and what shows on the way is part of what shows at the end.
+Display_properties_ptr
+Canvas_drawable::destination_of_(const Display_properties_ptr& display) const {
+    const auto map = display->is_animating() ? drawable_map_() : nullptr;
+    auto end = map ? map->map_animator()->destination_of(*display) : nullptr;
+    if (!end || is_same_resolution(end->units_per_pixel(), display->units_per_pixel()) ||
+        end->units_per_pixel() < display->units_per_pixel())
+        return nullptr;
+    const double rounding = end->units_per_pixel();
+    return end->visible_bounds()
+                   .get_inflated(rounding, rounding)
+                   .contains(display->visible_bounds())
+               ? end
+               : nullptr;
+}
+
+// How much farther fingers that zoom out will have come when a pass that begins here is done.
+double Canvas_drawable::growth_during_pass_(const Display_properties& display) {
+    constexpr double memory_seconds = 0.1;
+    constexpr double most = 3;
+
+    const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
+    last_prepared_.restart();
+    const double last = std::exchange(shown_units_per_pixel_, display.units_per_pixel());
+    if (std::isnan(last) || !display.is_interacting()) {
+        zoom_out_speed_ = 0;
+        return 1;
+    }
+    const double old_share = std::exp(-seconds / memory_seconds);
+    zoom_out_speed_ = old_share * zoom_out_speed_ +
+                      (1 - old_share) * std::log(display.units_per_pixel() / last) / seconds;
+    const std::lock_guard lock(pass_mutex_);
+    return std::clamp(std::exp(zoom_out_speed_ * pass_seconds_), 1.0, most);
+}
+
 // So far since all was drawn that one sees upright symbols lean.
 bool Canvas_drawable::has_turned_(double rotation) const {
     constexpr double least_degrees = 1; // a compass is never quiet
@@ -197,19 +246,32 @@ bool Canvas_drawable::has_turned_(double rotation) const {
                layers_, [](const Canvas_layer_ptr& layer) { return layer->has_upright_symbols(); });
 }
 
-void Canvas_drawable::prepare_(const Display_properties_ptr& display) {
-    const double resolution =
+void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
+    const Display_properties_ptr destination = destination_of_(shown);
+    Display_properties_ptr display = destination ? destination : shown;
+    if (const double growth = growth_during_pass_(*shown); growth > 1 && !destination) {
+        const auto ahead = shown->copy();
+        ahead->set_units_per_pixel(shown->units_per_pixel() * growth);
+        display = ahead;
+    }
+
+    const double last = last_units_per_pixel_;
+    double resolution =
         display->units_per_pixel() / (layers_.empty() ? 1 : layers_.front()->render_scale_factor());
-    const double last = std::exchange(last_units_per_pixel_, resolution);
-    const bool rescaled = !std::isnan(last) && !are_nearly_equal(last, resolution);
+    if (is_same_resolution(last, resolution))
+        resolution = last;
+    last_units_per_pixel_ = resolution;
+    const bool rescaled = !std::isnan(last) && last != resolution;
     const bool turned = has_turned_(display->rotation());
     // Layers do not report what changes while they are out of their scale range.
     if (rescaled || turned)
         redraw_all_ = true;
 
     // While the map zooms or turns, each pass is out of date before it ends. So it is let finish:
-    // its picture is still better than the one before.
-    const bool is_put_off = (rescaled || turned) && is_drawing_();
+    // its picture is still better than the one before. One on the way to a farther destination
+    // shows too little of that.
+    const bool is_put_off = (rescaled || turned || destination) && is_drawing_() &&
+                            (!destination || is_drawing_beyond_(resolution));
     bool is_due = false;
     for (std::size_t i = 0; i < layers_.size(); ++i)
         is_due |= is_redraw_due_(i, display, is_put_off);
@@ -351,8 +413,11 @@ void Canvas_drawable::start_next_pass_() {
         return;
     const Draw_request request = std::exchange(waiting_, {});
     const Pass_ptr former = std::exchange(running_, request.pass);
+    if (former && former->state() == Pass::State::finished)
+        pass_seconds_ = since_begin_.elapsed();
     if (!request.pass)
         return;
+    since_begin_.restart();
     Envelope_2D drawn;
     for (const Envelope_2D& area : request.pass->envelopes)
         drawn.merge(area);

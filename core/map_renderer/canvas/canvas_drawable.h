@@ -9,8 +9,9 @@ namespace Vorl_runtimecore::Map_renderer {
 //
 // With each pulse it works out which cells of a grid of 256 pixels need drawing, and makes a pass
 // of them. A pass draws its layers at the same time, on task threads. Passes run one after the
-// other, so that older pixels never cover newer ones; those that wait are merged. While the scale
-// changes nothing is drawn, and the GPU stretches what there is.
+// other, so that older pixels never cover newer ones; those that wait are merged. The GPU stretches
+// what there is while the map zooms. A pass that begins in a zoom out is for the view to which that
+// leads, or else the old picture would shrink in an empty window.
 class Canvas_drawable final : public Image_drawable,
                               public std::enable_shared_from_this<Canvas_drawable> {
     struct Private_key {};
@@ -52,6 +53,7 @@ private:
     class Task_count;
 
     struct Layer_state {
+        bool is_offered = false; // whatever the scale
         bool is_drawn = false;
         bool redraw_pending = false;
     };
@@ -66,6 +68,9 @@ private:
     void prepare_(const Display_properties_ptr& display);
     bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool is_put_off);
     bool is_drawing_();
+    bool is_drawing_beyond_(double resolution);
+    Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
+    double growth_during_pass_(const Display_properties& display);
     bool has_turned_(double rotation) const;
     std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
                                                       double resolution, double world_width);
@@ -96,12 +101,17 @@ private:
 
     std::vector<Layer_state> states_;
     double last_units_per_pixel_ = Geometry::quiet_nan;
+    double shown_units_per_pixel_ = Geometry::quiet_nan;
+    double zoom_out_speed_ = 0; // in powers of e for each second
+    Timer last_prepared_;
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 
     std::mutex pass_mutex_;
     Pass_ptr running_;
     Draw_request waiting_;
+    Timer since_begin_;
+    double pass_seconds_ = 0; // of the last that was finished
 
     std::mutex publish_mutex_; // only tasks take it
 };

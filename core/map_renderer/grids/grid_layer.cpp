@@ -200,9 +200,12 @@ bool Grid_layer::prepare(Render_properties_ptr& render_properties,
     const std::lock_guard lock(mutex_);
     if (!binding.locked() || !try_initialize_(*binding.map()))
         return false;
+    static std::atomic<std::uint64_t> states = 0;
     bool changed = take_dirty_();
-    if (!effective_visible())
+    if (!effective_visible()) {
+        labels_state_ = 0;
         return changed;
+    }
 
     const auto properties = std::make_shared<Grid_render_properties>();
     for (const auto& renderer : renderers_) {
@@ -211,11 +214,23 @@ bool Grid_layer::prepare(Render_properties_ptr& render_properties,
         properties->levels.push_back(renderer->content());
     }
     render_properties = properties;
+    if (changed || labels_state_ == 0)
+        labels_state_ = ++states;
 
     // At rest the labels are drawn once more, sharply.
     const bool interacting = display->is_animating() || display->is_interacting();
     const bool has_come_to_rest = std::exchange(was_interacting_, interacting) && !interacting;
     return changed || has_come_to_rest;
+}
+
+std::vector<Labeling::Rect> Grid_layer::label_areas(const Display_properties& display) const {
+    if (labels_state_ == 0)
+        return {};
+    const std::lock_guard lock(mutex_);
+    std::vector<Labeling::Rect> areas;
+    for (const auto& renderer : renderers_)
+        std::ranges::copy(renderer->label_areas(display), std::back_inserter(areas));
+    return areas;
 }
 
 void Grid_layer::draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/labeling/layout/footprint.h"
 #include "core/map_renderer/grids/grid_properties.h"
 #include "core/map_renderer/layers/drawable.h"
 #include "core/map_renderer/layers/layer_2d.h"
@@ -54,6 +55,11 @@ public:
     Grid_style style(int level) const;
     void set_style(int level, const Grid_style& style);
 
+    // What its labels cover in that view, so that others can keep off. The number tells one state
+    // of the labels from another, also of another grid; it is 0 for none.
+    std::vector<Labeling::Rect> label_areas(const Display_properties& display) const;
+    std::uint64_t labels_state() const { return labels_state_; }
+
     // Not to be used while a map pulses the layer.
     const Renderers& renderers() const { return renderers_; }
 
@@ -82,6 +88,7 @@ private:
     mutable std::mutex mutex_; // for the renderers, but not their `draw`, and for what follows
     bool renderers_initialized_ = false;
     bool was_interacting_ = false;
+    std::atomic<std::uint64_t> labels_state_ = 0;
 };
 
 // A grid layer with these properties applied, or null.

@@ -159,6 +159,12 @@ bool Grid_renderer::calculate(const Display_properties& display, Grid_sequences&
     return std::exchange(content_, content) != content;
 }
 
+std::vector<Labeling::Rect> Grid_renderer::label_areas(const Display_properties& display) const {
+    if (!content_.labels)
+        return {};
+    return Grid_sequences::areas_of(labels_.labels, text_scale_, display);
+}
+
 void Grid_renderer::rebuild_(const Request& request) {
     const auto& [lines, labels, display, collector] = request;
     collector.text_scale = text_scale_;
@@ -178,10 +184,11 @@ void Grid_renderer::rebuild_(const Request& request) {
 
     const bool wrap = display.is_wrap_around();
     if (lines)
-        lines_ = {built.lines, collector.bounds, display.scale(), collector.lines_complete, wrap};
+        lines_ = {built.lines, {}, collector.bounds, display.scale(), collector.lines_complete,
+                  wrap};
     if (labels) {
-        labels_ = {built.labels, collector.bounds, display.scale(), collector.labels_complete,
-                   wrap};
+        labels_ = {built.labels,    collector.labels(),        collector.bounds,
+                   display.scale(), collector.labels_complete, wrap};
         labelled_view_ = display.visible_bounds();
         labelled_rotation_ = display.rotation();
     }

@@ -53,6 +53,9 @@ public:
     bool calculate(const Display_properties& display, Grid_sequences& collector);
     const Content& content() const { return content_; }
 
+    // What the labels of the content cover in that view.
+    std::vector<Labeling::Rect> label_areas(const Display_properties& display) const;
+
     // These two are for the render thread.
     void draw(const HAL::Device_ptr& device, const Display_properties_ptr& display,
               const Content& content);
@@ -101,6 +104,7 @@ private:
         bool suits(const Display_properties& display) const;
 
         std::shared_ptr<Multi_sequence> sequences;
+        std::vector<Grid_sequences::Label> labels;
         Envelope_2D bounds; // empty once they are outdated
         double scale = 0;
         bool complete = false;

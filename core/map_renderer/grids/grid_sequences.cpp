@@ -5,7 +5,9 @@
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/display_properties.h"
 #include "core/map_renderer/view/support.h"
+#include "core/map_renderer/view/view_math.h"
 
 #include <algorithm>
 #include <bit>
@@ -59,6 +61,24 @@ void Grid_sequences::add_to_buffer(Point_2D point, std::string text, const Place
                                    const Grid_style& style) {
     if (!point.is_NAN())
         labels_.push_back({point, std::move(text), placement, style.text_color});
+}
+
+std::vector<Labeling::Rect> Grid_sequences::areas_of(std::span<const Label> labels,
+                                                     float text_scale,
+                                                     const Display_properties& display) {
+    const auto symbol = grid_text_symbol();
+    const double halo = symbol->text_info().border_line_size * pixels_per_point() * text_scale;
+    std::vector<Labeling::Rect> areas;
+    for (const auto& [point, text, placement, color] : labels) {
+        symbol->set_horizontal_alignment(placement.horizontal);
+        symbol->set_vertical_alignment(placement.vertical);
+        const double turn = placement.angle + (placement.screen_aligned ? display.rotation() : 0);
+        const double angle = -turn * radians_per_degree;
+        areas.push_back(Labeling::Rect::of_box(
+            symbol->measure_text(text, text_scale).get_inflated(halo, halo), point,
+            {std::cos(angle), std::sin(angle)}, display.units_per_pixel()));
+    }
+    return areas;
 }
 
 Multi_sequence_ptr Grid_sequences::create_line_sequences(const Sequence_factory& factory) const {

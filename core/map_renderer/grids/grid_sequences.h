@@ -2,6 +2,7 @@
 
 #include "core/cim_rasterizer/model/text_info.h"
 #include "core/geometry/model/envelope_2d.h"
+#include "core/labeling/layout/footprint.h"
 #include "core/map_renderer/grids/grid_properties.h"
 
 #include <memory>
@@ -10,6 +11,7 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+class Display_properties;
 class Multi_sequence;
 class Sequence_factory;
 
@@ -52,6 +54,10 @@ public:
 
     const std::vector<Line>& lines() const { return lines_; }
     const std::vector<Label>& labels() const { return labels_; }
+
+    // What the labels cover in that view, halo included.
+    static std::vector<Labeling::Rect> areas_of(std::span<const Label> labels, float text_scale,
+                                                const Display_properties& display);
 
     // Lines that look alike share a sequence, and labels that read and look alike their layout.
     std::shared_ptr<Multi_sequence> create_line_sequences(const Sequence_factory& factory) const;

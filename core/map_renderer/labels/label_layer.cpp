@@ -5,6 +5,7 @@
 #include "core/common/background_task.h"
 #include "core/labeling/engine/label_engine.h"
 #include "core/map_renderer/canvas/spare_memory.h"
+#include "core/map_renderer/grids/grid_layer.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 
@@ -103,7 +104,10 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
         placing_engine_->cancel_update_labels();
         follow_scale_(display->scale());
     } else {
-        if (view_changed_ && is_hand_over_due_(*display)) {
+        const bool is_due = view_changed_ && is_hand_over_due_(*display);
+        if (!display->is_interacting() && (is_due || !display->is_animating()))
+            leave_room_for_grid_(*display);
+        if (is_due) {
             hand_over_(*display);
             view_ = view;
         }
@@ -132,6 +136,20 @@ void Label_layer::hand_over_(const Display_properties& display) {
         display.rotation(), display.is_wrap_around() ? display.world_width() : -1);
     if (placing_engine_->does_need_to_reload(extent))
         placing_engine_->schedule_reload_extent(extent);
+}
+
+// The numbers at the edges of the view move over the map, and a name would jump about in a drag.
+void Label_layer::leave_room_for_grid_(const Display_properties& display) {
+    const auto map = bound_map();
+    const auto grid = map ? std::dynamic_pointer_cast<Grid_layer>(map->grid()) : nullptr;
+    const std::uint64_t state = grid ? grid->labels_state() : 0;
+    const View view{display.visible_bounds(), display.rotation(), display.is_wrap_around()};
+    if (state == grid_state_ && (state == 0 || view == grid_view_))
+        return;
+    grid_state_ = state;
+    grid_view_ = view;
+    placing_engine_->schedule_set_taken_areas(grid ? grid->label_areas(display)
+                                                   : std::vector<Labeling::Rect>());
 }
 
 void Label_layer::start_labeling_task_() {

@@ -79,6 +79,7 @@ private:
     // The pulse's.
     bool is_hand_over_due_(const Display_properties& display) const;
     void hand_over_(const Display_properties& display);
+    void leave_room_for_grid_(const Display_properties& display);
     void follow_scale_(double scale);
     void start_labeling_task_();
 
@@ -116,6 +117,8 @@ private:
     std::atomic<double> orientation_ = 0;
     View view_; // the one that the engine has
     bool view_changed_ = true;
+    View grid_view_; // for which it knows what the grid's labels cover
+    std::uint64_t grid_state_ = 0;
     bool was_busy_ = false;
     Clock::time_point view_changed_at_ = Clock::now();
     Clock::time_point last_step_ = Clock::now();

@@ -132,10 +132,12 @@ bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
         dispose_(&map, chunk);
     }
     level_ = level;
+    is_outdated = is_outdated && level > 0;
     return true;
 }
 
 void Image_container::take_chunks_from(Image_container& other) {
+    is_outdated = other.is_outdated;
     for (auto entry = other.chunks_.begin(); entry != other.chunks_.end();) {
         if (extent_.contains(entry->second->extent.get_center()))
             chunks_.insert(other.chunks_.extract(entry++));

@@ -71,6 +71,9 @@ public:
     double resolution() const { return resolution_; }
     bool is_empty() const { return chunks_.empty(); }
 
+    // Something that it shows has changed since the last complete merge.
+    bool is_outdated = false;
+
     // Whether the last thing put in was complete, and has faded in.
     bool is_complete() const;
 

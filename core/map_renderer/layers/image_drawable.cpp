@@ -30,6 +30,12 @@ bool draw_chunks(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& pr
     return fading;
 }
 
+// What part of `view` lies within `extent`.
+double covered_share(const Geometry::Envelope_2D& extent, Geometry::Envelope_2D view) {
+    const double whole = total_area({&view, 1});
+    return whole > 0 && view.intersect(extent) ? total_area({&view, 1}) / whole : 0;
+}
+
 // An image lies in the copy of the world that it was made for, the world origin in copy 0.
 Display_properties_ptr with_origin_in_view(Display_properties_ptr display) {
     if (!display->is_wrap_around())
@@ -127,8 +133,57 @@ bool Image_drawable::release_containers_(Map* map) {
     for (auto* slot : {&previous_, &current_})
         if (const auto container = std::move(*slot))
             container->dispose_chunks(map);
+    for (const auto& container : std::exchange(wider_, {}))
+        container->dispose_chunks(map);
     redraw_ = fading_ = false;
     return had_image;
+}
+
+void Image_drawable::forget_wider_images_() {
+    const auto map = drawable_map_();
+    const std::lock_guard lock(image_mutex_);
+    for (const auto& container : std::exchange(wider_, {}))
+        container->dispose_chunks(map.get());
+    for (const auto& container : {current_, previous_})
+        if (container)
+            container->is_outdated = true;
+}
+
+// On the render thread, once the current image hides the former one.
+void Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
+    constexpr double least_step = 8; // from one to the next
+    constexpr std::size_t most = 2;
+
+    std::erase_if(wider_, [this](const auto& image) {
+        return image->resolution() <= current_->resolution() ||
+               !image->extent().is_intersecting(current_->extent());
+    });
+    if (!former || former->is_outdated || former->resolution() <= current_->resolution() ||
+        (!wider_.empty() && former->resolution() * least_step > wider_.back()->resolution()))
+        return;
+    wider_.push_back(std::move(former));
+    if (wider_.size() > most)
+        wider_.erase(wider_.begin());
+}
+
+// The finest that nearly fills the view, if the present image has become small in it.
+std::shared_ptr<Image_drawable::Image_container>
+Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view) const {
+    constexpr double small = 0.5;
+    constexpr double nearly_all = 0.9;
+
+    const auto& present = current_ && !current_->is_empty() ? current_ : previous_;
+    double covered = present ? covered_share(present->extent(), view) : 0;
+    std::shared_ptr<Image_container> best;
+    if (covered > small)
+        return best;
+    for (auto image = wider_.rbegin(); image != wider_.rend() && covered < nearly_all; ++image) {
+        if (const double share = covered_share((*image)->extent(), view); share > covered) {
+            covered = share;
+            best = *image;
+        }
+    }
+    return best;
 }
 
 int Image_drawable::get_image_status_(double resolution,
@@ -165,13 +220,17 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                 last_fade_step_.restart();
             }
             chunks = current_->begin_frame(view);
-            is_sharp = are_nearly_equal(current_->resolution(), display->units_per_pixel()) &&
+            is_sharp = is_same_resolution(current_->resolution(), display->units_per_pixel()) &&
                        std::fmod(display->rotation(), 90) == 0;
             if (current_->is_complete())
-                previous_.reset();
+                keep_wider_image_(std::move(previous_));
         }
         if (previous_)
             beneath = previous_->begin_frame(view);
+        if (const auto wider = wider_image_for_(view)) {
+            beneath = wider->begin_frame(view);
+            chunks.clear();
+        }
     }
     if (chunks.empty() && beneath.empty()) {
         note_fade_(false);

@@ -6,6 +6,7 @@
 
 #include <mutex>
 #include <span>
+#include <vector>
 
 namespace Vorl_runtimecore::HAL {
 class Tex_quad_shader_program;
@@ -80,6 +81,10 @@ protected:
     // Sets `redraw_` while chunks fade in.
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
 
+    // Two images from before the last zooms in are kept, to show while one for a wider view is
+    // being made. This drops them, since something that they show has changed.
+    void forget_wider_images_();
+
     // Null while not bound.
     std::shared_ptr<Map> drawable_map_() const;
 
@@ -93,6 +98,8 @@ private:
     void note_fade_(bool fading);
     void modify_(std::atomic<float>& field, float value);
     bool release_containers_(Map* map);
+    void keep_wider_image_(std::shared_ptr<Image_container> former);
+    std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view) const;
     std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);
 
     mutable std::mutex image_mutex_; // never held while drawing
@@ -100,6 +107,7 @@ private:
     int image_binding_count_ = 0;
     std::shared_ptr<Image_container> current_;
     std::shared_ptr<Image_container> previous_;
+    std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
     std::shared_ptr<HAL::Tex_quad_shader_program> program_;

@@ -39,6 +39,11 @@ inline bool has_area(const Geometry::Envelope_2D& box) {
     return box.xmin < box.xmax && box.ymin < box.ymax;
 }
 
+// Two resolutions whose pictures are alike: a zoom in steps ends a little beside its target.
+inline bool is_same_resolution(double a, double b) {
+    return std::abs(a - b) <= 1e-9 * std::abs(a);
+}
+
 // Overlaps count twice.
 inline double total_area(std::span<const Geometry::Envelope_2D> boxes) {
     double sum = 0;

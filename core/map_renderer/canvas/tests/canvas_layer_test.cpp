@@ -1,3 +1,4 @@
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/canvas/tests/test_canvas.h"
@@ -84,6 +85,41 @@ TEST_F(Canvas_map, fills_the_window_while_fingers_still_zoom_out) {
     };
     map.step_until([&] { return width > 1000 || shows_box(); });
     EXPECT_LT(width, 1000);
+}
+
+TEST_F(Canvas_map, draws_first_what_an_animated_zoom_out_leads_to) {
+    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
+    map->add_layer(layer);
+    map.settle();
+    layer->take_drawn_areas();
+    map->map_animator()->zoom_to(8, 60, Map_animator::Curve::linear_tween);
+    std::vector<Geometry::Envelope_2D> areas;
+    map.step_until([&] { return !(areas = layer->take_drawn_areas()).empty(); });
+    EXPECT_GE(areas.front().get_width(), 8 * 800);
+}
+
+TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_drawn) {
+    const auto layer = List_layer::create({box_in(in_red, {600, -100, 800, 100})});
+    map->add_layer(layer);
+    for (const bool has_changed : {false, true}) {
+        map->set_units_per_pixel(4);
+        map.settle();
+        map->set_units_per_pixel(1);
+        map.settle();
+        if (has_changed) {
+            layer->set_features({});
+            layer->update({600, -100, 800, 100});
+            map.settle();
+        }
+        std::promise<void> go_on;
+        layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        map->set_units_per_pixel(4);
+        for (int i = 0; i < 20; ++i)
+            map.step();
+        EXPECT_EQ(at(175, 0), has_changed ? bare : in_red);
+        go_on.set_value();
+        map.settle();
+    }
 }
 
 // Each is 40 pixels to the right of its point if it is upright, else to the left.

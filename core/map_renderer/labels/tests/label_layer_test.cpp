@@ -2,6 +2,7 @@
 #include "core/labeling/engine/label_engine.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/graphics/tests/graphics_scene.h"
+#include "core/map_renderer/grids/grid_layer.h"
 #include "core/map_renderer/labels/tests/label_ink.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 
@@ -213,6 +214,48 @@ TEST_F(Labelled_graphics, share_no_pixel) {
         EXPECT_GT(ink.labels, 20);
         EXPECT_EQ(ink.shared_pixels, 0);
     }
+}
+
+TEST_F(Labelled_graphics, leave_the_numbers_of_a_grid_in_sight) {
+    constexpr Geometry::Point_2D centre{300'000, 6'000'000};
+    const auto label_class = name_class("PointLabelPlacementAboveRight");
+    label_class->set_deconfliction_type(
+        Labeling::Label_engine::Deconfliction::deconfliction_with_alternatives);
+    layer->add_label_class(label_class);
+    for (int i = 0; i < 48; ++i)
+        add_named(point_at(centre.x - 190 + i % 6 * 66, centre.y - 140 + i / 6 * 36),
+                  "Oak " + std::to_string(i));
+    map->set_map_anchor(centre.x, centre.y);
+    const std::size_t names = label_texts_of(map).size();
+
+    for (const double degrees : {0, 50}) {
+        map->set_orientation(degrees);
+        map->set_grid(Grid_layer::create(Grid_layer::Grid_type::mgrs,
+                                         std::vector<Grid_style>(5, {.lines_visible = false}),
+                                         Grid_layer::all_levels));
+        const std::size_t names_on_grid = label_texts_of(map).size();
+        const auto both = map.picture();
+        map->label_layer()->set_visible(false);
+        map.settle();
+        const auto numbers = map.picture();
+        map->set_grid(nullptr);
+        map.settle();
+        const auto neither = map.picture();
+        int inked = 0;
+        int covered = 0;
+        for (std::size_t i = 0; i < neither->pixels().size(); ++i) {
+            const bool has_number = numbers->pixels()[i] != neither->pixels()[i];
+            inked += has_number;
+            covered += has_number && both->pixels()[i] != numbers->pixels()[i];
+        }
+        EXPECT_GT(inked, 500);
+        EXPECT_EQ(covered, 0);
+        EXPECT_GT(names_on_grid, 20);
+        EXPECT_LT(names_on_grid, names);
+        map->label_layer()->set_visible(true);
+    }
+    map->set_orientation(0);
+    EXPECT_EQ(label_texts_of(map).size(), names);
 }
 
 // The database lies in memory, where a cursor that is left open would keep edits out for good.
