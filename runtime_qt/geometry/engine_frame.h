@@ -42,6 +42,10 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
 // areas in any system take the short way across 180°.
 Geometry within_world(const Geometry& geometry);
 
+// What lies in an envelope, as an area in another system, where its sides may bend. Empty for an
+// envelope without an area, and after a recorded failure.
+Geometry projected_area(const Envelope& envelope, const SpatialReference& target);
+
 // A projected result. Lines that the edge of the map they come from has cut are joined up again
 // where nothing parts them in `reference`.
 Geometry joined(const Geometry_impl::Core& projected, const SpatialReference& reference);

@@ -60,19 +60,6 @@ private:
     bool readable_;
 };
 
-// The envelope of what lies in an envelope on a map whose world repeats, in one piece though it
-// crosses the edge of either world. Empty for one without an area.
-Envelope project_across_edge(const Envelope& envelope, const SpatialReference& target) {
-    const double step = (envelope.width() + envelope.height()) / 400;
-    if (!(step > 0) || !std::isfinite(step))
-        return {};
-    const Geometry outline =
-        Geometry_impl::create(Core_geometry::Operator_densify_by_length::local()->execute(
-                                  core_of(Wrap_around_util::within_world(envelope)), step, nullptr),
-                              envelope.spatialReference());
-    return Wrap_around_util::narrowest_extent(GeometryEngine::project(outline, target));
-}
-
 } // namespace
 
 void Engine_frame::record(const QString& message) {
@@ -98,6 +85,18 @@ Geometry Engine_frame::within_world(const Geometry& geometry) {
         geometry.spatialReference().coordinateSystemType() != SpatialReferenceType::Projected;
     return stays ? Wrap_around_util::by_short_way(geometry)
                  : Wrap_around_util::within_world(geometry);
+}
+
+Geometry Engine_frame::projected_area(const Envelope& envelope, const SpatialReference& target) {
+    const double step = (envelope.width() + envelope.height()) / 400;
+    if (!(step > 0) || !std::isfinite(step))
+        return {};
+    const Geometry outline =
+        Geometry_impl::create(Core_geometry::Operator_densify_by_length::local()->execute(
+                                  core_of(Wrap_around_util::within_world(envelope)), step, nullptr),
+                              envelope.spatialReference());
+    const Geometry area = GeometryEngine::project(outline, target);
+    return area.isEmpty() ? area : GeometryEngine::simplify(area); // halves of a cut box
 }
 
 Geometry Engine_frame::joined(const Geometry_impl::Core& projected,
@@ -168,7 +167,9 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
     const bool is_wide =
         target.isPannable() && result.width() > target.pannableExtent().width() / 2;
     if (is_cut || is_wide) {
-        const Envelope whole = project_across_edge(given, target);
+        // In one piece though it crosses the edge of either world.
+        const Envelope whole =
+            Wrap_around_util::narrowest_extent(Engine_frame::projected_area(given, target));
         if (!whole.isEmpty() && (is_cut || whole.width() < 0.99 * result.width()))
             return whole;
     }

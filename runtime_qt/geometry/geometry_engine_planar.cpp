@@ -9,7 +9,7 @@
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/overlay/operator_union.h"
-#include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/projecting/neighbourhood.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/geometry/relations/relation_operators.h"
 #include "core/geometry/topology/operator_simplify.h"
@@ -76,38 +76,13 @@ std::vector<double> turns_towards(const Box& other, const Box& box, double world
     return turns;
 }
 
-// For relations, where a place on the edge of the world lies within what is on both sides of it.
-void bring_together_uncut(QList<Geometry>& both) {
-    const double world = world_width(both[0]);
-    if (!(world > 0))
-        return;
-    QList<Geometry> whole;
-    for (const Geometry& geometry : both)
-        whole.append(wrap(Core_geometry::Projection_utils::rejoin_at_edge(
-                              core_of(by_short_way(geometry)), reference_of(geometry)),
-                          geometry));
-    Box first = box_of(whole[0]), second = box_of(whole[1]);
-    const double turn = std::round((first.get_center().x - second.get_center().x) / world) * world;
-    second.move(turn, 0);
-    first.merge(second);
-    if (!(first.get_width() <= world))
-        return bring_together(both);
-    if (turn != 0) {
-        const Geometry_impl::Core copy = core_of(whole[1])->clone();
-        copy->apply_transformation(Core_geometry::Transformation_2D{.xd = turn});
-        whole[1] = wrap(copy, whole[1]);
-    }
-    both = whole;
-}
-
 template <class Relation>
 bool holds(const Geometry& first, const Geometry& second, const char* name) {
     if (!are_usable({first, second}, name))
         return false;
-    QList<Geometry> both{first, second};
-    bring_together_uncut(both);
-    return Relation::local()->execute(*core_of(both[0]), *core_of(both[1]), reference_of(first),
-                                      nullptr);
+    const Core_geometry::Neighbourhood around(core_of(first), reference_of(first));
+    return Relation::local()->execute(*around.geometry(), *around.beside(core_of(second)),
+                                      reference_of(first), nullptr);
 }
 
 template <class Overlay>

@@ -1,6 +1,7 @@
 #include "core/geodatabase/sql/spatial_filter.h"
 
 #include "core/common/base64.h"
+#include "core/geodatabase/base/search_copies.h"
 #include "core/geometry/formats/operator_vorl_shape.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/geometry/relations/relation_operators.h"
@@ -44,7 +45,8 @@ void Spatial_filter::set_relation(Spatial_operator op, std::optional<std::string
 
 void Spatial_filter::set_geometry(std::shared_ptr<Geometry::Geometry> geometry,
                                   Reference_ptr reference) {
-    geometry_ = std::move(geometry);
+    neighbourhood_ = {std::move(geometry), reference};
+    geometry_ = neighbourhood_.geometry();
     reference_ = std::move(reference);
     rows_tested_ = 0;
 }
@@ -56,7 +58,12 @@ void Spatial_filter::bind_envelopes(Sqlite_rs::Statement& statement) const {
         // The relations also hold across a gap as narrow as the tolerance.
         const double margin =
             relation_ && reference_ ? reference_->get_tolerance(Geometry::Semantics::POSITION) : 0;
-        bind_search_box(statement, geometry_->get_envelope_2D().get_inflated(margin, margin), "");
+        const Geometry::Envelope_2D box = geometry_->get_envelope_2D().get_inflated(margin, margin);
+        for (const auto& [suffix, turns] : search_copies) {
+            Geometry::Envelope_2D copy = box;
+            copy.move(turns * neighbourhood_.world_width(), 0);
+            bind_search_box(statement, copy, suffix);
+        }
     }
     for (std::size_t i = 0; i < envelopes_.size(); ++i)
         bind_search_box(statement, envelopes_[i].get_box(), std::to_string(i + 1));
@@ -68,19 +75,25 @@ bool Spatial_filter::tests_rows() const {
     return geometry_ && (relation_ || (by_envelope && !indexed_));
 }
 
-bool Spatial_filter::passes(const Geometry::Geometry& row) {
+bool Spatial_filter::passes(const std::shared_ptr<Geometry::Geometry>& row) {
     if (!relation_) {
         const Geometry::Envelope_2D box = geometry_->get_envelope_2D();
         const double margin = box.calculate_tolerance_from_envelope();
-        return box.get_inflated(margin, margin).is_intersecting(row.get_envelope_2D());
+        const Geometry::Envelope_2D row_box = row->get_envelope_2D();
+        return std::ranges::any_of(search_copies, [&](const auto& copy) {
+            Geometry::Envelope_2D moved = box.get_inflated(margin, margin);
+            moved.move(copy.turns * neighbourhood_.world_width(), 0);
+            return moved.is_intersecting(row_box);
+        });
     }
+    const auto placed = neighbourhood_.beside(row);
     if (++rows_tested_ == rows_before_accelerating)
         accelerate_();
     if (operator_ == Spatial_operator::relate)
         return static_cast<const Geometry::Operator_relate&>(*relation_)
-            .execute(row, *geometry_, reference_, pattern_.value_or(""), nullptr);
+            .execute(*placed, *geometry_, reference_, pattern_.value_or(""), nullptr);
     return static_cast<const Geometry::Operator_simple_relation&>(*relation_)
-        .execute(row, *geometry_, reference_, nullptr);
+        .execute(*placed, *geometry_, reference_, nullptr);
 }
 
 // On a copy, as other threads may be reading the caller's geometry.

@@ -2,12 +2,12 @@
 
 #include "core/geodatabase/base/spatial_operator.h"
 #include "core/geometry/model/envelope.h"
+#include "core/geometry/projecting/neighbourhood.h"
 
 #include <vector>
 
 namespace Vorl_runtimecore::Geometry {
 class Operator;
-class Spatial_reference;
 } // namespace Vorl_runtimecore::Geometry
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -29,11 +29,12 @@ public:
     // In `reference`, which is the data's. Null switches the test off.
     void set_geometry(std::shared_ptr<Geometry::Geometry> geometry, Reference_ptr reference);
 
-    // The parameters are ":xmin" to ":ymax", or ":envelope"; for a list of envelopes, numbered.
+    // The parameters are ":xmin" to ":ymax", or ":envelope"; for a list of envelopes, numbered, and
+    // for the `search_copies` of a geometry's envelope with their suffix.
     void bind_envelopes(Sqlite_rs::Statement& statement) const;
 
     bool tests_rows() const;
-    bool passes(const Geometry::Geometry& row);
+    bool passes(const std::shared_ptr<Geometry::Geometry>& row);
 
 private:
     void accelerate_();
@@ -42,7 +43,8 @@ private:
     std::optional<Spatial_operator> operator_;
     std::optional<std::string> pattern_;
     std::shared_ptr<Geometry::Operator> relation_;
-    std::shared_ptr<Geometry::Geometry> geometry_;
+    Geometry::Neighbourhood neighbourhood_;
+    std::shared_ptr<Geometry::Geometry> geometry_; // the neighbourhood's
     Reference_ptr reference_;
     std::vector<Geometry::Envelope> envelopes_;
     std::int64_t rows_tested_ = 0;

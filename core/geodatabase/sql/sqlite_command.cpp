@@ -256,7 +256,7 @@ bool Sqlite_command::row_passes_() {
     } catch (const Common::Exception&) {
         return false; // a shape that cannot be read is nowhere, and must not hide the others
     }
-    return row_geometry_ && filter_.passes(*row_geometry_);
+    return row_geometry_ && filter_.passes(row_geometry_);
 }
 
 Result_columns& Sqlite_command::columns_() {

@@ -279,8 +279,8 @@ void Table::use_spatial_index_(Query_filter& filter, Database_command& command, 
         return;
     const Geometry::Envelope_2D world = reference->get_pannable_extent();
     const Geometry::Envelope_2D extent = stored.get_extent().get_envelope_2D();
-    if (extent.is_empty() || extent.get_width() > world.get_width() / 2)
-        filter.set_repeating_world_(world);
+    filter.set_repeating_world_(world,
+                                extent.is_empty() || extent.get_width() > world.get_width() / 2);
 }
 
 Cursor Table::query_(Query_filter filter, const std::string& source, bool add_special_fields) {

@@ -1,14 +1,11 @@
 // How a Query is put to a table of a geodatabase.
 
 #include "core/geodatabase/sql/clause_rewriter.h"
-#include "core/geometry/model/internal_utils.h"
-#include "core/geometry/model/transformation_2d.h"
-#include "core/geometry/overlay/operator_union.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/graphics/time_info.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
-#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
@@ -97,70 +94,39 @@ private:
             // The box around an area in two parts would span the world.
             const bool in_parts = query_.geometry().type() == GeometryType::Envelope &&
                                   area.type() != GeometryType::Envelope;
-            const SpatialRelationship relationship = query_.spatialRelationship();
-            const bool by_box = relationship == SpatialRelationshipEnvelopeIntersects ||
-                                relationship == SpatialRelationshipIndexIntersects;
             filter.set_search_geometry(
                 Geodatabase_table_util::spatial_operator_from_spatial_relationship(
-                    in_parts && by_box ? SpatialRelationshipIntersects : relationship),
+                    in_parts && by_box_() ? SpatialRelationshipIntersects
+                                          : query_.spatialRelationship()),
                 area.getImpl()->core(), area.spatialReference().core());
         }
         return filter;
     }
 
+    bool by_box_() const {
+        const SpatialRelationship relationship = query_.spatialRelationship();
+        return relationship == SpatialRelationshipEnvelopeIntersects ||
+               relationship == SpatialRelationshipIndexIntersects;
+    }
+
+    // In two parts where it crosses the edge of the table's world. In a system that is turned
+    // against its own, a box is no box.
     Geometry area_() const {
         const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(&source_);
-        const Geometry area = area_within_world_(shapes);
-        return shapes && !area.isEmpty() ? with_copies_beyond_edges_(area, *shapes) : area;
-    }
-
-    // Some tables reach out beyond the edges of their world, as with longitudes up to 360.
-    static Geometry with_copies_beyond_edges_(const Geometry& area,
-                                              const Core_cache::Feature_source& shapes) {
-        const SpatialReference own(shapes.get_spatial_reference());
-        const Envelope::Box table = shapes.get_extent().get_envelope_2D();
-        if (!Wrap_around_util::is_crosses_date_line(table.xmin, table.xmax, own))
-            return area;
-        const Geometry placed =
-            area.spatialReference().isEmpty() ? area : GeometryEngine::project(area, own);
-        if (placed.isEmpty())
-            return area;
-        const auto middle =
-            Core_geometry::Internal_utils::convert_geometry(placed.getImpl()->core());
-        auto all = middle;
-        for (const double turn : {-own.pannableExtent().width(), own.pannableExtent().width()}) {
-            const std::shared_ptr<Core_geometry::Geometry> copy = middle->clone();
-            copy->apply_transformation(Core_geometry::Transformation_2D{.xd = turn});
-            if (copy->get_envelope_2D().is_intersecting(table))
-                all =
-                    Core_geometry::Operator_union::local()->execute(all, copy, own.core(), nullptr);
-        }
-        return all == middle ? area : Geometry_impl::create(all, own);
-    }
-
-    // In two parts where it crosses the edge of the table's world.
-    Geometry area_within_world_(const Core_cache::Feature_source* shapes) const {
         const Geometry& given = query_.geometry();
-        if (shapes && given.type() == GeometryType::Envelope && !given.isEmpty() &&
-            !given.spatialReference().isEmpty()) {
-            const SpatialReference own(shapes->get_spatial_reference());
-            if (own.coordinateSystemType() == SpatialReferenceType::Projected &&
-                !own.isPannable()) { // no edge parts the box there, and its parallels bend
-                const Envelope box = given;
-                const bool is_cut = Wrap_around_util::is_crosses_date_line(box.xMin(), box.xMax(),
-                                                                           box.spatialReference());
-                if (const Geometry whole = is_cut ? GeometryEngine::project(box, own) : Geometry();
-                    !whole.isEmpty())
-                    return whole;
-            }
-            const Geometry projected = own.isPannable() && given.spatialReference() != own
-                                           ? GeometryEngine::project(given, own)
-                                           : Geometry();
-            if (const Geometry parts = Wrap_around_util::within_world(projected);
-                !parts.isEmpty() && parts.type() != GeometryType::Envelope)
-                return parts;
-        }
-        return Wrap_around_util::within_world(given);
+        if (!shapes || given.type() != GeometryType::Envelope || given.isEmpty())
+            return Wrap_around_util::within_world(given);
+        const SpatialReference own(shapes->get_spatial_reference());
+        const auto is_on_earth = [](const SpatialReference& reference) {
+            return reference.coordinateSystemType() != SpatialReferenceType::Local;
+        };
+        Geometry placed;
+        if (is_on_earth(own) && is_on_earth(given.spatialReference()) &&
+            !GeometryEngine::isSameSystem(given.spatialReference(), own))
+            placed = by_box_() || (own.isPannable() && given.spatialReference().isPannable())
+                         ? GeometryEngine::project(given, own)
+                         : Engine_frame::projected_area(given, own);
+        return Wrap_around_util::within_world(placed.isEmpty() ? given : placed);
     }
 
     Query_filter rows_for_grouping_() const {

@@ -349,6 +349,64 @@ private slots:
         }
     }
 
+    void relationsHoldAcrossTheAntimeridianAsAnywhere() {
+        const auto stripe = [](double from, double to, const SpatialReference& reference) {
+            return Envelope(GeometryEngine::project(
+                Envelope(from, -17, to, -16, SpatialReference(4326)), reference));
+        };
+        const std::pair<double, double> stripes[] = {
+            {-2, 0}, {0, 2}, {-1, 1}, {-3, 3}, {0, 0.5}, {-4, -3}, {-2, 2}, {0.5, 2}, {-178, -1}};
+        for (const auto& [wkid, column] : {std::pair{4326, wkbMultiPolygon},
+                                           {3857, wkbMultiPolygon},
+                                           {4326, wkbPolygon}, // reaches out beyond the world
+                                           {3857, wkbPolygon}}) {
+            const SpatialReference reference(wkid);
+            QMap<double, QList<Ids>> found;
+            for (const double middle : {0.0, 180.0}) {
+                const std::string path = newPath(".gpkg");
+                writeShapes(path, wkid, column, {});
+                open(path);
+                for (const auto& [from, to] : stripes) {
+                    Polygon shape(reference);
+                    shape.addEnvelope(stripe(middle + from, middle + to, reference), false);
+                    const Owned feature(m_trees->createNewFeature({}, shape));
+                    QVERIFY(m_trees->addFeature(feature.get()) > 0);
+                }
+                for (const auto relationship :
+                     {SpatialRelationshipIntersects, SpatialRelationshipTouches,
+                      SpatialRelationshipOverlaps, SpatialRelationshipContains,
+                      SpatialRelationshipWithin}) {
+                    for (const auto& [from, to] : stripes) {
+                        Query query;
+                        query.setSpatialRelationship(relationship);
+                        query.setGeometry(stripe(middle + from, middle + to, reference));
+                        found[middle].append(m_trees->queryIdsAndWait(query));
+                    }
+                }
+            }
+            QCOMPARE(found[0].first(), (Ids{1, 2, 3, 4, 5, 7, 9}));
+            QCOMPARE(found[180], found[0]);
+        }
+    }
+
+    void boxesFindWhatLiesInThemInGridsThatAreTurned() {
+        const std::string path = newPath(".gpkg");
+        writeShapes(path, 5514, wkbPoint, {});
+        open(path);
+        const SpatialReference wgs84(4326);
+        Ids inside;
+        for (int i = 0; i < 100; ++i) {
+            const double x = 14 + 0.013 * (i % 10), y = 50 + 0.007 * (i / 10);
+            const Owned feature(m_trees->createNewFeature({}, Point(x, y, wgs84)));
+            const int id = m_trees->addFeature(feature.get());
+            if (x > 14.02 && x < 14.1 && y > 50.01 && y < 50.05)
+                inside.append(id);
+        }
+        Query query;
+        query.setGeometry(Envelope(14.02, 50.01, 14.1, 50.05, wgs84));
+        QCOMPARE(m_trees->queryIdsAndWait(query), inside);
+    }
+
     void boxesAcrossTheAntimeridianHoldAllOfTheirAreaInGrids() {
         const std::string path = newPath(".gpkg");
         writeShapes(path, 3338, wkbPoint, {});
