@@ -1,65 +1,67 @@
 #include "core/map_renderer/feature_cache/extent_across_edge.h"
 
+#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/spatial_reference.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+using Geometry::Envelope_1D;
 using Geometry::Envelope_2D;
 
-// Looks for shapes between two meridians, all along the box.
-class Gap_finder {
+// A Gap is what the shapes leave open around the middle of the world.
+class Gap {
 public:
-    Gap_finder(const Feature_cache::Feature_source& shapes, const Envelope_2D& box)
-        : shapes_(shapes), box_(box) {}
+    Gap(const Envelope_2D& world, const Envelope_2D& box)
+        : world_(world), middle_(world.get_center().x), open_{box.xmin, box.xmax},
+          least_width_(1.01 * world.get_width() - box.get_width()) {}
 
-    // To the index a shape cut at the edge seems to span the world, so its parts are looked at,
-    // unless there are very many such shapes.
-    bool is_open_at(double middle) {
-        constexpr int most_cut_shapes = 1000;
-        auto rows = search_(middle, middle);
-        int count = 0;
-        while (count <= most_cut_shapes && rows.next())
-            ++count;
-        exactly_ = count > 0;
-        return count == 0 || (count <= most_cut_shapes && !has_shapes_between_(middle, middle));
-    }
-
-    // How far the gap around `middle`, where nothing lies, reaches towards `edge`.
-    double find_end(double middle, double edge) const {
-        const double precision = 1e-9 * std::abs(edge - middle);
-        double empty = middle;
-        double taken = edge;
-        while (std::abs(taken - empty) > precision) {
-            const double between = (empty + taken) / 2;
-            (has_shapes_between_(empty, between) ? taken : empty) = between;
+    void narrow_by(const std::shared_ptr<Geometry::Geometry>& shape) {
+        const auto whole = Geometry::Projection_utils::by_short_way(shape, world_.get_width());
+        if (const auto* points = dynamic_cast<const Geometry::Multi_point*>(whole.get())) {
+            for (const Geometry::Point_2D point : points->get_points())
+                narrow_by_({point.x, point.x});
+        } else if (const auto* paths = dynamic_cast<const Geometry::Multi_path*>(whole.get())) {
+            Envelope_2D part;
+            for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
+                paths->query_path_envelope(path, part);
+                narrow_by_({part.xmin, part.xmax});
+            }
+        } else {
+            const Envelope_2D extent = whole->get_envelope_2D();
+            narrow_by_({extent.xmin, extent.xmax});
         }
-        return taken;
     }
+
+    // Whether the box across the edge would be clearly narrower than the plain one.
+    bool is_worthwhile() const { return open_.get_width() > least_width_; }
+
+    const Envelope_1D& open() const { return open_; }
 
 private:
-    bool has_shapes_between_(double west, double east) const { return search_(west, east).next(); }
-
-    Source_cursor search_(double west, double east) const {
-        Envelope_2D between{std::min(west, east), box_.ymin, std::max(west, east), box_.ymax};
-        if (exactly_) // a box without an area has no relations
-            between.inflate(1e-9 * box_.get_width(), 1e-9 * box_.get_width());
-        Geodatabase::Query_filter
-            filter( // a table without a spatial index is searched by its shapes
-                Feature_cache::quote_identifier(shapes_.get_geometry_field_name()), "");
-        const auto area = std::make_shared<Geometry::Envelope>(between);
-        if (exactly_)
-            filter.set_search_geometry(Geodatabase::Spatial_operator::intersects, area,
-                                       shapes_.get_spatial_reference());
+    void narrow_by_(Envelope_1D part) {
+        if (std::isnan(part.vmin))
+            return;
+        const double turn = std::floor((part.vmin - world_.xmin) / world_.get_width());
+        part.vmin -= turn * world_.get_width();
+        part.vmax -= turn * world_.get_width();
+        if (part.vmax < middle_)
+            open_.vmin = std::max(open_.vmin, part.vmax);
+        else if (part.vmin > middle_)
+            open_.vmax = std::min(open_.vmax, part.vmin);
         else
-            filter.set_search_envelope(area);
-        return shapes_.query(filter);
+            open_ = {middle_, middle_};
+        if (part.vmax > world_.xmax) // and on the other side
+            narrow_by_({world_.xmin, part.vmax - world_.get_width()});
     }
 
-    const Feature_cache::Feature_source& shapes_;
-    const Envelope_2D& box_;
-    bool exactly_ = false;
+    const Envelope_2D world_;
+    const double middle_;
+    Envelope_1D open_;
+    const double least_width_;
 };
 
 } // namespace
@@ -73,12 +75,30 @@ Envelope_2D extent_across_edge(const Feature_cache::Feature_source& shapes,
     const double middle = world.get_center().x;
     if (box.get_width() <= world.get_width() / 2 || box.xmin >= middle || box.xmax <= middle)
         return box;
-    Gap_finder gap(shapes, box);
-    if (!gap.is_open_at(middle))
-        return box;
-    const double west = gap.find_end(middle, box.xmax);
-    const double east = gap.find_end(middle, box.xmin) + world.get_width();
-    return east - west < box.get_width() ? Envelope_2D{west, box.ymin, east, box.ymax} : box;
+
+    // The first rows close most gaps, and show where to look for those that others narrow.
+    Gap gap(world, box);
+    const std::string column = Feature_cache::quote_identifier(shapes.get_geometry_field_name());
+    Geodatabase::Query_filter filter(column, column + " is not null");
+    const auto narrow_by_rows = [&](int most) {
+        auto rows = shapes.query(filter);
+        int count = 0;
+        while (count < most && gap.is_worthwhile() && rows.next()) {
+            if (const auto shape = shapes.read_shape(rows[0]))
+                gap.narrow_by(shape);
+            ++count;
+        }
+        return count < most;
+    };
+    constexpr int first_rows = 1000;
+    if (!narrow_by_rows(first_rows)) {
+        filter.set_search_envelope(std::make_shared<Geometry::Envelope>(
+            Envelope_2D{gap.open().vmin, box.ymin, gap.open().vmax, box.ymax}));
+        narrow_by_rows(std::numeric_limits<int>::max());
+    }
+    return gap.is_worthwhile() ? Envelope_2D{gap.open().vmax, box.ymin,
+                                             gap.open().vmin + world.get_width(), box.ymax}
+                               : box;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer
