@@ -25,6 +25,23 @@ bool is_aggregate(std::string_view piece) {
     });
 }
 
+// What `item` makes of the parameter suffixes "1", "2" and so on, or without envelopes of those of
+// the search geometry.
+std::string join_per_box(std::size_t envelopes, bool world_repeats, std::string_view separator,
+                         auto item) {
+    std::string text;
+    const auto add = [&](const std::string& suffix) {
+        text.append(text.empty() ? "" : separator).append(item(suffix));
+    };
+    for (std::size_t k = 1; k <= envelopes; ++k)
+        add(std::to_string(k));
+    for (const Search_copy& copy : search_copies) {
+        if (envelopes == 0 && (world_repeats || copy.turns == 0))
+            add(copy.suffix);
+    }
+    return text;
+}
+
 } // namespace
 
 Query_filter::Query_filter(std::string subfields, std::string where_clause, std::string order_by)
@@ -141,23 +158,6 @@ Query_filter::select_list_(std::initializer_list<std::string_view> special_field
     return list;
 }
 
-// What `item` makes of the parameter suffixes of the boxes to search in.
-std::string
-Query_filter::join_per_box_(std::string_view separator,
-                            const std::function<std::string(const std::string&)>& item) const {
-    std::string text;
-    const auto add = [&](const std::string& suffix) {
-        text.append(text.empty() ? "" : separator).append(item(suffix));
-    };
-    for (std::size_t k = 1; k <= envelopes_.size(); ++k)
-        add(std::to_string(k));
-    for (const Search_copy& copy : search_copies) {
-        if (envelopes_.empty() && (repeating_world_ || copy.turns == 0))
-            add(copy.suffix);
-    }
-    return text;
-}
-
 std::string Query_filter::where_part_(std::string_view shape_field) const {
     const bool matches = unquote_name(spindex_name_) == virtual_spatial_index;
     if (spindex_name_.empty() || !is_spatial_indexable(operator_, relate_string_))
@@ -169,7 +169,7 @@ std::string Query_filter::where_part_(std::string_view shape_field) const {
 
 std::string Query_filter::rtree_clause_() const {
     std::string is_wide;
-    if (repeating_world_ && may_have_jumps_) {
+    if (repeating_world_) {
         const auto number = [](double value) {
             std::string text;
             Common::String_utils::append_double(value, 17, text);
@@ -181,8 +181,8 @@ std::string Query_filter::rtree_clause_() const {
     }
     const std::string found =
         "_rowid_ in (" +
-        join_per_box_(
-            " union ",
+        join_per_box(
+            envelopes_.size(), repeating_world_.has_value(), " union ",
             [&](const std::string& k) {
                 const std::string rows = "select _rowid_ from " + quote_name(spindex_name_);
                 const std::string same_height = " and maxy >= :ymin" + k + " and miny <= :ymax" + k;
@@ -205,7 +205,9 @@ std::string Query_filter::rtree_clause_() const {
 
 std::string Query_filter::match_clause_(std::string_view shape_field) const {
     return quote_name(shape_field) + " MATCH (" +
-           join_per_box_(" || '|' || ", [](const std::string& k) { return ":envelope" + k; }) + ')';
+           join_per_box(envelopes_.size(), repeating_world_.has_value(), " || '|' || ",
+                        [](const std::string& k) { return ":envelope" + k; }) +
+           ')';
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -3,7 +3,6 @@
 #include "core/geodatabase/base/spatial_operator.h"
 #include "core/geometry/model/envelope.h"
 
-#include <functional>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -88,12 +87,9 @@ public:
     };
     void set_indexed_table_(Indexed_table table) { indexed_table_ = std::move(table); }
 
-    // For a world that repeats from east to west. Paths that jump there from one edge to the other
-    // have boxes in the index that span most of it, and lie where these do not reach.
-    void set_repeating_world_(const Geometry::Envelope_2D& extent, bool may_have_jumps) {
-        repeating_world_ = extent;
-        may_have_jumps_ = may_have_jumps;
-    }
+    // The extent of a world that repeats from east to west. Paths that jump there from one edge to
+    // the other have boxes in the index that span most of it, and lie where these do not reach.
+    void set_repeating_world_(const Geometry::Envelope_2D& world) { repeating_world_ = world; }
 
     // Orders rows by object id when no order is given.
     void force_order_by_() { force_order_ = true; }
@@ -113,8 +109,6 @@ private:
     bool needs_geometry_() const;
     bool may_drop_rows_() const;
     std::string select_list_(std::initializer_list<std::string_view> special_fields) const;
-    std::string join_per_box_(std::string_view separator,
-                              const std::function<std::string(const std::string&)>& item) const;
     std::string where_part_(std::string_view shape_field) const;
     std::string rtree_clause_() const;
     std::string match_clause_(std::string_view shape_field) const;
@@ -137,7 +131,6 @@ private:
     std::string spindex_name_;
     std::optional<Indexed_table> indexed_table_;
     std::optional<Geometry::Envelope_2D> repeating_world_;
-    bool may_have_jumps_ = false;
     bool force_order_ = false;
 };
 

@@ -275,12 +275,8 @@ void Table::use_spatial_index_(Query_filter& filter, Database_command& command, 
     const Field_definition* const shape = stored.find_field(Value_type::geometry);
     const auto reference =
         shape && shape->get_spatial_ref() ? shape->get_spatial_ref()->get_spatial_ref() : nullptr;
-    if (!reference || !reference->is_pannable())
-        return;
-    const Geometry::Envelope_2D world = reference->get_pannable_extent();
-    const Geometry::Envelope_2D extent = stored.get_extent().get_envelope_2D();
-    filter.set_repeating_world_(world,
-                                extent.is_empty() || extent.get_width() > world.get_width() / 2);
+    if (reference && reference->is_pannable())
+        filter.set_repeating_world_(reference->get_pannable_extent());
 }
 
 Cursor Table::query_(Query_filter filter, const std::string& source, bool add_special_fields) {

@@ -35,9 +35,9 @@ public:
     double calculate(const Geometry& geometry) const {
         std::shared_ptr<Multi_path> rings = bare_rings(context_, geometry);
         const bool is_polygon = geometry.get_geometry_type() == Geometry::GEOMETRY_POLYGON;
-        if (is_polygon && context_.is_projected())
+        if (is_polygon)
             rings = as_paths(Projection_utils::by_short_way(rings, *context_.input_sr));
-        if (is_polygon && takes_short_ways_(rings))
+        if (is_polygon && goes_round_pole_(*rings))
             rings = Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, rings);
         if (context_.input_sr->is_pannable())
             rings = into_one_world_(rings);
@@ -49,27 +49,28 @@ public:
     }
 
 private:
-    // A ring with an edge all around the world is meant as the map shows it, unless it only jumps
-    // across the antimeridian there, and comes back across it elsewhere.
-    bool takes_short_ways_(const std::shared_ptr<Multi_path>& rings) const {
+    // A ring in longitudes that does not close by the short way. One with an edge all around the
+    // world is meant as the map shows it.
+    bool goes_round_pole_(const Multi_path& rings) const {
         if (context_.is_projected() || curve_ == Geodetic_curve::loxodrome)
             return false;
-        bool spans_world = false;
-        int jumps = 0;
-        for_each_edge(
-            *rings, [&](Point_2D point) { return point * context_.unit_factor; },
-            [&](Point_2D from, Point_2D to) {
+        bool found = false;
+        for (std::int64_t ring = 0; ring < rings.get_path_count(); ++ring) {
+            const std::span<const Point_2D> points = rings.get_path_points(ring);
+            int turns = 0;
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                const Point_2D from = points[i] * context_.unit_factor;
+                const Point_2D to = points[(i + 1) % points.size()] * context_.unit_factor;
                 const double span = std::abs(to.x - from.x);
-                if (span > PE_PI && !Geodetic_densify::check_for_within_pole(from, to)) {
-                    spans_world = spans_world || pe_eq_eps(span, PE_TWO_PI, 1e-12);
-                    jumps += to.x > from.x ? 1 : -1;
-                }
-            });
-        if (!spans_world)
-            return true;
-        return jumps == 0 &&
-               rings == Projection_utils::split_edges_across_world(
-                            rings, *context_.gcs, 360, [](Point_2D, Point_2D) { return 2; });
+                if (!(span > PE_PI) || Geodetic_densify::check_for_within_pole(from, to))
+                    continue;
+                if (pe_eq_eps(span, PE_TWO_PI, 1e-12))
+                    return false;
+                turns += to.x > from.x ? 1 : -1;
+            }
+            found = found || turns != 0;
+        }
+        return found;
     }
 
     // Moving spares the cut at the edge of the world. Changes `rings`.

@@ -59,13 +59,53 @@ void GeodatabaseFeature::aboutToChange() {
     before_ = before;
 }
 
+namespace {
+
+// Whether a ring in high latitudes goes round the pole without corners there. Where the pole is a
+// line, its inside would be what lies between its own edges.
+bool lacks_pole(const Geometry& geometry) {
+    const double world = Wrap_around_util::wrap_around_bounds(geometry.spatialReference());
+    const Envelope extent = geometry.queryEnvelope();
+    if (geometry.type() != GeometryType::Polygon || !(world > 0) || !(extent.width() > world / 2))
+        return false;
+    const Envelope degrees = GeometryEngine::project(extent, SpatialReference(4326));
+    const bool is_north = degrees.yMin() > 60;
+    if (!is_north && !(degrees.yMax() < -60))
+        return false;
+
+    const auto& rings = static_cast<const Core_geometry::Multi_path&>(*geometry.getImpl()->core());
+    for (std::int64_t ring = 0; ring < rings.get_path_count(); ++ring) {
+        const auto points = rings.get_path_points(ring);
+        const double pole = is_north ? extent.yMax() : extent.yMin();
+        int turns = 0;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const Core_geometry::Point_2D to = points[(i + 1) % points.size()];
+            const double step = to.x - points[i].x;
+            const bool runs_along_pole =
+                std::abs(step) > world * (1 - 1e-6) && points[i].y == pole && to.y == pole;
+            if (std::abs(step) > world / 2 && !runs_along_pole)
+                turns += step > 0 ? 1 : -1;
+        }
+        if (turns != 0)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
 Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference,
                               const Geometry& stored) {
     const SpatialReference& own = geometry.spatialReference();
     if (!geometry.isValid() || reference.isEmpty())
         return geometry;
+    if (own == reference && geometry == stored)
+        return geometry;
+    if (reference.isPannable() && lacks_pole(geometry))
+        throw Exception("Around a pole an area needs corners there as well, at the longitudes -180 "
+                        "and 180.");
     if (own == reference)
-        return geometry == stored ? geometry : Wrap_around_util::within_world(geometry);
+        return Wrap_around_util::within_world(geometry);
     const bool is_local = own.coordinateSystemType() == SpatialReferenceType::Local;
     if (reference.coordinateSystemType() == SpatialReferenceType::Local) {
         if (is_local)

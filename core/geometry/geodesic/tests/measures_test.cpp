@@ -91,6 +91,9 @@ TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
     EXPECT_GT(area_of(*make<Polygon>({parcel}), Curve::geodesic, 3857), 6e9);
     const Points band{{-180, -60}, {-180, 60}, {180, 60}, {180, -60}};
     EXPECT_NEAR(area_of(*make<Polygon>({band})), area_of(box(-180, -60, 180, 60)), 1e3);
+    // Whose corners lie nearer to each other across the line, but not by far.
+    const Points wide{{-130, 0}, {-130, 20}, {130, 20}, {130, 0}};
+    EXPECT_NEAR(area_of(*make<Polygon>({wide})), area_of(box(-130, 0, 130, 20)), 1e3);
 }
 
 // Taking a shape back to degrees cuts it at the antimeridian, which adds no corners to it.

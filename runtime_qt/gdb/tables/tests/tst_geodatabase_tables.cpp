@@ -341,11 +341,16 @@ private slots:
             QVERIFY(std::abs(area(stored(zone)) / area(zone) - 1) <
                     0.05); // cut at 180°, it bends less
             QCOMPARE(GeometryEngine::project(stored(view), wgs84).queryEnvelope().width(), 340.0);
-            expectRefusal(wkid == 4326 ? "Around a pole it needs corners there"
-                                       : "The geometry lies outside the area");
-            const Owned cap(m_trees->createNewFeature(
-                {}, polygon("[[0,85],[90,85],[180,85],[-90,85],[0,85]]")));
-            QVERIFY(m_trees->addFeature(cap.get()) <= 0);
+            for (const char* ring :
+                 {"[[0,85],[90,85],[180,85],[-90,85],[0,85]]", "[[0,70],[120,75],[-120,72],[0,70]]",
+                  "[[-180,-80],[0,-82],[180,-80],[-180,-80]]"}) {
+                expectRefusal("needs corners there");
+                const Owned cap(m_trees->createNewFeature({}, polygon(ring)));
+                QVERIFY(m_trees->addFeature(cap.get()) <= 0);
+            }
+            const Geometry cap =
+                polygon("[[-180,80],[0,82],[180,80],[180,85],[-180,85],[-180,80]]");
+            QVERIFY(std::abs(area(stored(cap)) / area(cap) - 1) < 0.05);
         }
     }
 
