@@ -243,16 +243,20 @@ double Shape_file::estimate_index_cost(Index index, bool equality) const {
     return index == Index::spatial && bin_index_ ? bin_index_->estimate_cost() + scan : DBL_MAX;
 }
 
-double Shape_file::get_widest_plain_shape() {
-    if (!widest_plain_shape_) {
+const Geometry::Envelope_2D& Shape_file::get_repeating_world_() {
+    if (!repeating_world_) {
         const Geodatabase::Field_definition shape = describe_shape_();
         const auto reference =
             shape.get_spatial_ref() ? shape.get_spatial_ref()->get_spatial_ref() : nullptr;
-        widest_plain_shape_ = reference && reference->is_pannable()
-                                  ? reference->get_pannable_extent().get_width() / 2
-                                  : std::numeric_limits<double>::infinity();
+        repeating_world_ = reference && reference->is_pannable() ? reference->get_pannable_extent()
+                                                                 : Geometry::Envelope_2D();
     }
-    return *widest_plain_shape_;
+    return *repeating_world_;
+}
+
+double Shape_file::get_widest_plain_shape() {
+    const Geometry::Envelope_2D& world = get_repeating_world_();
+    return world.is_empty() ? std::numeric_limits<double>::infinity() : world.get_width() / 2;
 }
 
 std::vector<std::int32_t> Shape_file::search_index(Index index, const Constraints& constraints) {
@@ -309,8 +313,9 @@ std::vector<std::int32_t> Shape_file::search_envelopes_(const Constraints& const
             }
         };
         add(box);
-        if (std::isfinite(get_widest_plain_shape())) // those of wide shapes, which cross the middle
-            add({0, box.ymin, 0, box.ymax});
+        // Those of wide shapes, which cross the middle.
+        if (const Geometry::Envelope_2D& world = get_repeating_world_(); !world.is_empty())
+            add({world.get_center().x, box.ymin, world.get_center().x, box.ymax});
     }
     sort_distinct(records);
     return records;

@@ -76,6 +76,7 @@ public:
 
 private:
     Geodatabase::Field_definition describe_shape_() const;
+    const Geometry::Envelope_2D& get_repeating_world_(); // empty where the world does not repeat
     void name_attributes_();
     std::vector<std::int32_t> search_numbers_(const Constraints& constraints) const;
     std::vector<std::int32_t> search_envelopes_(const Constraints& constraints);
@@ -87,7 +88,7 @@ private:
     std::vector<D_base_file::Field_header> attributes_; // those that are columns come first
     std::size_t attribute_columns_ = 0;
     std::vector<std::byte> converted_shape_;
-    std::optional<double> widest_plain_shape_;
+    std::optional<Geometry::Envelope_2D> repeating_world_;
 };
 
 } // namespace Vorl_runtimecore::Data_sources::Shape_file

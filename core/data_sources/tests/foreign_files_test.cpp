@@ -217,6 +217,30 @@ TEST(Shape_file, a_line_that_jumps_across_the_date_line_is_found_there) {
     EXPECT_FALSE(rows.next());
 }
 
+// The middle of this map of Brazil's is at 5,000,000.
+TEST(Shape_file, an_index_finds_lines_across_the_edge_of_any_map) {
+    const Testing::Temporary_folder folder;
+    folder.write("cables.csvt", "WKT,Integer(4)");
+    translate(folder.write("cables.csv",
+                           "WKT,number\n\"LINESTRING(1000000 10000000,24000000 10100000)\",1\n"),
+              folder.file("cables.shp"), "-a_srs EPSG:5641");
+    const auto header = [](std::uint32_t length) {
+        const auto side = [](float at) { return std::bit_cast<std::uint32_t>(at); };
+        return words({9994, 0, 0, 0, 0, 0, length / 2, 1, side(1e6F), side(1e7F), side(2.4e7F),
+                      side(1.01e7F)}) +
+               std::string(52, 0);
+    };
+    folder.write("cables.sbn", header(132) + words({1, 4, 2, 1}) + words({2, 4, 0x0000FFFF, 1}));
+    folder.write("cables.sbx", header(116) + words({50, 4, 58, 4}));
+    const auto database = Database::create_memory_database();
+    register_shape_file_as_database_extension(database);
+    const auto table = add_shapefile(database, folder.file("cables.shp"));
+    EXPECT_TRUE(table->has_spindex());
+    Query_filter filter;
+    filter.set_intersects(std::make_shared<Geometry::Envelope>(-7e6, 9e6, -6e6, 11e6));
+    EXPECT_TRUE(table->query(filter).next());
+}
+
 TEST(Shape_file, registers_the_dimension_of_its_shapes) {
     const Testing::Temporary_folder folder;
     folder.write("wells.csvt", "WKT,Integer(4)");

@@ -1,5 +1,6 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 
+#include "core/geometry/model/multi_path.h"
 #include "core/geometry/projecting/edited_shape.h"
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/exception.h"
@@ -64,7 +65,7 @@ namespace {
 // Whether a ring in high latitudes goes round the pole without corners there. Where the pole is a
 // line, its inside would be what lies between its own edges.
 bool lacks_pole(const Geometry& geometry) {
-    const double world = Wrap_around_util::wrap_around_bounds(geometry.spatialReference());
+    const double world = geometry.spatialReference().pannableExtent().width();
     const Envelope extent = geometry.queryEnvelope();
     if (geometry.type() != GeometryType::Polygon || !(world > 0) || !(extent.width() > world / 2))
         return false;
@@ -83,7 +84,7 @@ bool lacks_pole(const Geometry& geometry) {
             const double step = to.x - points[i].x;
             const bool runs_along_pole =
                 std::abs(step) > world * (1 - 1e-6) && points[i].y == pole && to.y == pole;
-            if (std::abs(step) > world / 2 && !runs_along_pole)
+            if (std::abs(step) > world / 2 * (1 + 1e-9) && !runs_along_pole)
                 turns += step > 0 ? 1 : -1;
         }
         if (turns != 0)
