@@ -234,10 +234,12 @@ TestCase {
         photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
         start(size)
         const team = joinTeam()
+        const whole = team.addFeature({ attributes: { Note: "Whole" } })
         const known = team.numberOfFeatures
-        const copy = team.addFeature({ attributes: { Note: "Half" } })
+        const [copy] = ["Half", "Half, too"].map(Note => team.addFeature({ attributes: { Note } }))
         const saving = JSON.stringify({ isForTheTeam: false, id: "1", photos: photos.map(path => "file://" + path) })
-        for (const doomed of [{ isForTheTeam: true, id: copy }, { isForTheTeam: false, id: "2" }]) {
+        for (const doomed of [{ isForTheTeam: true, id: copy }, { isForTheTeam: true, others: [whole] },
+                              { isForTheTeam: false, id: "2" }]) {
             app.settings.setValue("doomed", JSON.stringify(doomed))
             app.settings.setValue("saving", saving) // the second time, both photos are stored already
             start(size)
@@ -246,6 +248,7 @@ TestCase {
             tryVerify(() => shown("photo").length === 2, patience)
         }
         compare(map.teamLayer.featureTable.numberOfFeatures, known)
+        verify(map.teamLayer.featureTable.checkFeatureExists(whole))
         verify(!map.observations.checkFeatureExists(2))
     }
 
@@ -309,13 +312,13 @@ TestCase {
         for (const id of ["2", "3"])
             service.remove(0, idOf(id))
         sync()
-        compare(texts("orphan").sort(), ["Long", "Longer"])
+        tryVerify(() => texts("orphan").sort().join() === "Long,Longer")
         look("deleted")
         for (const count of [1, 0]) {
             click("adopt")
             click("save")
             click("team")
-            compare(shown("orphan").length, count)
+            tryVerify(() => shown("orphan").length === count)
         }
         change("1")
         findChild(app, "note").text = "Longest"
@@ -329,19 +332,32 @@ TestCase {
 
     function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
         start({ width: 1000, height: 700 })
-        joinTeam()
-        app.showFeature(map.teamLayer, "1")
+        const table = joinTeam()
+        const key = table.feature("2").attributeValue(table.globalIdField)
+        app.showFeature(map.teamLayer, "2")
         click("change")
         findChild(app, "note").text = "Long"
+        const form = app.sheet
+        form.saving = { table, id: "1", photos: ["file:///heron.png"], isNew: false, isForTheTeam: true, message: "" }
+        form.keepSaving()
         click("team")
         click("leave")
         click("leaveForGood")
+        verify(!form.saving && !app.settings.value("saving"))
+        tryVerify(() => texts("orphan")[0] === "Long")
         click("close")
+
+        const row = service.rows(0).find(row => row.GlobalID === key)
+        service.remove(0, key)
+        delete row.OBJECTID // so the next copy has it under another id
+        service.edit(0, row)
         click("team")
         click("transfer") // the address is still there
         tryVerify(() => !!map.teamLayer, patience)
+        const copy = map.teamLayer.featureTable
+        tryVerify(() => copy.queryIdsStatus === Enums.QueryIdsStatusCompleted)
         compare(texts("orphan"), [])
-        app.showFeature(map.teamLayer, "1")
+        app.showFeature(map.teamLayer, "4")
         click("change")
         compare(texts("note"), ["Long"])
     }
@@ -388,6 +404,11 @@ TestCase {
         edit(2)
         compare(texts("refusal").map(text => text.split(":")[0]).sort(), ["Changed", original[0] + " (deleted)"])
         look("refusals")
+        app.showFeature(map.layerOf(map.observations), "1")
+        click("change")
+        findChild(app, "note").text = "Mine"
+        click("save") // which the team has nothing to do with
+        click("team")
         click("discardAll")
         click("discardAllForGood")
         compare(names(), original)

@@ -9,8 +9,8 @@ Item {
 
     property GeodatabaseFeatureTable target
     property GeodatabaseFeatureTable ownTable
-    // They know what goes at the next start if the app ends meanwhile: the unfinished copy, and once that is
-    // finished, the original.
+    // They know what goes at the next start if the app ends meanwhile: the unfinished copy, which has no id
+    // until it is stored, and once it is finished, the original.
     property Settings settings
     property bool isBusy: false
     // The original, its copy's id, and the photos that the copy still lacks.
@@ -40,6 +40,7 @@ Item {
         originalId = feature.uniqueId
         photos = files
         const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
+        doom(target, "", addedIds())
         copyId = canTakeAll ? target.addFeature(copy) : "-1"
         isBusy = copyId !== "-1"
         doom(target, isBusy ? copyId : "")
@@ -76,18 +77,25 @@ Item {
         failed()
     }
 
-    function doom(table, id) {
-        settings.setValue("doomed", id ? JSON.stringify({ isForTheTeam: table === target, id }) : "")
+    function addedIds() {
+        return Array.from(target.addedFeatures, feature => String(feature.attributes[target.objectIdField]))
+    }
+
+    // Without an id, it is what the table gets besides the `others`.
+    function doom(table, id, others) {
+        settings.setValue("doomed", id || others ? JSON.stringify({ isForTheTeam: table === target, id, others }) : "")
         settings.synchronize()
     }
 
     onTargetChanged: {
-        const { isForTheTeam, id } = JSON.parse(settings.value("doomed", "{}"))
+        isBusy = false
+        const { isForTheTeam, id, others } = JSON.parse(settings.value("doomed", "{}"))
         const table = isForTheTeam ? target : ownTable
-        if (!id || !target)
+        if (!(id || others) || !target)
             return
-        if (table.checkFeatureExists(id))
-            table.deleteFeature(id)
+        for (const doomed of id ? [id] : addedIds().filter(added => !others.includes(added)))
+            if (table.checkFeatureExists(doomed))
+                table.deleteFeature(doomed)
         doom(table, "")
     }
 

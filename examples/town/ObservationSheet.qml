@@ -25,7 +25,7 @@ Sheet {
     property Point place
     property string doubt // why the place may be wrong, until somebody sets the pin
     property var photos: [] // their URLs
-    // What still gets its photos: { table, id, photos, isNew, message }. A table takes one at a time.
+    // What still gets its photos: { table, id, photos, isNew, isForTheTeam, message }. A table takes one at a time.
     property var saving: null
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
@@ -36,10 +36,10 @@ Sheet {
     property var original: ({})
     property string draftKey
     readonly property bool isBegun: Object.keys(original).some(name => draft[name] !== original[name])
-    // The drafts of changes whose observations a colleague has deleted: { key, note }.
+    // The drafts of changes whose observations are gone, or left with the team: { key, note }.
     property var orphans: []
 
-    signal saved(string id, string message)
+    signal saved(string id, string message, bool isForTheTeam)
 
     function begin(point, reason) {
         edit(null, "", { note: "", photo: "" }, "new")
@@ -78,16 +78,23 @@ Sheet {
         return JSON.parse(app.settings.value("drafts", "{}"))
     }
 
-    // Only a copy of the team's observations tells which of them are gone.
     function findOrphans() {
-        orphans = []
-        if (!teamTable)
-            return
-        if (featureId && featureTable === teamTable && isBegun && !keyOf(teamTable, featureId))
+        if (featureId && teamTable && featureTable === teamTable && isBegun && !keyOf(teamTable, featureId))
             renew()
         const all = drafts()
-        const isThere = key => [ownTable, teamTable].some(table => keyOf(table, all[key].id) === key)
-        orphans = Object.keys(all).filter(key => key !== "new" && !isThere(key)).map(key => ({ key, note: all[key].note }))
+        const keys = Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key)
+        orphans = teamTable ? [] : keys.map(key => ({ key, note: all[key].note }))
+        // The next copy of the team's observations may have other ids.
+        const texts = keys.map(key => `'${key.replace(/'/g, "''")}'`)
+        if (teamTable && keys.length > 0)
+            teamTable.queryIds({ where: `${teamTable.globalIdField} IN (${texts})` })
+    }
+
+    function showOrphans(ids) {
+        const all = drafts()
+        const found = ids.map(id => keyOf(teamTable, id))
+        orphans = Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key && !found.includes(key))
+            .map(key => ({ key, note: all[key].note }))
     }
 
     function adopt(key) {
@@ -102,7 +109,8 @@ Sheet {
         featureTable = null
         original = { note: "", photo: "", isForTheTeam: false }
         forTheTeam.checked = true
-        warning = qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
+        warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
+                            : qsTr("The team's observation is not here. Save yours as a new one, or discard it.")
     }
 
     function fill(values) {
@@ -191,7 +199,7 @@ Sheet {
         }
         const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
                                                    : qsTr("Saved on this device only")
-        saving = { table, id, photos: takesPhotos ? photos : [], isNew: !featureId, message }
+        saving = { table, id, photos: takesPhotos ? photos : [], isNew: !featureId, isForTheTeam: table === teamTable, message }
         fill(original)
         keep()
         keepSaving()
@@ -200,7 +208,7 @@ Sheet {
     }
 
     function goOn() {
-        const { table, id, photos, isNew, message } = saving
+        const { table, id, photos, isNew, isForTheTeam, message } = saving
         if (photos.length > 0) {
             const file = read(photos[0])
             if (file)
@@ -210,7 +218,7 @@ Sheet {
             return
         }
         saving = null
-        saved(isNew || app.sheet ? "" : id, message) // what was opened meanwhile stays
+        saved(isNew || app.sheet ? "" : id, message, isForTheTeam) // what was opened meanwhile stays
     }
 
     function missPhoto() {
@@ -226,9 +234,17 @@ Sheet {
 
     // The photos that the table lacks are in the settings, in case the app ends.
     function keepSaving() {
-        const { table, id, photos } = saving
-        app.settings.setValue("saving", photos.length > 0 ? JSON.stringify({ isForTheTeam: table === teamTable, id, photos }) : "")
+        const { id, photos, isForTheTeam } = saving
+        app.settings.setValue("saving", photos.length > 0 ? JSON.stringify({ isForTheTeam, id, photos }) : "")
         app.settings.synchronize()
+    }
+
+    // An observation that was to get photos has gone with the team.
+    function leaveTeam() {
+        if (saving && saving.isForTheTeam)
+            saving = null
+        if (JSON.parse(app.settings.value("saving", "{}")).isForTheTeam)
+            app.settings.remove("saving")
     }
 
     // Stores the photos that the app had no time for when it ended.
@@ -237,7 +253,7 @@ Sheet {
         const table = isForTheTeam ? teamTable : ownTable
         if (!id || !table || !table.checkFeatureExists(id))
             return
-        saving = { table, id, photos, isNew: true, message: qsTr("Saved"), isUnsure: true }
+        saving = { table, id, photos, isNew: true, isForTheTeam, message: qsTr("Saved"), isUnsure: true }
         table.queryAttachmentInfos(id)
     }
 
@@ -393,6 +409,13 @@ Sheet {
     Component { id: points; Point {} }
     Component { id: attachments; GeodatabaseAttachment {} }
 
+    Connections {
+        target: sheet.teamTable
+        function onQueryIdsStatusChanged() {
+            if (target.queryIdsStatus === Enums.QueryIdsStatusCompleted)
+                sheet.showOrphans(Array.from(target.queryIdsResults))
+        }
+    }
     Connections {
         target: sheet.saving ? sheet.saving.table : null
         function onAddAttachmentStatusChanged() {

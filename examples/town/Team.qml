@@ -28,6 +28,7 @@ Item {
     readonly property bool canUndo: hasOnlyRefusals && !refusals.some(({ error }) => existsOnlyHere(error))
 
     signal synced()
+    signal left()
 
     function reopen() {
         if (!Velmora.fileInfo(path).exists)
@@ -75,6 +76,7 @@ Item {
         const file = Velmora.fileInfo(path)
         if (!file.folder.removeFile(file.fileName))
             outcome = qsTr("%1 cannot be deleted.").arg(path)
+        left()
     }
 
     // Says what has happened and what to do. The error's own texts are for developers.

@@ -81,7 +81,10 @@ Sheet {
         model: sheet.form.orphans
 
         ColumnLayout {
-            Note { text: qsTr("A colleague has deleted an observation, but your change of it is kept:") }
+            Note {
+                text: sheet.hasCopy ? qsTr("A colleague has deleted an observation, but your change of it is kept:")
+                                    : qsTr("The team's observations are not here, but your change of one is kept:")
+            }
             Note { objectName: "orphan"; text: modelData.note }
             TextButton { objectName: "adopt"; text: qsTr("Show"); onClicked: sheet.adopted(modelData.key) }
         }

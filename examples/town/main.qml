@@ -59,11 +59,6 @@ App {
         sheet = featureSheet
     }
 
-    function finish(message) {
-        team.noteEdit()
-        notice.show(message)
-    }
-
     // The notes that come with the town are the user's from now on, in their language.
     function translateNotes(table) {
         for (let id = 1; table.checkFeatureExists(id); ++id) {
@@ -91,6 +86,7 @@ App {
         settings: app.settings
         onTableChanged: map.showTeam(table)
         onSynced: observationSheet.findOrphans()
+        onLeft: observationSheet.leaveTeam()
     }
 
     Connections {
@@ -222,7 +218,8 @@ App {
         }
         onFailed: notice.show(message)
         onGiven: {
-            app.finish(qsTr("The team gets it with the next sync"))
+            team.noteEdit()
+            notice.show(qsTr("The team gets it with the next sync"))
             app.showFeature(map.teamLayer, id)
         }
         onDeleted: {
@@ -254,7 +251,9 @@ App {
         ownTable: map.observations
         teamTable: team.table
         onSaved: {
-            app.finish(message)
+            if (isForTheTeam)
+                team.noteEdit()
+            notice.show(message)
             if (id)
                 app.showFeature(map.layerOf(featureTable), id)
         }

@@ -25,6 +25,7 @@
     <message><source>Saved, but without the photo</source><translation>تم الحفظ، لكن بدون الصورة</translation></message>
     <message><source>Change the observation</source><translation>تعديل الملاحظة</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>حُذفت هذه الملاحظة. احفظ ملاحظتك كملاحظة جديدة أو تجاهلها.</translation></message>
+    <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>ملاحظة الفريق ليست هنا. احفظ ملاحظتك كملاحظة جديدة أو تجاهلها.</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
     <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
@@ -102,6 +103,7 @@
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
     <message><source>There is nothing to send.</source><translation>لا يوجد ما يُرسل.</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>حذف أحد الزملاء ملاحظة، لكن تم الاحتفاظ بتعديلك عليها:</translation></message>
+    <message><source>The team's observations are not here, but your change of one is kept:</source><translation>ملاحظات الفريق ليست هنا، لكن تم الاحتفاظ بتعديلك على إحداها:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>إذا عدّل شخصان الملاحظة نفسها، فالمعتمد ما تمت مزامنته أخيرًا.</translation></message>
     <message><source>Send again</source><translation>إعادة الإرسال</translation></message>
     <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>لا يمكن التراجع عن التعديلات وعمليات الحذف إلا بعد إرسال كل جديد أو تجاهله.</translation></message>

@@ -25,6 +25,7 @@
     <message><source>Saved, but without the photo</source><translation>Gespeichert, aber ohne das Foto</translation></message>
     <message><source>Change the observation</source><translation>Beobachtung ändern</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>Diese Beobachtung wurde gelöscht. Speichern Sie Ihre als neue, oder verwerfen Sie sie.</translation></message>
+    <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>Die Beobachtung des Teams ist nicht hier. Speichern Sie Ihre als neue, oder verwerfen Sie sie.</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
     <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
@@ -102,6 +103,7 @@
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
     <message><source>There is nothing to send.</source><translation>Es gibt nichts zu senden.</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>Jemand hat eine Beobachtung gelöscht, aber Ihre Änderung daran ist noch da:</translation></message>
+    <message><source>The team's observations are not here, but your change of one is kept:</source><translation>Die Beobachtungen des Teams sind nicht hier, aber Ihre Änderung an einer ist noch da:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>Ändern zwei dieselbe Beobachtung, gilt, was zuletzt synchronisiert wird.</translation></message>
     <message><source>Send again</source><translation>Erneut senden</translation></message>
     <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>Änderungen und Löschungen können erst zurückgenommen werden, wenn alles Neue gesendet oder verworfen ist.</translation></message>

@@ -25,6 +25,7 @@
     <message><source>Saved, but without the photo</source><translation>写真以外を保存しました</translation></message>
     <message><source>Change the observation</source><translation>観察記録の変更</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>この観察記録は削除されています。新しい観察記録として保存するか、破棄してください。</translation></message>
+    <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>チームの観察記録はここにありません。あなたの記録を新しく保存するか、破棄してください。</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
     <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
@@ -102,6 +103,7 @@
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
     <message><source>There is nothing to send.</source><translation>送信するものはありません。</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>観察記録がほかの人に削除されましたが、あなたの変更は残っています:</translation></message>
+    <message><source>The team's observations are not here, but your change of one is kept:</source><translation>チームの観察記録はここにありませんが、あなたの変更は残っています:</translation></message>
     <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>同じ観察記録を二人が変更した場合は、最後に同期した内容が残ります。</translation></message>
     <message><source>Send again</source><translation>もう一度送信</translation></message>
     <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>変更と削除を元に戻すには、先に新しいものを送信するか破棄してください。</translation></message>
