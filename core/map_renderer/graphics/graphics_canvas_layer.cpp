@@ -2,8 +2,8 @@
 
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
-#include "core/geometry/projecting/projection_utils.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -63,7 +63,7 @@ Graphics_canvas_layer::footprint_of_(const Graphic_2D_ptr& graphic) const {
     Footprint footprint;
     if (is_null_or_empty(graphic->geometry()))
         return footprint;
-    Geometry::Projection_utils::by_short_way(graphic->geometry(), get_wrap_width_())
+    shown_geometry(graphic->geometry(), map_reference(), get_wrap_width_())
         ->query_loose_envelope(footprint.box);
     if (const Look look = look_of_(graphic); look.symbol)
         footprint.reach =
@@ -174,6 +174,7 @@ void Graphics_canvas_layer::load_items_for_display_(
         bool glows;
     };
     std::vector<Listed> listed;
+    const auto reference = map_reference();
     {
         const std::lock_guard lock(mutex_);
         for (const Graphic_2D_ptr* found : find_in_order_(envelopes, pass->world_width)) {
@@ -182,9 +183,9 @@ void Graphics_canvas_layer::load_items_for_display_(
                 continue;
             Look look = look_of_(*found);
             look.rotation += graphic.orientation_angle();
-            listed.push_back(
-                {Geometry::Projection_utils::by_short_way(graphic.geometry(), pass->world_width),
-                 std::move(look), graphic.selected() && selectable_ && !selection_symbol_});
+            listed.push_back({shown_geometry(graphic.geometry(), reference, pass->world_width),
+                              std::move(look),
+                              graphic.selected() && selectable_ && !selection_symbol_});
         }
     }
     for (Listed& entry : listed) {

@@ -3,9 +3,9 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
-#include "core/geometry/projecting/projection_utils.h"
 #include "core/map_renderer/graphics/temporal_renderer_engine.h"
 #include "core/map_renderer/military/dictionary_renderer.h"
+#include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -582,6 +582,7 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
                           const Hit_test_request_details& request,
                           const Display_properties_ptr& display,
                           const std::function<Pick_helper(double)>& make_helper) const {
+    const auto reference = map_reference();
     Pick_helper usual = make_helper(1);
     std::vector<std::int64_t> ids;
     for (const Graphic_2D_ptr* candidate : candidates) {
@@ -593,8 +594,8 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
         const Look look = look_of_(*candidate);
         const auto is_hit = [&](Pick_helper&& helper) {
             return helper.test(
-                Geometry::Projection_utils::by_short_way(
-                    graphic.geometry(), display->is_wrap_around() ? display->world_width() : 0),
+                shown_geometry(graphic.geometry(), reference,
+                               display->is_wrap_around() ? display->world_width() : 0),
                 look.symbol, graphic.orientation_angle() + look.rotation);
         };
         const double factor = graphic.scale_factor();

@@ -177,6 +177,12 @@ public:
     attach_temporal_engine_(const std::shared_ptr<Temporal_renderer>& renderer) final;
     void detach_temporal_engine_(const std::shared_ptr<Temporal_renderer_engine>& engine) final;
 
+    // The map's, as it was at its last pulse.
+    Spatial_reference_ptr map_reference() const {
+        const std::lock_guard lock(map_reference_mutex_);
+        return map_reference_;
+    }
+
 protected:
     // With this mutex, a thread that locks again at once comes after one that was waiting.
     class Fair_mutex {
@@ -317,6 +323,8 @@ private:
     std::shared_ptr<Content_changed_callback> label_listener_; // guarded by Labelable
     std::atomic<Geometry_type> geometry_type_ = Geometry_type::any;
     std::atomic<double> wrap_width_ = 0; // of the world, while it wraps
+    mutable std::mutex map_reference_mutex_;
+    Spatial_reference_ptr map_reference_;
 
     std::string start_time_field_;
     std::string end_time_field_;

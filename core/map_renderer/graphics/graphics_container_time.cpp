@@ -1,5 +1,6 @@
 #include "core/map_renderer/graphics/graphics_container.h"
 #include "core/map_renderer/graphics/temporal_renderer_engine.h"
+#include "core/map_renderer/map/map.h"
 
 #include <utility>
 
@@ -31,6 +32,11 @@ bool Graphics_container::graphic_intersects_time_extent(int id, const Time_exten
 
 void Graphics_container::follow_view_(const Display_properties& display) {
     wrap_width_ = display.is_wrap_around() ? display.world_width() : 0;
+    if (const auto map = shared_layer_()->bound_map()) {
+        auto reference = map->spatial_reference();
+        const std::lock_guard lock(map_reference_mutex_);
+        map_reference_.swap(reference);
+    }
     const bool is_aware = is_time_aware();
     const bool has_moved_on = time_extent_ != display.time_extent();
     if (!has_moved_on && follows_time_ == is_aware && !filter_is_stale_ && !tracks_are_stale_)

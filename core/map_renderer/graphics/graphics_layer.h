@@ -173,6 +173,7 @@ private:
     // Written by the pulse alone, under `mutex_`.
     double sequence_resolution_ = 1; // map units per pixel
     double world_width_ = -1;        // while the world wraps
+    Spatial_reference_ptr sequence_reference_;
     bool labels_shown_ = true;
 
     // The pulse's.

@@ -1,5 +1,6 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/map/map.h"
@@ -126,17 +127,28 @@ void Graphics_layer::follow_resolution_(const Display_properties& display) {
     const double resolution = display.units_per_pixel();
     const double world_width = display.is_wrap_around() ? display.world_width() : -1;
     resolution_changed_ |= resolution != sequence_resolution_;
+    const Spatial_reference_ptr reference = map_reference();
+    const bool has_new_edges = reference != sequence_reference_;
+    const auto may_be_cut = [&](const Graphic_2D& graphic) {
+        return has_new_edges && reference && reference->is_pannable() &&
+               !is_null_or_empty(graphic.geometry()) &&
+               graphic.geometry()->get_envelope_2D().get_width() >
+                   reference->get_pannable_extent().get_width() / 2;
+    };
 
-    if (world_width != world_width_ || (resolution_changed_ && !navigating_)) {
+    if (world_width != world_width_ || has_new_edges || (resolution_changed_ && !navigating_)) {
         const std::lock_guard lock(mutex_);
         const auto type = std::exchange(world_width_, world_width) != world_width
                               ? Sequence_update_type::all
                               : Sequence_update_type::scale_dependent;
         sequence_resolution_ = resolution;
+        sequence_reference_ = reference;
         resolution_changed_ = false;
         make_sequence_factories_();
         for_each_drawn_([&](const Graphic_2D_ptr& graphic) {
-            if (type == Sequence_update_type::all || graphic->is_scale_dependent())
+            if (may_be_cut(*graphic))
+                create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
+            else if (type == Sequence_update_type::all || graphic->is_scale_dependent())
                 create_or_replace_sequences_for_graphic_async_(graphic, type);
         });
     }

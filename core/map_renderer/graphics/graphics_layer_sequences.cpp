@@ -78,9 +78,13 @@ void Graphics_layer::build_next_graphic_() {
 
 void Graphics_layer::make_sequence_factories_() {
     const auto make = [this](Sequence_factory_mode mode) {
-        return graphic_buffer_ ? graphic_buffer_->create_sequence_factory(mode, world_width_,
-                                                                          sequence_resolution_)
-                               : nullptr;
+        auto factory =
+            graphic_buffer_
+                ? graphic_buffer_->create_sequence_factory(mode, world_width_, sequence_resolution_)
+                : nullptr;
+        if (factory)
+            factory->set_reference(sequence_reference_);
+        return factory;
     };
     sequence_factory_ = make(Sequence_factory_mode::all_sequences);
     refresh_sequence_factory_ = make(Sequence_factory_mode::scale_dependent_only);

@@ -4,6 +4,7 @@
 #include "core/labeling/engine/label_engine.h"
 #include "core/map_renderer/graphics/graphics_container.h"
 #include "core/map_renderer/labels/label_features.h"
+#include "core/map_renderer/view/shown_geometry.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -64,7 +65,10 @@ private:
 
         record.set_id({get_data_source_id(), id});
         if ((recognizer_ && recognizer_->is_feature_known(record.get_id())) ||
-            !set_label_geometry(record, *geometry, view_))
+            !set_label_geometry(
+                record,
+                *shown_geometry(geometry, container.map_reference(), view_.get_wrap_around_width()),
+                view_))
             return false;
         const Symbol_ptr symbol = container.query_symbol(id);
         if (!symbol)

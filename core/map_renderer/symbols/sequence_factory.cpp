@@ -5,7 +5,6 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/projecting/projection_utils.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/sequences/area_sequence.h"
 #include "core/map_renderer/sequences/point_sequence.h"
@@ -17,6 +16,7 @@
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -205,8 +205,8 @@ Multi_sequence_ptr Sequence_factory::create(const std::shared_ptr<const Symbol>&
     const auto pipeline = buffer_->pipeline();
     if (!symbol || !pipeline || is_null_or_empty(given))
         return nullptr;
-    const Geometry_ptr geometry = Geometry::Projection_utils::by_short_way(
-        std::const_pointer_cast<Geometry::Geometry>(given), world_width_);
+    const Geometry_ptr geometry = shown_geometry(std::const_pointer_cast<Geometry::Geometry>(given),
+                                                 reference_, world_width_);
     return create_(*symbol, {pipeline->textures_manager(), geometry,
                              setting_for(*geometry, z_order, pick_id), angle, anchor, connectors});
 }

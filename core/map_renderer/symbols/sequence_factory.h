@@ -9,6 +9,10 @@ namespace Vorl_runtimecore::Cim_rasterizer {
 struct Text_info;
 }
 
+namespace Vorl_runtimecore::Geometry {
+class Spatial_reference;
+}
+
 namespace Vorl_runtimecore::Map_renderer {
 
 class Fill_symbol;
@@ -43,6 +47,11 @@ public:
                      Sequence_factory_mode mode)
         : buffer_(std::move(buffer)), world_width_(world_width), resolution_(resolution),
           mode_(mode) {}
+
+    // The map's, for geometries that its edge cuts. To be set before the factory is used.
+    void set_reference(std::shared_ptr<Geometry::Spatial_reference> reference) {
+        reference_ = std::move(reference);
+    }
 
     const std::shared_ptr<Graphic_buffer>& graphic_buffer() const { return buffer_; }
     double world_width() const { return world_width_; }
@@ -89,6 +98,7 @@ private:
 
     const std::shared_ptr<Graphic_buffer> buffer_;
     const double world_width_;
+    std::shared_ptr<Geometry::Spatial_reference> reference_;
     const double resolution_;
     const Sequence_factory_mode mode_;
 };

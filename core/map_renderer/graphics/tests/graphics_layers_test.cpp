@@ -204,10 +204,17 @@ TEST_P(Graphics_in, cross_the_edge_of_the_world_by_the_short_way) {
         EXPECT_EQ(at(0, 30), no_pixel);
         EXPECT_THAT(hits_at(0, 30), IsEmpty());
     }
-    map->disable_wrap_around(); // then there is nothing beyond the edge
+    map->disable_wrap_around(); // then the edge cuts them
     map.settle();
-    EXPECT_EQ(at(0, -30), red_pixel);
-    EXPECT_EQ(at(0, 30), red_pixel);
+    EXPECT_EQ(at(0, 30), no_pixel);
+    for (const int inwards : {-1, 1}) {
+        map->set_map_anchor(-inwards * width / 2, 0);
+        for (const auto& [id, y] : {std::pair(early, -30), {late, 30}}) {
+            EXPECT_EQ(at(40 * inwards, y), red_pixel) << inwards << ", " << y;
+            EXPECT_EQ(at(90 * inwards, y), no_pixel);
+            EXPECT_THAT(hits_at(10 * inwards, y), ElementsAre(id));
+        }
+    }
 }
 
 TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {

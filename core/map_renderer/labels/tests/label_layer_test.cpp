@@ -189,6 +189,19 @@ TEST_F(Labelled_graphics, lie_on_their_lines_and_are_found_beyond_the_antimeridi
     EXPECT_GT(letters.get_height(), 45);
 }
 
+TEST_F(Labelled_graphics, lie_on_lines_that_jump_across_the_antimeridian) {
+    constexpr double edge = 20037508.342789244;
+    layer->add_label_class(name_class("LinePlacementCenterAlong"));
+    add_named(path_through({{edge - 150, 0}, {-edge + 150, 0}}), "Ferry");
+    for (const bool world_repeats : {false, true}) {
+        if (world_repeats)
+            map->enable_wrap_around();
+        map.settle();
+        map->set_map_anchor(edge, 0);
+        EXPECT_FALSE(lettered_area().is_empty()) << world_repeats;
+    }
+}
+
 TEST_F(Labelled_graphics, share_no_pixel) {
     for (const auto& [placement, rank] : {std::pair{"PointLabelPlacementAboveRight", "0"},
                                           std::pair{"LinePlacementAboveAlong", "1"}}) {
