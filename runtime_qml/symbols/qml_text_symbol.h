@@ -4,7 +4,8 @@
 #include "runtime_qt/symbols/symbols/text_symbol.h"
 
 // The QML type TextSymbol writes a `text` at a point, at first in black letters, 15 points high.
-// They may also be `bold`, `italic`, `underline` and `strikeThrough`.
+// They may also be `bold`, `italic`, `underline` and `strikeThrough`. A map shows the first 10,000
+// characters of a text, and of a label.
 class QmlTextSymbol : public QmlMarkerSymbol {
     Q_OBJECT
     QML_PROPERTY(QString, text, setText, m_symbol)

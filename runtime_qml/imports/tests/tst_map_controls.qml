@@ -249,6 +249,6 @@ MapTestCase {
         mouseClick(findChild(cell, "info"))
         const dialog = findChild(view, "information")
         tryCompare(dialog, "opened", true)
-        verify(dialog.contentItem.contentItem.children[0].text.startsWith(word.slice(0, 5000) + "…\n\nType"))
+        verify(dialog.contentItem.contentItem.children[0].text.replace(/\u200b/g, "").startsWith(word.slice(0, 50000) + "…\n\nType"))
     }
 }

@@ -319,17 +319,23 @@ MapTestCase {
         compare([popup.title, findChild(popup, "value").text], ["Inspection " + row.text, row.text])
     }
 
-    function test_popupsCutTextsWithoutEnd() {
+    // A report of some pages is whole, and a word without end has places to break at.
+    function test_popupsShowLongTexts() {
         const word = "A".repeat(300000)
+        const shown = text => text.replace(/\u200b/g, "")
         const address = "https://a.example/" + word
         const popup = createTemporaryObject(popups, test, {
             popupInfo: { title: "{Note}", fieldInfos: [{ fieldName: "Note", label: word, visible: true }],
                          mediaInfos: [{ title: "{Note}", caption: "{Note}" }] },
             attributes: { Note: word } })
         const value = findChild(popup, "value")
-        compare(value.text, word.slice(0, 5000) + "…")
+        compare(shown(value.text), word.slice(0, 50000) + "…")
+        verify(value.text.split("\u200b").every(part => part.length < 300))
         popup.attributes = { Note: address }
-        compare(value.text, `<a href="${address}">${address.slice(0, 5000)}…</a>`)
+        compare(shown(value.text), `<a href="${address}">${address.slice(0, 50000)}…</a>`)
+        const report = "Der Stützpfeiler 7 ist ausgespült. ".repeat(1400)
+        popup.attributes = { Note: report }
+        compare(value.text, report)
     }
 
     function test_aSearchMayEndWhileItAsks() {

@@ -87,7 +87,7 @@ TEST(Text_layout, aligns_and_trims_lines_within_a_margin_for_the_halo) {
 }
 
 // The time to shape a million of anything would be minutes.
-TEST(Text_layout, sets_the_first_2000_characters_of_a_text_without_end) {
+TEST(Text_layout, sets_the_first_10000_characters_of_a_text_without_end) {
     const auto repeat = [](std::string_view piece) {
         std::string text;
         for (int i = 0; i < 1'000'000; ++i)
@@ -104,10 +104,10 @@ TEST(Text_layout, sets_the_first_2000_characters_of_a_text_without_end) {
     };
     const std::string letters = repeat("A"), umlauts = repeat("ü"), lines = repeat("a\n"),
                       accents = "x" + repeat("\u0301");
-    expect_same(letters, std::string_view(letters).substr(0, 2000));
-    expect_same(umlauts, std::string_view(umlauts).substr(0, 4000));
-    expect_same(lines, std::string_view(lines).substr(0, 2000));
-    expect_same(accents, std::string_view(accents).substr(0, 1 + 2 * 1999));
+    expect_same(letters, std::string_view(letters).substr(0, 10'000));
+    expect_same(umlauts, std::string_view(umlauts).substr(0, 20'000));
+    expect_same(lines, std::string_view(lines).substr(0, 10'000));
+    expect_same(accents, std::string_view(accents).substr(0, 1 + 2 * 9'999));
 }
 
 TEST(Layout_font_factory, shares_fonts_by_half_pixels_whoever_asks_first) {

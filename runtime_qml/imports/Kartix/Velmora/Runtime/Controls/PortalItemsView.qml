@@ -213,7 +213,7 @@ Item {
                            [qsTr("Created"), item.created.toLocaleString(Qt.locale(), Locale.ShortFormat)],
                            [qsTr("Last Modified"), item.modified.toLocaleString(Qt.locale(), Locale.ShortFormat)]]
             heading.text = Controls.shortened(item.title, 500)
-            details.text = [Controls.shortened(Controls.plainTextOf(item.description), 5000), ""]
+            details.text = [Controls.layable(Controls.plainTextOf(item.description)), ""]
                 .concat(facts.map(fact => Controls.shortened(fact.join(" : "), 500))).join("\n").trim()
             open()
         }

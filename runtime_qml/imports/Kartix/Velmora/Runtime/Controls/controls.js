@@ -13,9 +13,15 @@ function plainTextOf(markup) {
                  .replace(/&#?\w+;/g, entity => characters[entity] || entity).trim()
 }
 
-// To lay out a word without end would stop the app for minutes.
 function shortened(text, most) {
     return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
+}
+
+// The text for a Text that shows all of it, up to the length of a small book. The time to lay out a
+// word grows with the square of its length, so a very long one can break at marks without a width:
+// before plain letters if there are any, as others may join what is before them.
+function layable(text) {
+    return shortened(text, 50000).replace(/\S{200,2000}?(?=[!-~\u00a1-\u02ff\u0370-\u047f\u3001-\u9fff])|\S{2000}/g, "$&\u200b")
 }
 
 // By the position display's mode.

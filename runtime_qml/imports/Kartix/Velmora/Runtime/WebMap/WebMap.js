@@ -1,5 +1,6 @@
 .pragma library
 .import QtQml 2.15 as Qml
+.import "../Controls/controls.js" as Controls
 
 function isDefined(value) {
     return value !== undefined
@@ -107,16 +108,10 @@ function attributeOf(fieldInfo, attributes) {
     return isDefined(value) ? value : lookUp(attributes, lookUp(fieldInfo, "label"))
 }
 
-// A text as a popup has room for it. To lay out a word without end would stop the app for minutes.
-function shortened(text) {
-    const most = 5000
-    return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
-}
-
 // Rich text, in which the attribute's own markup is only shown.
 function formattedFieldValue(fieldInfo, attributes, options) {
     const whole = shownText(attributeOf(fieldInfo, attributes), fieldInfo)
-    const text = escapeHtml(shortened(whole))
+    const text = escapeHtml(Controls.layable(whole))
     if (!isLink(whole))
         return text
     return `<a href="${escapeHtml(whole)}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`

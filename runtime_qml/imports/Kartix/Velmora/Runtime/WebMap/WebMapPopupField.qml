@@ -1,7 +1,9 @@
 import QtQuick 2.15
+import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
 // One attribute of a popup, below its label. Markup in the value is shown as text; a web address is a link.
+// A text that is longer than 50,000 characters ends there with "…".
 Column {
     id: field
 
@@ -26,7 +28,7 @@ Column {
     Text {
         id: label
         width: field.width
-        text: JS.shortened(JS.ifString(JS.lookUp(field.fieldInfo, "label")))
+        text: Controls.layable(JS.ifString(JS.lookUp(field.fieldInfo, "label")))
         textFormat: Text.PlainText
         font.pointSize: 12
         color: "darkgray"

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import Kartix.Velmora 1.0
+import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
 // One picture of a popup, with its title and caption.
@@ -36,7 +37,7 @@ Column {
         }
 
         function shown(key) {
-            return JS.shortened(JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos))
+            return Controls.layable(JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos))
         }
     }
 

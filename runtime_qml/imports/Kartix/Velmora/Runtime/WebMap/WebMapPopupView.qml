@@ -1,7 +1,9 @@
 import QtQuick 2.15
+import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
-// Shows a feature's attributes as a web map's popup describes them.
+// Shows a feature's attributes as a web map's popup describes them. A text that is longer than 50,000
+// characters ends there with "…".
 Rectangle {
     id: view
 
@@ -51,7 +53,7 @@ Rectangle {
                 id: heading
                 width: parent.width
                 visible: view.titleVisible && view.title !== ""
-                text: JS.shortened(view.title)
+                text: Controls.layable(view.title)
                 textFormat: Text.PlainText
                 font { pointSize: 16; bold: true }
                 horizontalAlignment: Text.AlignHCenter
