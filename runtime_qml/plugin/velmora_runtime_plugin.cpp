@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/module/module_setup.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
 
@@ -12,6 +13,7 @@ void VelmoraRuntimePlugin::registerTypes(const char* uri) {
 
 void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
     QmlUtils::initializeRuntimeLogging();
+    VorlRuntimeQt::remove_abandoned_scratch_folders();
     qCDebug(QML_PLUGIN) << Q_FUNC_INFO << uri;
 
     const QStringList paths = engine->importPathList();

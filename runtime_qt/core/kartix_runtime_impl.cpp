@@ -2,7 +2,6 @@
 
 #include "core/common/report.h"
 #include "core/common/runtime_environment.h"
-#include "runtime_qt/core/scratch_folder.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -47,7 +46,6 @@ bool Kartix_runtime_impl::initialize() {
     std::call_once(initialized_, [this] {
         const auto environment = Vorl_runtimecore::Common::Runtime_environment::query_instance();
         environment->set_install_path(QDir(install_directory()).absolutePath().toStdString());
-        remove_abandoned_scratch_folders();
     });
     return true;
 }
