@@ -108,7 +108,7 @@ Connection::Connection(const std::string& path, Access access)
         sqlite3_close(std::exchange(handle_, nullptr));
         handle_ = open_file(uri_without_log(file), open_flags(Access::read_only) | SQLITE_OPEN_URI);
     }
-    schema_limits_ = std::make_unique<Schema_limits>(handle_);
+    schema_limits_ = std::make_shared<Schema_limits>(handle_);
     set_busy_timeout(std::chrono::seconds(2));
     // Once and for all, as setting an authorizer expires every prepared statement.
     sqlite3_set_authorizer(handle_, authorize_, this);
@@ -128,6 +128,7 @@ void Connection::close() noexcept {
         sqlite3_exec(handle_, "ROLLBACK", nullptr, nullptr, nullptr);
     self_.reset();
     sqlite3_set_authorizer(handle_, nullptr, nullptr);
+    sqlite3_progress_handler(handle_, 0, nullptr, nullptr);
     sqlite3_close_v2(std::exchange(handle_, nullptr));
     if (!doomed.empty()) {
         Common::File_stream::file_delete(doomed);
@@ -180,14 +181,15 @@ Connection::Compiled Connection::compile_(std::string_view sql, std::string_view
         check_result(SQLITE_TOOBIG, nullptr);
     sqlite3_stmt* statement = nullptr;
     const char* tail = nullptr;
-    runs_schema_sql_ = schema_limits_->makes_long_values();
+    runs_schema_sql_.reset();
     check_result(sqlite3_prepare_v2(open_handle_(), sql.data(), int(sql.size()), &statement, &tail),
                  handle_);
     rest = sql.substr(tail - sql.data());
     if (!statement)
         return {};
     return {std::shared_ptr<sqlite3_stmt>(statement, sqlite3_finalize),
-            runs_schema_sql_ ? schema_limits_.get() : nullptr};
+            runs_schema_sql_.value_or(schema_limits_->makes_long_values()) ? schema_limits_
+                                                                           : nullptr};
 }
 
 Connection::Compiled Connection::compile_one_(std::string_view sql) {
@@ -251,13 +253,14 @@ void Connection::create_function(const std::string& name, int arity, Function_ki
         handle_);
 }
 
-int Connection::authorize_(void* self, int action, const char* pragma, const char* function,
+int Connection::authorize_(void* self, int action, const char* subject, const char* function,
                            const char*, const char* view_or_trigger) {
     // Any query can run this one as a table, later than it is prepared, and it writes.
-    if (action == SQLITE_PRAGMA && Common::Ascii::equals_ignoring_case(pragma, "optimize"))
+    if (action == SQLITE_PRAGMA && Common::Ascii::equals_ignoring_case(subject, "optimize"))
         return SQLITE_DENY;
     auto& connection = *static_cast<Connection*>(self);
-    connection.runs_schema_sql_ |= view_or_trigger != nullptr;
+    connection.runs_schema_sql_ = connection.runs_schema_sql_.value_or(false) || view_or_trigger ||
+                                  connection.schema_limits_->computes_in(action, subject);
     const bool refused = action == SQLITE_FUNCTION && connection.untrusted_scopes_ > 0 &&
                          function && connection.changing_functions_.contains(function);
     return refused ? SQLITE_DENY : SQLITE_OK;

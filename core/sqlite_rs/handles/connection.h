@@ -113,7 +113,7 @@ private:
     sqlite3* open_handle_() const;
     struct Compiled {
         std::shared_ptr<sqlite3_stmt> handle;
-        Schema_limits* limits = nullptr;
+        std::shared_ptr<Schema_limits> limits;
     };
     Compiled compile_(std::string_view sql, std::string_view& rest);
     Compiled compile_one_(std::string_view sql);
@@ -121,8 +121,8 @@ private:
     sqlite3* handle_ = nullptr;
     std::shared_ptr<Connection> self_; // owns nothing
     std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
-    std::unique_ptr<Schema_limits> schema_limits_;
-    bool runs_schema_sql_ = false; // the statement that is being compiled
+    std::shared_ptr<Schema_limits> schema_limits_;
+    std::optional<bool> runs_schema_sql_; // the statement that is being compiled
     std::map<std::string, Compiled, std::less<>> cache_;
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;

@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/schema_limits.h"
 
 #include "core/common/ascii.h"
+#include "core/sqlite_rs/handles/memory_limit.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <mutex>
 #include <string_view>
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -17,11 +17,15 @@ namespace {
 
 using std::chrono::nanoseconds;
 
-constexpr nanoseconds free_time_to_read = std::chrono::seconds(5);
-constexpr nanoseconds free_time_to_change = std::chrono::minutes(1);
+constexpr nanoseconds free_time_to_read = std::chrono::seconds(10);
+constexpr nanoseconds free_time_to_change = std::chrono::minutes(2);
+constexpr nanoseconds free_time_of_a_window_to_read = std::chrono::seconds(1);
+constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(10);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
 constexpr int longest_pattern = 1000; // each of its characters can cost a look at the whole value
+
+thread_local bool has_window = false;
 
 // Of this thread, so that a busy machine shortens no limit.
 nanoseconds processor_time() {
@@ -32,7 +36,7 @@ nanoseconds processor_time() {
 
 // For what is in the file, even if it is sorted or has triggers.
 nanoseconds time_for(std::int64_t file_bytes) {
-    constexpr std::int64_t bytes_per_second = 10'000'000;
+    constexpr std::int64_t bytes_per_second = 5'000'000;
     return std::chrono::seconds(file_bytes / bytes_per_second);
 }
 
@@ -40,37 +44,6 @@ std::int64_t size_of(const char* path) {
     struct stat file {};
     return stat(path, &file) == 0 ? file.st_size : 0;
 }
-
-// SQLite counts the memory of the whole process, and can refuse more of it.
-class Heap_limit {
-public:
-    explicit Heap_limit(std::int64_t allowance) {
-        const std::lock_guard lock(mutex_);
-        if (users_++ == 0) {
-            former_hard_ = sqlite3_hard_heap_limit64(-1);
-            former_soft_ = sqlite3_soft_heap_limit64(-1);
-            used_before_ = sqlite3_memory_used();
-            limit_ = 0;
-        }
-        const std::int64_t limit = used_before_ + allowance;
-        if (limit > limit_ && (former_hard_ == 0 || limit < former_hard_))
-            sqlite3_hard_heap_limit64(limit_ = limit);
-    }
-    Heap_limit(const Heap_limit&) = delete;
-    Heap_limit& operator=(const Heap_limit&) = delete;
-    ~Heap_limit() {
-        const std::lock_guard lock(mutex_);
-        if (--users_ > 0)
-            return;
-        sqlite3_hard_heap_limit64(former_hard_);
-        sqlite3_soft_heap_limit64(former_soft_); // which the other has lowered
-    }
-
-private:
-    static inline std::mutex mutex_;
-    static inline int users_ = 0;
-    static inline std::int64_t former_hard_, former_soft_, used_before_, limit_;
-};
 
 std::int64_t bytes_of_row(sqlite3_stmt* statement) {
     std::int64_t bytes = 0;
@@ -140,6 +113,17 @@ const char* file_of(sqlite3* connection) {
     return file && *file ? file : nullptr;
 }
 
+// Whether a table may read a view by itself, as one for full text search does with its `content`.
+bool is_over_a_view(std::string_view table) {
+    const std::string sql = Common::Ascii::to_lower(table);
+    return sql.starts_with("create virtual table") && sql.find("content") != sql.npos;
+}
+
+std::string_view text_of(sqlite3_stmt* row, int column) {
+    const auto* const text = reinterpret_cast<const char*>(sqlite3_column_text(row, column));
+    return text ? text : "";
+}
+
 // Whether a view is one of change tracking, which takes no longer than its table:
 // `CREATE VIEW "Trees_evw" as select "Kind","SHAPE" from "Trees" where gdb_to_date = ...`.
 bool is_of_change_tracking(std::string_view view) {
@@ -170,38 +154,68 @@ Schema_limits::Schema_limits(sqlite3* connection)
 void Schema_limits::read_schema_() {
     sqlite3_stmt* search = nullptr;
     int code = sqlite3_prepare_v2(connection_,
-                                  "SELECT sql, type = 'view' FROM sqlite_master WHERE sql NOT NULL",
+                                  "SELECT sql, type, tbl_name FROM sqlite_master WHERE sql NOT "
+                                  "NULL",
                                   -1, &search, nullptr);
     while (search && (code = sqlite3_step(search)) == SQLITE_ROW) {
-        const std::string_view sql(reinterpret_cast<const char*>(sqlite3_column_text(search, 0)));
-        makes_long_values_ |= can_make_long_values(sql);
-        has_views_of_its_own_ |= sqlite3_column_int(search, 1) == 1 && !is_of_change_tracking(sql);
+        const std::string_view sql = text_of(search, 0), type = text_of(search, 1);
+        const bool makes_long_values = can_make_long_values(sql);
+        makes_long_values_ |= makes_long_values;
+        has_views_of_its_own_ |= type == "view" && !is_of_change_tracking(sql);
+        if ((makes_long_values && (type == "table" || type == "index")) || is_over_a_view(sql))
+            computing_tables_.emplace(text_of(search, 2));
     }
     sqlite3_finalize(search);
-    if (code == SQLITE_BUSY)
+    if (code == SQLITE_BUSY) {
+        knows_schema_ = false;
         makes_long_values_ = has_views_of_its_own_ = true;
+    }
+}
+
+bool Schema_limits::computes_in(int action, const char* table) const {
+    switch (action) {
+    case SQLITE_CREATE_INDEX:
+    case SQLITE_CREATE_TEMP_INDEX:
+    case SQLITE_REINDEX:
+    case SQLITE_ALTER_TABLE:
+    case SQLITE_ANALYZE:
+    case SQLITE_PRAGMA: // which may check all tables
+        return makes_long_values_;
+    default:
+        return !knows_schema_ || (table && !computing_tables_.empty() &&
+                                  computing_tables_.contains(std::string_view(table)));
+    }
 }
 
 int Schema_limits::must_stop_(void* self) {
     auto& limits = *static_cast<Schema_limits*>(self);
-    return Work_limit::count(limits.instructions_per_look_) ||
+    return Work_limit::count(limits.instructions_per_look_) || Memory_limit::is_exceeded() ||
            (limits.is_in_step_ && limits.takes_too_long_());
 }
 
-// The processor's time is dear to ask for, so it counts from when the clock says that it is late.
 bool Schema_limits::takes_too_long_() {
     const auto now = std::chrono::steady_clock::now();
     if (first_look_ == std::chrono::steady_clock::time_point()) {
         first_look_ = now;
-        allowed_ = is_glancing_ ? left_for_glances_ / 2
-                                : (only_reads_ ? free_time_to_read : free_time_to_change) +
-                                      time_for(file_bytes_());
+        processor_time_at_first_look_ = processor_time();
+        allowed_ = allowed_time_();
     }
-    if (now - first_look_ < allowed_)
+    // The processor's time is dear to ask for.
+    if (now - first_look_ < allowed_ || processor_time() - processor_time_at_first_look_ < allowed_)
         return false;
-    if (processor_time_when_late_ == nanoseconds())
-        processor_time_when_late_ = processor_time();
-    return processor_time() - processor_time_when_late_ >= allowed_;
+    hung_a_window_ += has_window;
+    return true;
+}
+
+nanoseconds Schema_limits::allowed_time_() {
+    if (is_glancing_)
+        return left_for_glances_ / 2;
+    const nanoseconds for_file = time_for(file_bytes_());
+    if (has_window && only_reads_)
+        return (free_time_of_a_window_to_read + for_file / 10) / (1 << std::min(hung_a_window_, 4));
+    if (has_window)
+        return free_time_of_a_window_to_change + for_file;
+    return (only_reads_ ? free_time_to_read : free_time_to_change) + for_file;
 }
 
 // With its log. Asked for at most once a second while a statement runs.
@@ -224,7 +238,6 @@ int Schema_limits::step(sqlite3_stmt* statement) {
     if (only_reads_ && !makes_long_values_ && !has_views_of_its_own_)
         return sqlite3_step(statement);
     first_look_ = {};
-    processor_time_when_late_ = {};
     is_in_step_ = true;
     const int code = makes_long_values_ ? step_within_memory_(statement) : sqlite3_step(statement);
     is_in_step_ = false;
@@ -245,12 +258,16 @@ int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
         sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, longest_pattern);
     int code = SQLITE_OK;
     {
-        const Heap_limit heap(free_heap_bytes + 2 * std::int64_t{longest_value});
+        const Memory_limit memory(free_heap_bytes + 2 * std::int64_t{longest_value});
         code = sqlite3_step(statement);
     }
     sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, former_pattern);
     sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, former_length);
     return code == SQLITE_ROW && bytes_of_row(statement) > longest_value ? SQLITE_TOOBIG : code;
+}
+
+void Schema_limits::let_no_window_hang_on_this_thread() {
+    has_window = true;
 }
 
 Schema_limits::Glance::Glance(Schema_limits& limits)

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "core/common/ascii.h"
+
 #include <chrono>
 #include <cstdint>
+#include <set>
+#include <string>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -13,7 +17,7 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // statement that runs such SQL has some seconds, or minutes to change rows, and more in a larger
 // file. Where that SQL can make long values, a step also has some 500 MB, and each value may be
 // little longer than what the file or the application has brought, so that whatever is stored can
-// be read.
+// be read. A statement that runs none of the file's SQL has no limits.
 class Schema_limits {
 public:
     // Watches the connection, also for Work_limit.
@@ -21,9 +25,12 @@ public:
     Schema_limits(const Schema_limits&) = delete;
     Schema_limits& operator=(const Schema_limits&) = delete;
 
-    // Whether the file's SQL can make long values. All statements may run that, even if they name
-    // no view and fire no trigger.
+    // Whether the file's SQL can make long values.
     bool makes_long_values() const { return makes_long_values_; }
+
+    // Whether a statement runs such SQL even if it names no view and fires no trigger. An
+    // authorizer is told such an action of it, and the table; for VACUUM it is not called.
+    bool computes_in(int action, const char* table) const;
 
     // Whether it has views beside those of change tracking, which take no longer than their tables.
     bool has_views_of_its_own() const { return has_views_of_its_own_; }
@@ -31,7 +38,12 @@ public:
     // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
     int step(sqlite3_stmt* statement);
 
-    // During its life a step has only what is left of two seconds, which all Glances of the
+    // For the thread of an app's window, which must not hang. From then on its steps have a second
+    // to read, a little more in a larger file, and less after each that took too long; and some
+    // seconds to change rows.
+    static void let_no_window_hang_on_this_thread();
+
+    // During its life a step has only what is left of a second, which all Glances of the
     // connection share: for what is asked while a file is being opened.
     class Glance {
     public:
@@ -49,6 +61,7 @@ private:
     void read_schema_();
     static int must_stop_(void* self);
     bool takes_too_long_();
+    std::chrono::nanoseconds allowed_time_();
     int step_within_memory_(sqlite3_stmt* statement);
     std::int64_t file_bytes_();
 
@@ -56,6 +69,8 @@ private:
     const bool has_file_;
     bool makes_long_values_ = false;
     bool has_views_of_its_own_ = false;
+    bool knows_schema_ = true;
+    std::set<std::string, Common::Case_independent_less> computing_tables_;
     int instructions_per_look_ = 10'000;
 
     // Of the step at hand.
@@ -63,10 +78,11 @@ private:
     bool only_reads_ = false;
     std::chrono::nanoseconds allowed_{};
     std::chrono::steady_clock::time_point first_look_;
-    std::chrono::nanoseconds processor_time_when_late_{};
+    std::chrono::nanoseconds processor_time_at_first_look_{};
 
     bool is_glancing_ = false;
-    std::chrono::nanoseconds left_for_glances_ = std::chrono::seconds(2);
+    std::chrono::nanoseconds left_for_glances_ = std::chrono::seconds(1);
+    int hung_a_window_ = 0; // so many times
 
     std::int64_t file_size_ = 0;
     std::chrono::steady_clock::time_point measured_at_;

@@ -22,7 +22,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     Statement old(std::move(other));
     handle_.swap(old.handle_);
     insert_run_.swap(old.insert_run_);
-    std::swap(limits_, old.limits_);
+    limits_.swap(old.limits_);
     return *this;
 }
 

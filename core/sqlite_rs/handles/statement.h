@@ -23,8 +23,9 @@ public:
     Statement() = default;
     // `limits` are for one that runs SQL of the file's, else null.
     Statement(std::shared_ptr<sqlite3_stmt> handle, std::shared_ptr<Insert_run> insert_run,
-              Schema_limits* limits)
-        : handle_(std::move(handle)), insert_run_(std::move(insert_run)), limits_(limits) {}
+              std::shared_ptr<Schema_limits> limits)
+        : limits_(std::move(limits)), handle_(std::move(handle)),
+          insert_run_(std::move(insert_run)) {}
     Statement(Statement&&) = default;
     Statement& operator=(Statement&& other) noexcept;
     ~Statement();
@@ -79,9 +80,9 @@ private:
     void bind_integer_(int index, std::int64_t value);
     void check_(int code) const;
 
-    std::shared_ptr<sqlite3_stmt> handle_; // shared only with the connection's cache
+    std::shared_ptr<Schema_limits> limits_; // null if it runs none of the file's SQL
+    std::shared_ptr<sqlite3_stmt> handle_;  // shared only with the connection's cache
     std::shared_ptr<Insert_run> insert_run_;
-    Schema_limits* limits_ = nullptr;
 };
 
 } // namespace Vorl_runtimecore::Sqlite_rs

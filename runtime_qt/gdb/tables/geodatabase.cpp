@@ -2,13 +2,14 @@
 
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/sqlite_rs/handles/schema_limits.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/gdb/tables/log_merger.h"
 
-#include <QCoreApplication>
 #include <QFileInfo>
+#include <QGuiApplication>
 
 namespace VorlRuntimeQt {
 
@@ -35,6 +36,8 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
             qWarning("There is no geodatabase at %s", qUtf8Printable(path));
         return;
     }
+    if (qobject_cast<QGuiApplication*>(qApp) && QThread::currentThread() == qApp->thread())
+        Vorl_runtimecore::Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
     path_ = path;
     file_ = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,

@@ -5,9 +5,11 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <sqlite3.h>
+#include <thread>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 namespace {
@@ -94,6 +96,50 @@ TEST(Handles, an_ordinary_geodatabase_is_not_limited) {
     EXPECT_EQ(
         limits_of("hex(substr(\"SHAPE\",1)) > 1", "1 from t a, t b union select 1 from \"T\""),
         std::pair(true, true));
+}
+
+// Neither of what other threads do meanwhile, nor of statements that use none of the file's SQL.
+TEST(Handles, limits_are_only_for_what_the_file_computes) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("CREATE TABLE plain (a); INSERT INTO plain VALUES (1);"
+                 "CREATE TABLE checked (a CHECK (a || 'b' <> 'c')); INSERT INTO checked VALUES (1);"
+                 "CREATE VIEW v AS SELECT beside() || 'b' FROM plain");
+    Connection opened(file, Access::read_only);
+    bool had_memory = false;
+    opened.create_function("beside", 0, Function_kind::pure, [&](Arguments, Result result) {
+        std::thread([&] {
+            void* const large = sqlite3_malloc64(1'500'000'000); // never touched
+            had_memory = large != nullptr;
+            sqlite3_free(large);
+        }).join();
+        result.set(1);
+    });
+    EXPECT_TRUE(opened.query("SELECT * FROM v").step());
+    EXPECT_TRUE(had_memory);
+
+    const std::string long_text = "SELECT length(hex(zeroblob(2000000))) FROM ";
+    EXPECT_TRUE(opened.query(long_text + "plain").step());
+    for (const char* computed : {"v", "checked"})
+        EXPECT_THROW(opened.query(long_text + computed).step(), Common::Sqlite_interrupt_exception);
+}
+
+TEST(Handles, an_endless_view_hangs_no_window) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("CREATE VIEW v AS WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                 "SELECT max(i) FROM n");
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        Connection opened(file, Access::read_only);
+        const std::clock_t began = std::clock();
+        for (int read = 0; read < 10; ++read)
+            EXPECT_THROW(opened.query("SELECT * FROM v").step(),
+                         Common::Sqlite_interrupt_exception);
+        EXPECT_LT(std::clock() - began, 5 * CLOCKS_PER_SEC); // of the processor's time
+    }).join();
 }
 
 // However small the file is before.
