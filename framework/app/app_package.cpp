@@ -14,6 +14,7 @@ QString installationFolder(AppInfo::AppType type) {
 
 AppPackage::AppPackage(QObject* parent)
     : VelmoraObject(parent), m_appInfo(new AppInfo(this)), m_error(new VelmoraError(this)) {
+    m_request.mustHoldApp = true;
     connect(&m_request, &PortalPackageRequest::progress, this,
             [this](double share) { emit progress(int(share * 100), 0); });
     connect(&m_request, &PortalPackageRequest::ready, this, &AppPackage::onPackageReady);
@@ -73,12 +74,7 @@ void AppPackage::download() {
 }
 
 void AppPackage::onPackageReady() {
-    const QString folder = m_request.itemsFolder.filePath(m_itemId);
-    if (!AppInfo::exists(folder)) {
-        const VelmoraError error("The package holds no app:", m_itemId);
-        return onError(&error);
-    }
-    m_appInfo->setPath(folder);
+    m_appInfo->setPath(m_request.itemsFolder.filePath(m_itemId));
     emit appInfoChanged();
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << m_appInfo->title()
                                << "dependencies:" << m_appInfo->dependencies();

@@ -139,6 +139,12 @@ void PortalPackageRequest::onDataCompleted() {
     if (!m_unpackData && !UnZipFile().open(path))
         return fail(VelmoraError("Error opening package:", path));
     const QString newFolder = appFolderIn(m_gathering->path());
+    // What an app lacks it may have from before.
+    const auto hasApp = [](const QString& folder) {
+        return QFileInfo::exists(folder + "/appinfo.json");
+    };
+    if (mustHoldApp && !hasApp(newFolder) && !hasApp(itemFolder()))
+        return fail(VelmoraError("The package holds no app:", m_itemId));
     if (m_oldFiles == OldFiles::Kept)
         if (const QVariantMap old = JsonUtility::readFile(itemFolder() + "/iteminfo.json");
             !old.isEmpty())

@@ -39,6 +39,7 @@ public:
     // The owner sets these before the data is requested.
     QDir downloadFolder; // holds an archive until it is unpacked
     QDir itemsFolder;
+    bool mustHoldApp = false; // or the data is refused
     QString packageName; // of the data file, of which only the last component counts; or <id>.zip
 
 signals:

@@ -279,8 +279,9 @@ TestCase {
         const whole = archive({ "appinfo.json": "new", "main.qml": "new" })
         const failures = [{ body: whole, cutAfter: 60 }, { status: 500 }, {}, { json: { error: { message: "Denied" } } },
                           { body: archive({ "appinfo.json": "new", "../escaped": "" }) }]
+        const noApp = { body: archive({ "notes.txt": "" }) }
         for (const id of ["old", "new", "../Data", ""]) {
-            for (const failure of failures) {
+            for (const failure of id === "old" ? failures : failures.concat(noApp)) {
                 offer({ id: id }, failure)
                 download(id)
                 compare(appPackage.status, ItemPackage.Error)
