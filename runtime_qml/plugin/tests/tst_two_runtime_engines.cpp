@@ -1,3 +1,4 @@
+#include <QDir>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QTest>
@@ -60,6 +61,17 @@ class TestTwoRuntimeEngines : public QObject {
     Q_OBJECT
 
 private slots:
+    // They can hold rows of a protected service.
+    void anAppRemovesWhatAKilledOneHasLeft() {
+        const QDir folder(QDir::temp().filePath("kartix-scratch-killed"));
+        QVERIFY(folder.mkpath("cache"));
+        QFile mark(folder.filePath("in-use"));
+        QVERIFY(mark.open(QIODevice::WriteOnly));
+        mark.close();
+        const App app;
+        QVERIFY(!folder.exists());
+    }
+
     void eitherMayGoFirst_data() {
         QTest::addColumn<int>("leaving");
         QTest::newRow("older") << 0;
