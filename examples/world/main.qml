@@ -78,6 +78,7 @@ App {
             Label {
                 Layout.fillWidth: true
                 elide: Text.ElideRight
+                textFormat: Text.PlainText
                 text: countries.status === Enums.LayerStatusErrored ? countries.error
                     : measurement.ends.length === 2
                       ? qsTr("%1 km along the ellipsoid").arg(

@@ -123,8 +123,10 @@ QByteArray enlargedTile(TilePackageMapSource& source, const QGeoTileSpec& tile) 
     const int last = qRound(source.maximumZoomLevel());
     for (int zoom = last; zoom < tile.zoom() && zoom >= source.minimumZoomLevel(); --zoom) {
         const int steps = std::min(tile.zoom() - zoom, 30);
+        const QByteArray stored =
+            source.package().readTile(zoom, tile.y() >> steps, tile.x() >> steps);
         const QImage above =
-            QImage::fromData(source.package().readTile(zoom, tile.y() >> steps, tile.x() >> steps));
+            MapSource::imageFormat(stored).isEmpty() ? QImage() : QImage::fromData(stored);
         if (above.isNull())
             continue;
         const int parts = 1 << steps;

@@ -22,6 +22,15 @@ QByteArray plainTile(QColor colour) {
     return buffer.data();
 }
 
+// Of a few kilobytes, and far more pixels than a tile has.
+QByteArray hugeTile() {
+    QImage image(5000, 5000, QImage::Format_Mono);
+    image.fill(1);
+    QBuffer buffer;
+    image.save(&buffer, "PNG");
+    return buffer.data();
+}
+
 // A standard Map that shows the four tiles of level 1, each in a quarter of its window.
 class MapWindow {
 public:
@@ -129,11 +138,15 @@ private slots:
     }
 
     void enlargesAPackagesLastLevel() {
-        m_folder->write("site.tpk", Sample_data::zip(packageOf(Qt::green).package_files()));
+        Sample_data::Tile_cache cache = packageOf(Qt::green);
+        cache.tiles[{1, 1, 1}] = hugeTile().toStdString();
+        m_folder->write("site.tpk", Sample_data::zip(cache.package_files()));
         MapWindow window(showing({QVariantMap{{"url", path("site.tpk")}},
                                   QVariantMap{{"url", "http://127.0.0.1:9/deeper"}}}));
         window.evaluate("{ map.zoomLevel = 5; map.center = QtPositioning.coordinate(40, 40) }");
         QTRY_COMPARE(window.colourAt(256, 256), QColor(Qt::green));
+        window.evaluate("map.center = QtPositioning.coordinate(-40, 40)");
+        QTRY_COMPARE(window.colourAt(256, 256), QColor("#808080"));
     }
 
     void keepsOnlineTilesForTheirOwnSource() {
@@ -200,14 +213,10 @@ private slots:
         const auto packed = [&](const QByteArray& tile) {
             return Testing::HttpReply{200, {{"Content-Encoding", "gzip"}}, gzip(tile)};
         };
-        QImage large(5000, 5000, QImage::Format_Mono);
-        large.fill(1);
-        QBuffer largeTile;
-        large.save(&largeTile, "PNG");
         Testing::ScriptedServer server;
         server.answer("/1/0/0", packed(plainTile(Qt::green)));
         server.answer("/1/1/0", packed(plainTile(Qt::red) + QByteArray(20 << 20, 0)));
-        server.answer("/1/0/1", packed(largeTile.data()));
+        server.answer("/1/0/1", packed(hugeTile()));
         MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
         QTRY_COMPARE(window.colourAt(128, 128), QColor(Qt::green));
         QTRY_VERIFY(server.requestCount() >= 4);

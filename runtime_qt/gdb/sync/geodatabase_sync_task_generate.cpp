@@ -116,8 +116,10 @@ void move_beside_target(const QString& downloaded, const QString& beside) {
     QFile::remove(beside);
     QFile moved(beside);
     if (!QFile::rename(downloaded, beside) || !moved.open(QIODevice::ReadOnly) ||
-        ::fsync(moved.handle()) != 0)
+        ::fsync(moved.handle()) != 0) {
+        QFile::remove(beside);
         throw Job_failure({-1, "Download failed", "Unable to write file: " + beside});
+    }
 }
 
 bool rename_over(const QString& from, const QString& to) {

@@ -7,4 +7,6 @@ Text {
     textFormat: Text.PlainText
     font.pointSize: 14
     wrapMode: Text.WrapAtWordBoundaryOrAnywhere
+    maximumLineCount: 20 // so that a text without end is soon laid out
+    elide: Text.ElideRight
 }
