@@ -11,6 +11,8 @@
 
 #include <sqlite3.h>
 
+#include <cmath>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
@@ -214,16 +216,24 @@ private:
     std::vector<Token> tokens_;
 };
 
+// Of the years that SQLite knows. They end with 9999.
+bool is_julian_day(double number) {
+    return number >= 0 && number < 5373484.5;
+}
+
 // The moment that a value stands for, and nothing for what is no date.
 std::optional<Common::Date_time> moment_of(Sqlite_rs::Value value) {
-    if (value.is_number())
+    if (value.is_number() && is_julian_day(value.real()))
         return Common::Date_time::from_julian_date(value.real());
+    if (value.is_number())
+        return Common::Date_time::from_unix_milliseconds(
+            std::llround(std::clamp(value.real(), -1e15, 1e15)));
     const auto date = value.is_text() ? read_date_text(value.text()) : std::nullopt;
     return date ? std::optional(date->moment()) : std::nullopt;
 }
 
 void make_julian_day(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
-    if (arguments[0].is_number())
+    if (arguments[0].is_number() && is_julian_day(arguments[0].real()))
         result.set(arguments[0]);
     else if (const auto moment = moment_of(arguments[0]))
         result.set(moment->to_julian_date());
@@ -236,8 +246,9 @@ void make_time_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
 
 void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
     const auto date = arguments[0].is_text() ? read_date_text(arguments[0].text()) : std::nullopt;
-    if (date && date->offset)
-        result.set(to_geopackage_day(date->moment()));
+    const bool is_moment = arguments[0].is_number() && !is_julian_day(arguments[0].real());
+    if (is_moment || (date && date->offset))
+        result.set(to_geopackage_day(*moment_of(arguments[0])));
     else if (const auto moment = moment_of(arguments[0]))
         result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));
 }

@@ -14,10 +14,10 @@ enum class Date_column { none, time, day };
 
 // Makes a where clause that people write mean what they expect, where SQLite's SQL does not:
 //
-// - Whatever is compared with a date column is a date: a text, CURRENT_DATE, CURRENT_TIMESTAMP or a
-//   Julian day. Texts without an offset are in UTC. A column of days compares with the day that the
-//   process's clock shows, or that the text names. Throws Invalid_date_exception for a text alone
-//   that is no date.
+// - Whatever is compared with a date column is a date: a text, CURRENT_DATE, CURRENT_TIMESTAMP, a
+//   Julian day or, beyond those, milliseconds since 1970. Texts without an offset are in UTC. A
+//   column of days compares with the day that the process's clock shows, or that the text names.
+//   Throws Invalid_date_exception for a text alone that is no date.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
 //   indexes and triggers in files rely on them.
 //

@@ -4,6 +4,7 @@
 #include "core/common/json_object.h"
 #include "core/sqlite_rs/handles/names.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -11,11 +12,14 @@ namespace Vorl_runtimecore::Map_renderer {
 namespace {
 
 // Half a millisecond outwards, so that a row just on the bound counts however its day was rounded.
+// A condition takes numbers beyond the years 0 to 9999 for milliseconds.
 std::string julian_bound(std::int64_t milliseconds, int outwards) {
     constexpr double half_millisecond = 0.5 / 86'400'000;
+    constexpr double last_day = 5'373'484;
     const double day = Common::Date_time::from_unix_milliseconds(milliseconds).to_julian_date();
     char text[32];
-    return {text, std::to_chars(text, std::end(text), day + outwards * half_millisecond).ptr};
+    const double bound = std::clamp(day + outwards * half_millisecond, 0.0, last_day);
+    return {text, std::to_chars(text, std::end(text), bound).ptr};
 }
 
 } // namespace

@@ -90,6 +90,9 @@ TEST_P(Dates, compare_alike_in_both_kinds_of_files) {
         {"not seen between date '2010-01-01' and '2010-01-01 08:00'", {3, 4}},
         {"seen in ('2010-01-01', date '2010-01-02', null)", {1}},
         {"seen <= datetime('2010-01-01', '+8 hours') -- not later", {1, 2}},
+        {"seen <= julianday('2010-01-01 08:00')", {1, 2}},
+        {"seen >= 1262332800000 and seen < 1.3e12", {2}}, // milliseconds, as a field gives them
+        {"seen > -1e12", {1, 2, 3, 4}},
         {"seen is not distinct from null or seen <> '2010-01-01' and id < 3", {2, 5}},
         {"case when seen > '2011-01-01' then 1 else 0 end = 1", {3, 4}},
     };
@@ -113,9 +116,11 @@ TEST_P(Dates, without_a_time_compare_as_days_of_the_clock) {
     EXPECT_THAT(found(*notes, "due > CURRENT_TIMESTAMP"), ElementsAre(3));
     EXPECT_THAT(found(*notes, "due between current_date - 1 and current_date"), ElementsAre(1, 2));
     EXPECT_THAT(found(*notes, "due = date '2024-02-29'"), ElementsAre(4));
-    const std::string noon = to_geopackage_time(
-        Common::start_of_local_day(read_date_text("2024-02-29")->day) + std::chrono::hours(12));
+    const Date_time day = Common::start_of_local_day(read_date_text("2024-02-29")->day);
+    const std::string noon = to_geopackage_time(day + std::chrono::hours(12));
     EXPECT_THAT(found(*notes, "due = '" + noon + "'"), ElementsAre(4));
+    const std::string milliseconds = std::to_string(day.to_unix_milliseconds());
+    EXPECT_THAT(found(*notes, "due = " + milliseconds), ElementsAre(4));
 }
 
 } // namespace
