@@ -137,11 +137,6 @@ QString refusalIn(const QByteArray& body) {
                : QString();
 }
 
-std::chrono::milliseconds longestLull() {
-    const std::chrono::milliseconds ofTest(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
-    return ofTest.count() > 0 ? ofTest / 4 : std::chrono::seconds(30);
-}
-
 bool sendsParts(const QNetworkReply& reply) {
     return reply.rawHeader("Accept-Ranges") == "bytes" || filePartIn(reply);
 }

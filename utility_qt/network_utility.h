@@ -2,7 +2,6 @@
 
 #include <QByteArray>
 
-#include <chrono>
 #include <optional>
 
 class QNetworkReply;
@@ -42,12 +41,10 @@ inline constexpr int longestRefusal = 64 * 1024;
 // The message of the error object that `body` is, and nothing else beside it. Null for all else.
 QString refusalIn(const QByteArray& body);
 
-// A download whose server falls silent in the middle goes on with a new request for the rest, where
-// the server sends parts of its files and says which version of the file they belong to.
+// A download whose server falls silent in the middle (see StalledAnswer) goes on with a new request
+// for the rest, where the server sends parts of its files and says which version of the file they
+// belong to.
 bool sendsParts(const QNetworkReply& reply);
-// How long the silence lasts before that: 30 seconds. Tests of a plugin make it a quarter of the
-// KARTIX_TEST_TIMEOUT_MS in the environment.
-std::chrono::milliseconds longestLull();
 // That version, to be named as "If-Range"; empty without one.
 QByteArray versionOfFile(const QNetworkReply& reply);
 struct FilePart {

@@ -6,6 +6,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QAuthenticator>
 #include <QCoreApplication>
@@ -205,7 +206,7 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     m_transfer.bytesReceived += bytes.size();
     m_transfer.sinceBytes.start();
     if (!m_transfer.version.isEmpty() && !m_transfer.stopping)
-        m_lull.start(NetworkUtility::longestLull());
+        m_lull.start(StalledAnswer::longestLull());
     emit responseTextChanged();
     if (total > 0)
         setProgress(std::min(0.5 + 0.5 * m_transfer.bytesReceived / total, 1.0));

@@ -1,8 +1,8 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
 #include "utility_qt/network_retry.h"
-#include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QBuffer>
 #include <QDebug>
@@ -25,8 +25,8 @@ public:
 // While the network fails it asks again, until the tile has left the view: Qt Location gives up
 // after 15 seconds.
 //
-// A connection that falls silent, also in the middle of the tile, may be dead. Its request goes on,
-// since the server may only be slow, and another is sent beside it. The first tile counts.
+// A request that StalledAnswer doubts goes on, and another is sent beside it. The first tile
+// counts.
 class NetworkGeoTiledMapReply : public TileReply {
 public:
     NetworkGeoTiledMapReply(Connections& connections, std::function<QNetworkReply*()> ask,
@@ -37,7 +37,10 @@ public:
             if (m_first || m_beside) // the old connection is dead
                 start();
         });
-        connect(&m_look, &QTimer::timeout, this, &NetworkGeoTiledMapReply::lookForSilence);
+        connect(&m_stalled, &StalledAnswer::repeatWanted, this, [this] {
+            m_connections.leave((m_beside ? m_beside : m_first)->manager());
+            send(m_beside);
+        });
         start();
     }
 
@@ -52,23 +55,41 @@ private:
 
     void start() {
         stop();
-        send(m_first);
-        m_look.start(longestSilence());
+        watch(*send(m_first));
+    }
+
+    // Until it begins to be answered, the request may wait for its turn behind others.
+    void watch(const QNetworkReply& reply) {
+        m_hasBegun = false;
+        m_stalled.watch(reply, {.wasConnectionIdle =
+                                    m_first->idlenessBefore() >= StalledAnswer::longestIdleness});
+        connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this] {
+            m_hasBegun = true;
+            m_stalled.heard();
+        });
+        m_others = connect(reply.manager(), &QNetworkAccessManager::finished, &m_stalled, [this] {
+            if (!m_hasBegun)
+                m_stalled.restart();
+        });
     }
 
     void stop() {
-        m_look.stop();
+        disconnect(m_others);
+        m_stalled.stop();
         m_first.reset();
         m_beside.reset();
     }
 
-    static std::chrono::milliseconds longestSilence() { return NetworkUtility::longestLull() / 3; }
-
-    void send(Request& request) {
+    QNetworkReply* send(Request& request) {
+        QNetworkReply* const reply = m_ask();
         request = std::make_unique<PendingRequest>(
-            m_ask(),
+            reply,
             [this, &request](const QByteArray& bytes) {
-                request->wasLost() ? miss(request) : accept(bytes);
+                if (request->wasLost())
+                    return miss(request);
+                if (&request == &m_beside)
+                    m_stalled.noteLoss();
+                accept(bytes);
             },
             [this, &request](const QString& text) {
                 if (request->wasLost())
@@ -76,15 +97,7 @@ private:
                 stop();
                 setError(CommunicationError, text);
             });
-    }
-
-    void lookForSilence() {
-        const Request& newest = m_beside ? m_beside : m_first;
-        const bool isFirstHeard = m_first && m_first->silence() < longestSilence();
-        if (isFirstHeard || (m_beside && m_beside->silence() < 3 * longestSilence() / 2))
-            return;
-        m_connections.leave(newest->manager());
-        send(m_beside);
+        return reply;
     }
 
     void miss(Request& request) {
@@ -113,7 +126,9 @@ private:
     const std::function<QNetworkReply*()> m_ask;
     Request m_first;
     Request m_beside;
-    QTimer m_look;
+    StalledAnswer m_stalled;
+    QMetaObject::Connection m_others; // to those that the first one may wait for
+    bool m_hasBegun = false;          // the answer to the first one
     NetworkRetry m_retry;
 };
 

@@ -5,6 +5,7 @@
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 
+#include <QDateTime>
 #include <QLocale>
 
 namespace GeoServices {
@@ -16,6 +17,12 @@ constexpr qint64 largestAnswer = 1 << 24;
 
 // Of a manager: when one of its requests last got something.
 constexpr char lastHeardProperty[] = "_kartixLastHeard";
+
+std::chrono::milliseconds idlenessOf(const QNetworkAccessManager& manager) {
+    const QVariant heard = manager.property(lastHeardProperty);
+    return std::chrono::milliseconds(
+        heard.isValid() ? QDateTime::currentMSecsSinceEpoch() - heard.toLongLong() : 0);
+}
 
 void deleteOnceIdle(QNetworkAccessManager* manager) {
     const auto look = [manager] {
@@ -53,15 +60,12 @@ void Connections::leave(const QNetworkAccessManager* manager) {
 PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QByteArray&)> succeeded,
                                std::function<void(const QString&)> failed)
-    : m_reply(reply) {
+    : m_reply(reply), m_idlenessBefore(idlenessOf(*reply->manager())) {
     NetworkUtility::watchLength(reply);
     reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
-    m_sinceHeard.start();
     m_progress =
-        QObject::connect(reply, &QNetworkReply::downloadProgress, [reply, this](qint64 received) {
-            m_sinceHeard.start();
-            m_hasBegun = true;
-            reply->manager()->setProperty(lastHeardProperty, m_sinceHeard.msecsSinceReference());
+        QObject::connect(reply, &QNetworkReply::downloadProgress, [reply](qint64 received) {
+            reply->manager()->setProperty(lastHeardProperty, QDateTime::currentMSecsSinceEpoch());
             if (received > largestAnswer)
                 reply->abort();
         });
@@ -102,15 +106,6 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         failed(SecretUtility::masked(
             reply->errorString().replace(url.toString(), url.toString(hidden))));
     });
-}
-
-std::chrono::milliseconds PendingRequest::silence() const {
-    const qint64 own = m_sinceHeard.elapsed();
-    const QVariant others = m_reply ? m_reply->manager()->property(lastHeardProperty) : QVariant();
-    if (m_hasBegun || !others.isValid())
-        return std::chrono::milliseconds(own);
-    const qint64 now = m_sinceHeard.msecsSinceReference() + own;
-    return std::chrono::milliseconds(std::min(own, now - others.toLongLong()));
 }
 
 void PendingRequest::abort() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QGeoCoordinate>
 #include <QJsonObject>
 #include <QNetworkAccessManager>
@@ -43,17 +42,15 @@ public:
     // For both calls: whether there is no real answer for a reason that passes by itself; see
     // NetworkUtility. An error object goes to `succeeded` nevertheless.
     bool wasLost() const { return m_wasLost; }
-    // Since it was sent, or since the server last sent something. Before the answer has begun, what
-    // others get counts too: the request may wait for its turn behind them.
-    std::chrono::milliseconds silence() const;
+    // Since the requests before it, whose connection it may have got.
+    std::chrono::milliseconds idlenessBefore() const { return m_idlenessBefore; }
     const QNetworkAccessManager* manager() const { return m_reply ? m_reply->manager() : nullptr; }
 
 private:
     QPointer<QNetworkReply> m_reply;
     QMetaObject::Connection m_finished;
     QMetaObject::Connection m_progress;
-    QElapsedTimer m_sinceHeard;
-    bool m_hasBegun = false; // the answer
+    const std::chrono::milliseconds m_idlenessBefore;
     bool m_wasLost = false;
 };
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/network/connect_message_sm.h"
 
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 namespace VorlRuntimeQt {
@@ -137,6 +138,8 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     message_.is_web_page = result.is_web_page;
     message_.certificate_refused = result.certificate_refused;
     message_.outcome_unknown = result.outcome_unknown;
+    clock_lead_ = result.clock_lead;
+    error_body_.clear();
     if (result.error == QNetworkReply::NoError) {
         reply_bytes_ = std::move(result.body);
         if (message_.wants_json)
@@ -152,6 +155,8 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
         code = Reply_code::ssl_error;
     }
     reply_bytes_ = error.toJson().toUtf8();
+    if (result.complete && result.body.size() <= NetworkUtility::longestRefusal)
+        error_body_ = std::move(result.body);
     co_return code;
 }
 

@@ -136,6 +136,7 @@ private:
     bool store_oauth_reply_();
     void release_oauth_code_();
     void invalid_oauth_token_();
+    void drop_refresh_token_(const QString& refused);
 
     // Uploads: file_upload.cpp.
     void set_multipart_body_(Http_request& request, const QByteArray& data,
@@ -152,6 +153,8 @@ private:
     Http_client& client_;
     Connect_message message_;
     QByteArray reply_bytes_; // the last reply, or the JSON of the network error in its place
+    QByteArray error_body_;  // what came with that error, if it was a status
+    std::chrono::seconds clock_lead_{0}; // as the last reply showed it; see Http_result
 
     Token token_; // that the request goes out with
     QStringList refused_tokens_;

@@ -1,6 +1,7 @@
 // How a request signs in with OAuth 2.0 (RFC 6749).
 
 #include "runtime_qt/network/connect_message_sm.h"
+#include "runtime_qt/network/credentials/refresh_refusal.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/file_utility.h"
 
@@ -14,12 +15,15 @@ Job<QUrl> Connect_message_sm::sign_in_with_oauth_() {
     for (;;) {
         if (message_.credentials->oauth_client_info().oAuthMode() == OAuthMode::User)
             co_await check_oauth_code();
+        const QString shown = message_.credentials->refresh_token();
         const Reply_code code = co_await send_(generate_oauth_token());
-        if (code == Reply_code::ok)
+        const QByteArray& answer = error_body_.isEmpty() ? reply_bytes_ : error_body_;
+        if (!shown.isEmpty() && refuses_refresh_token(answer))
+            drop_refresh_token_(shown);
+        else if (code == Reply_code::ok)
             break;
-        if (code != Reply_code::invalid_token)
+        else
             fail_();
-        invalid_oauth_token_();
     }
     const QUrl issuer = oauth_endpoint_();
     if (!store_oauth_reply_()) {
@@ -169,14 +173,24 @@ void Connect_message_sm::release_oauth_code_() {
     emit message_.credentials->oauth_code_spent();
 }
 
-// Fails, unless all that is wrong is the refresh token. The sign-in then begins anew without it.
+// The service has refused a new token. Fails, unless all that is wrong is the refresh token.
 void Connect_message_sm::invalid_oauth_token_() {
     ServiceError error;
     error.fromJson(QString::fromUtf8(reply_bytes_));
-    if (!error.message().contains("refresh_token expired", Qt::CaseInsensitive) ||
-        std::exchange(refresh_token_dropped_, true))
+    if (!error.message().contains("refresh_token expired", Qt::CaseInsensitive))
         fail_();
-    message_.credentials->set_refresh_token({});
+    drop_refresh_token_(message_.credentials->refresh_token());
+}
+
+// The sign-in begins anew without it, or with the one that another request has got meanwhile.
+// Fails the second time.
+void Connect_message_sm::drop_refresh_token_(const QString& refused) {
+    if (std::exchange(refresh_token_dropped_, true))
+        fail_();
+    message_.credentials->update([&](Credential_values& values) {
+        if (values.refresh_token == refused)
+            values.refresh_token.clear();
+    });
     release_oauth_code_();
     portal_token_.reset();
     portal_sign_in_.reset();

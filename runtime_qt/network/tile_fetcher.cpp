@@ -192,11 +192,8 @@ void Tile_fetcher::on_signed_in_(const QString& url, const Connect_message& outc
     sign_ins_.erase(url);
     Jobs refused;
     if (outcome.status != Message_status::completed) {
-        if (!outcome.lost) {
-            if (outcome.credentials) // or the next sign-in would fail in the same way
-                outcome.credentials->set_refresh_token({});
+        if (!outcome.lost)
             pause_sign_in_(url, outcome.credentials);
-        }
         for (auto next = waiting_.begin(); next != waiting_.end();) {
             const auto job = next++;
             if (job->message.url != url)

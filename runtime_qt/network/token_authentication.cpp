@@ -463,7 +463,8 @@ Job<> Connect_message_sm::token_server() {
     token_.value = reply.isEmpty() ? QString::fromUtf8(reply_bytes_).trimmed().remove("\r\n")
                                    : reply.value("token").toString();
     if (const qint64 expires = reply.value("expires").toLongLong(); expires > 0)
-        token_.expiry = QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC);
+        token_.expiry =
+            QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC).addSecs(clock_lead_.count());
     token_.https_only = reply.value("ssl").toBool();
     if (token_.value.isEmpty())
         fail_({499, "Token required", "The token service's reply holds no token."});
@@ -717,12 +718,15 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
 }
 
 bool Connect_message_sm::may_borrow_sign_in_() const {
+    const Credential_values own = message_.credentials.values();
     const Credential_values cached = identities().entry(resource_()).credentials.values();
-    const bool is_usable =
-        cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
-        refused_tokens_.size() < max_refused_tokens &&
-        !Identity_manager_impl::names_another_user(message_.credentials.values(), cached);
-    return is_usable || !portal_credential_().credentials.values().valid_portal_token().isEmpty();
+    const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
+                           refused_tokens_.size() < max_refused_tokens &&
+                           !Identity_manager_impl::names_another_user(own, cached);
+    // It gets itself a token once the request begins anew.
+    const bool is_account = cached.token.isEmpty() && cached.has_account() && !own.has_account();
+    return is_usable || is_account ||
+           !portal_credential_().credentials.values().valid_portal_token().isEmpty();
 }
 
 } // namespace VorlRuntimeQt

@@ -46,6 +46,8 @@ public:
                m_path.match(request.path).hasMatch() && std::ranges::all_of(m_parameters, isGiven);
     }
 
+    bool names(const QString& method) const { return m_method == method; }
+
 private:
     static QRegularExpression wildcard(const QString& text) {
         const QString pattern = QRegularExpression::escape(text).replace("\\*", ".*");
@@ -168,6 +170,10 @@ private:
 
     HttpReply replyTo(const HttpRequest& request) override {
         std::unique_lock lock(mutex);
+        const auto names_head = [](const auto& entry) { return entry.first.names("HEAD"); };
+        if (request.method == "HEAD" && request.path == "/" &&
+            std::ranges::none_of(routes, names_head))
+            return {};
         requests.push_back(withoutBulk(request, largestKeptBody));
         requestArrived.notify_all();
         for (const auto& [route, handler] : routes) {

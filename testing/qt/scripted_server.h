@@ -22,7 +22,9 @@ namespace Testing {
 //
 // A route is "[METHOD ]path[?name=value&...]", without percent-encoding. A "*" in the path or in a
 // value stands for any text; the parameters must be among the request's query items or form fields.
-// Of the routes that match, the one given last answers; without one the answer is 404.
+// Of the routes that match, the one given last answers; without one the answer is 404. "HEAD /",
+// with which clients find out whether a server is awake, succeeds and isn't remembered, unless a
+// route names HEAD.
 //
 // Needs a QCoreApplication. Any thread may call any function, handlers too. Qt's client opens six
 // connections to a server at most, and by itself repeats a request that met a `hangUp`.

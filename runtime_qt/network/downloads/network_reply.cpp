@@ -9,7 +9,6 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr int max_error_reply_bytes = 64 * 1024;
-constexpr int silences_of_lost_body = 3; // a server may need its time in the middle, too
 
 ServiceError download_error(const QString& details) {
     return {-1, "Download failed", details};
@@ -81,7 +80,7 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     body_ = Body::file;
     const bool sends_parts = NetworkUtility::sendsParts(reply);
     if (write_(std::exchange(held_, {})) && sends_parts && !request_.if_range.isEmpty())
-        silence_.start(silences_of_lost_body * Http_client::silence_of_dead());
+        silence_.start(StalledAnswer::longestLull());
 }
 
 void Network_reply::examine_headers_(QNetworkReply& reply) {

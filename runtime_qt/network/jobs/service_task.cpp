@@ -28,6 +28,8 @@ UserCredentials* Service_task::credentials() const {
 }
 
 void Service_task::setCredentials(UserCredentials* credentials) {
+    if (credentials_ && credentials_->owner()) // which `keep_credentials_object` has looked at
+        disconnect(credentials_->owner(), &QObject::destroyed, this, nullptr);
     credentials_ = (credentials ? credentials : new UserCredentials(this))->getImpl();
     keep_credentials_object(*this);
 }

@@ -31,10 +31,10 @@ private slots:
     void init() {
         server.reset();
         server.answer("*", {.body = "good"});
-        Http_client::set_silence_of_dead(200ms);
+        StalledAnswer::setLongestSilence(200ms);
     }
 
-    void aRequestOnAKeptConnectionIsSentOnceMore() {
+    void aLostRequestIsSentOnceMoreUnlessItChangesSomething() {
         std::optional<Http_result> first, second, change;
         const auto opening = ask("/first", first);
         QTRY_VERIFY(first);
@@ -47,7 +47,7 @@ private slots:
         QVERIFY(server.requestCount("/second") > 1);
         QCOMPARE(server.requestCount("/change"), 1);
 
-        // The server is slow, so its connections are not dead.
+        // An answer that takes a moment is waited for.
         server.answer("/third", {.body = "good", .delayMs = 500});
         std::optional<Http_result> third;
         const auto slow = ask("/third", third);
@@ -64,21 +64,63 @@ private slots:
             return std::make_unique<Http_transfer>(client, Http_request(server.url(path), nullptr),
                                                    [&](const Http_result& r) { answer = r; });
         };
-        server.answerInTurn("/hung", {{.stall = true}, {.stall = true}, {.body = "good"}});
+        server.answerInTurn("/hung", {{.stall = true}, {.body = "good"}});
         auto transfer = ask(fresh, "/hung");
         QTRY_VERIFY(answer);
         QCOMPARE(answer->body, "good");
         QTRY_VERIFY(server.openConnections() <= others + 1);
 
         // The first one counts too, and shows that the server needs long.
-        server.answerInTurn("/slow", {{.body = "first", .delayMs = 500}, {.stall = true}});
+        server.answerInTurn("/slow", {{.body = "first", .delayMs = 900}, {.stall = true}});
         transfer = ask(patient, "/slow");
         QTRY_VERIFY(answer);
         QCOMPARE(answer->body, "first");
-        server.answer("/slower", {.body = "good", .delayMs = 700});
+        QCOMPARE(server.requestCount("/slow"), 2);
+        server.answer("/slower", {.body = "good", .delayMs = 500});
         transfer = ask(patient, "/slower");
         QTRY_VERIFY(answer);
         QCOMPARE(server.requestCount("/slower"), 1);
+    }
+
+    // It may say at once that it is going to answer.
+    void aServerThatComputesIsNotAskedAgain() {
+        QTcpServer slow;
+        QVERIFY(slow.listen(QHostAddress::LocalHost));
+        int requests = 0;
+        connect(&slow, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = slow.nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, [&requests, socket] {
+                const bool isRequest = socket->readAll().startsWith("GET");
+                requests += isRequest;
+                socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
+                if (isRequest)
+                    QTimer::singleShot(requests == 1 ? 500 : 900, socket,
+                                       [socket] { socket->write("good"); });
+            });
+        });
+        const Http_request request(QString("http://127.0.0.1:%1/").arg(slow.serverPort()), nullptr);
+        for (const int round : {1, 2}) { // the second time it is known to be slow
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY(answer);
+            QCOMPARE(answer->body, "good");
+            QCOMPARE(requests, round);
+        }
+    }
+
+    void whatAServerHasLostWhileItHungIsAskedForOnceItIsAwake() {
+        std::optional<Http_result> answer;
+        server.answer("HEAD /", {.stall = true});
+        server.answer("/lost", {.stall = true});
+        const auto transfer = ask("/lost", answer);
+        QVERIFY(!QTest::qWaitFor([&] { return answer.has_value(); }, 1500));
+        QCOMPARE(server.requestCount("/lost"), 1);
+        server.answer("HEAD /", {});
+        server.answer("/lost", {.body = "good"});
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+        QCOMPARE(server.requestCount("/lost"), 2);
     }
 
     void aSilentStreamGetsAnotherBesideItToo() {
@@ -135,7 +177,7 @@ private slots:
     void afterAChangeOfTheNetworkEverySilentRequestIsSentOnceMore() {
         Http_client fresh;
         std::optional<Http_result> answer;
-        Http_client::set_silence_of_dead(1s);
+        StalledAnswer::setLongestSilence(1s);
         server.answerInTurn("/new", {{.body = "go", .stallAfter = 1}, {.body = "good"}});
         const Http_transfer transfer(fresh, Http_request(server.url("/new"), nullptr),
                                      [&](const Http_result& result) { answer = result; });

@@ -6,6 +6,8 @@
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
@@ -132,6 +134,22 @@ private slots:
         QCOMPARE(ann->token(), server.token());
     }
 
+    void aTokenLastsByItsServersClock() {
+        SecuredServer server;
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        const QDateTime there = now.addSecs(-3600);
+        const QString date = QLocale::c().toString(there, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+        const QJsonObject token{{"token", server.token()},
+                                {"expires", there.addSecs(1800).toMSecsSinceEpoch()}};
+        HttpReply reply = jsonReply(QJsonDocument(token).toJson());
+        reply.headers.emplace_back("Date", date.toLatin1());
+        server.http.answer("POST /site/tokens/generateToken", reply);
+        for (int time = 0; time < 2; ++time)
+            QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QCOMPARE(server.signIns(), 1);
+        QVERIFY(std::abs(now.secsTo(ann->tokenExpiry()) - 1800) < 60);
+    }
+
     void aBorrowedSignInEndsWithItsUsers() {
         SecuredServer server;
         UserCredentials nobody;
@@ -188,6 +206,23 @@ private slots:
         member.expireToken();
         QVERIFY(isRoads(ask(member.service(), &guest)));
         QCOMPARE(questions, 0);
+    }
+
+    void anAccountInTheCacheAnswersAQuestion() {
+        int questions = 0;
+        int succeeded = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired, this,
+                [&] { ++questions; });
+        SecuredServer server;
+        UserCredentials nobody;
+        Network_manager manager;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) { succeeded += isRoads(answer); });
+        manager.add_connect_request({1, server.service(), &nobody});
+        QTRY_COMPARE(questions, 1);
+        QVERIFY(IdentityManager::setCredential(ann.get(), server.service().toString()));
+        QTRY_COMPARE(succeeded, 1);
+        QCOMPARE(questions, 1);
     }
 
     void anotherAccountDoesNotActAsTheFirstUser() {

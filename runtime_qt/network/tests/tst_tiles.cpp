@@ -7,6 +7,8 @@
 using namespace VorlRuntimeQt;
 using namespace Testing;
 
+Q_DECLARE_METATYPE(Testing::HttpReply)
+
 // Stands where a layer does, on this side of a dispatcher.
 class Layer : public QObject {
 public:
@@ -119,6 +121,30 @@ private slots:
             QCOMPARE(layer.count(Message_status::completed), 5 * round);
             server.expireToken();
         }
+    }
+
+    void onlyARefusalEndsARefreshToken_data() {
+        QTest::addColumn<HttpReply>("reply");
+        QTest::addColumn<bool>("is_kept");
+        QTest::newRow("no such page") << HttpReply{.status = 404, .body = "?"} << true;
+        QTest::newRow("client") << jsonReply(R"({"error":"invalid_client"})", 401) << true;
+        QTest::newRow("grant") << jsonReply(R"({"error":"invalid_grant"})", 400) << false;
+        QTest::newRow("in words") << errorReply(400, "Invalid refresh_token") << false;
+    }
+
+    void onlyARefusalEndsARefreshToken() {
+        QFETCH(HttpReply, reply);
+        QFETCH(bool, is_kept);
+        SecuredServer server(ScriptedServer::Scheme::Https);
+        server.answerSecured("*/tile/*", {.body = "png"});
+        server.http.answer("POST /oauth2/token", reply);
+        Layer layer(server.service());
+        layer.credentials.setOAuthClientInfo({"app", "hush-client", OAuthMode::User});
+        layer.credentials.setTokenServiceUrl(server.http.url("/oauth2/token").toString());
+        layer.credentials.getImpl()->set_refresh_token("hush-refresh");
+        layer.sendTiles(1);
+        QTRY_COMPARE(layer.count(Message_status::failed), 1);
+        QCOMPARE(layer.credentials.getImpl()->refresh_token(), is_kept ? "hush-refresh" : "");
     }
 
     void refusedSignInFailsTheTilesAndIsNotRepeated() {

@@ -170,7 +170,7 @@ private slots:
     }
 
     void resumesABodyThatHasFallenSilent() {
-        Http_client::set_silence_of_dead(std::chrono::milliseconds(50));
+        StalledAnswer::setLongestSilence(std::chrono::milliseconds(50));
         const QTemporaryDir folder;
         ScriptedServer server;
         server.answerInTurn("*", {{.headers = {{"ETag", "\"v1\""}, {"Accept-Ranges", "bytes"}},
@@ -180,7 +180,7 @@ private slots:
         Server_file file(server.url("/a").url());
         QVERIFY(file.download(folder.path(), false).exists());
         QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
-        Http_client::set_silence_of_dead(std::chrono::seconds(10));
+        StalledAnswer::setLongestSilence(std::chrono::milliseconds(0));
     }
 
     // As on a full disk, a part of the bytes still finds a place.

@@ -71,19 +71,24 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
                          Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply,
                                                                                       errors);
                      });
-    QObject::connect(&entry.manager, &QNetworkAccessManager::finished,
-                     [&entry](const QNetworkReply* reply) {
-                         if (reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid())
-                             entry.reached_servers.insert(server_of(reply->url()));
-                     });
+    QObject::connect(
+        &entry.manager, &QNetworkAccessManager::finished, [&entry](const QNetworkReply* reply) {
+            if (reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid())
+                entry.reached_servers[server_of(reply->url())] = QDateTime::currentDateTimeUtc();
+        });
     return entry;
 }
 
-bool Access_managers::may_reuse_connection(const QNetworkAccessManager& manager,
-                                           const QUrl& url) const {
+std::chrono::seconds Access_managers::idleness(const QNetworkAccessManager& manager,
+                                               const QUrl& url) const {
     const auto entry =
         std::ranges::find(entries_, &manager, [](const Entry& e) { return &e.manager; });
-    return entry != entries_.end() && entry->reached_servers.contains(server_of(url));
+    if (entry == entries_.end())
+        return {};
+    const auto reached = entry->reached_servers.find(server_of(url));
+    return std::chrono::seconds(reached == entry->reached_servers.end()
+                                    ? 0
+                                    : reached->second.secsTo(QDateTime::currentDateTimeUtc()));
 }
 
 void Access_managers::retire(const QNetworkAccessManager& manager) {

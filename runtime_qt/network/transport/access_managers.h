@@ -2,11 +2,13 @@
 
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
+#include <QDateTime>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 
+#include <chrono>
 #include <list>
-#include <set>
+#include <map>
 
 namespace VorlRuntimeQt {
 
@@ -23,8 +25,9 @@ public:
     // manager to send it with at once.
     QNetworkAccessManager& prepare(QNetworkRequest& request, const Shared_credentials& credentials);
 
-    // Whether the manager may have kept an open connection to the URL's server.
-    bool may_reuse_connection(const QNetworkAccessManager& manager, const QUrl& url) const;
+    // For how long a connection to the URL's server has had nothing to do that the manager may have
+    // kept open. Also counts the time for which the machine has slept.
+    std::chrono::seconds idleness(const QNetworkAccessManager& manager, const QUrl& url) const;
     // Gives the manager no further request.
     void retire(const QNetworkAccessManager& manager);
 
@@ -43,7 +46,7 @@ private:
         Account account;
         unsigned network_generation = 0;
         bool is_retired = false;
-        std::set<QString> reached_servers;
+        std::map<QString, QDateTime> reached_servers; // and when that was, last
         QNetworkAccessManager manager;
     };
 

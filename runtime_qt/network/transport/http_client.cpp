@@ -5,9 +5,10 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
-#include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
+
+#include <QLocale>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -15,7 +16,6 @@ namespace {
 constexpr int max_redirects = 10;
 constexpr char too_large_property[] = "tooLarge";
 constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
-constexpr std::chrono::minutes time_of_slow_server(1);
 
 int http_status_of(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -23,6 +23,13 @@ int http_status_of(const QNetworkReply& reply) {
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+}
+
+std::chrono::seconds clock_lead_of(const QNetworkReply& reply) {
+    const QString text = QString::fromLatin1(reply.rawHeader("Date")).trimmed();
+    QDateTime time = QLocale::c().toDateTime(text, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+    time.setTimeSpec(Qt::UTC);
+    return std::chrono::seconds(time.isValid() ? time.secsTo(QDateTime::currentDateTimeUtc()) : 0);
 }
 
 void note_cut(Http_result& result) {
@@ -48,6 +55,7 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     result.status = http_status_of(reply);
     result.error = reply.error();
     result.etag = reply.rawHeader("etag");
+    result.clock_lead = clock_lead_of(reply);
     result.is_too_large = reply.property(too_large_property).toBool();
     if (reply.isOpen() && !result.is_too_large)
         result.body = std::move(body += reply.readAll());
@@ -157,11 +165,6 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
         servers_.erase(found);
 }
 
-bool Http_client::is_slow_(const QUrl& url) const {
-    const auto slow = slow_servers_.find(server_of(url));
-    return slow != slow_servers_.end() && !slow->second.hasExpired();
-}
-
 bool Http_result::is_unanswered() const {
     return ((!complete && !is_too_large) || NetworkUtility::passesByItself(status)) &&
            !certificate_refused;
@@ -187,7 +190,8 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
       on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()), asked_(request_.url),
       attempt_(attempt) {
     request_.uncompressed |= bool(on_bytes_);
-    silence_.callOnTimeout([this] { on_silence_(); });
+    QObject::connect(&stalled_, &StalledAnswer::connectionLost, [this] { on_connection_lost_(); });
+    QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(); });
     enter_();
 }
 
@@ -202,11 +206,8 @@ void Http_transfer::enter_() {
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
     has_begun_ = has_bytes_ = false;
-    since_sent_.start();
-    since_heard_.start();
-    network_generation_ = NetworkWatch::instance().generation();
     if (!request_.is_changing())
-        silence_.start(Http_client::silence_of_dead_.load());
+        watch_();
     gathered_.clear();
     NetworkUtility::watchLength(reply_);
     reply_->setReadBufferSize(NetworkUtility::replyBufferBytes);
@@ -218,8 +219,8 @@ void Http_transfer::send_() {
     listen(&QNetworkReply::downloadProgress, [this](qint64 received) { on_progress_(received); });
     // Whoever decides on a certificate may take his time.
     listen(&QNetworkReply::sslErrors, [this] {
-        if (silence_.isActive())
-            silence_.start();
+        if (!request_.is_changing())
+            stalled_.restart();
     });
     if (request_.on_upload_progress) {
         listen(&QNetworkReply::uploadProgress,
@@ -229,6 +230,18 @@ void Http_transfer::send_() {
                });
     }
     listen(&QNetworkReply::readyRead, [this] { on_ready_read_(); });
+}
+
+// A server may need long for long work, and so it is asked again only if it may not have heard.
+void Http_transfer::watch_() {
+    const bool is_long_work = request_.timeout.count() > 0;
+    StalledAnswer::Request watched;
+    watched.wasConnectionIdle =
+        client_.access_managers_.idleness(*reply_->manager(), request_.url) >=
+        StalledAnswer::longestIdleness;
+    if (was_changing_ || attempt_ != Attempt::first || (is_long_work && !watched.wasConnectionIdle))
+        watched.repeats = 0;
+    stalled_.watch(*reply_, watched);
 }
 
 void Http_transfer::on_ready_read_() {
@@ -249,17 +262,11 @@ void Http_transfer::on_ready_read_() {
 }
 
 void Http_transfer::on_sign_of_life_() {
-    const std::chrono::milliseconds dead = Http_client::silence_of_dead_;
-    const bool is_on_new_connection = is_repeated_ || beside_ || attempt_ != Attempt::first;
-    since_heard_.start();
-    if (!has_begun_)
+    if (!std::exchange(has_begun_, true))
         since_begun_.start();
-    if (!std::exchange(has_begun_, true) && is_on_new_connection &&
-        since_sent_.hasExpired(dead.count()))
-        client_.slow_servers_[server_of(request_.url)] = QDeadlineTimer(time_of_slow_server);
     beside_.reset();
-    if (silence_.isActive())
-        silence_.start();
+    if (!request_.is_changing())
+        stalled_.heard();
 }
 
 // A server that sends a byte now and then is never silent. What is soon said may take as long as a
@@ -275,32 +282,18 @@ void Http_transfer::on_progress_(qint64 received) {
         QMetaObject::invokeMethod(reply_, &QNetworkReply::abort, Qt::QueuedConnection);
 }
 
-void Http_transfer::on_silence_() {
-    const bool has_network_changed = network_generation_ != NetworkWatch::instance().generation();
-    const bool is_handed_on = has_bytes_ && on_bytes_; // and cannot be taken back
-    const bool is_spared = !has_bytes_ && client_.is_slow_(request_.url);
-    if (!has_network_changed && (is_spared || is_handed_on || attempt_ != Attempt::first))
-        return; // but the network may still change
-    if (is_handed_on)
+void Http_transfer::on_connection_lost_() {
+    if (has_bytes_ && on_bytes_) // they cannot be taken back
         return reply_->abort();
-    const bool was_kept =
-        client_.access_managers_.may_reuse_connection(*reply_->manager(), reply_->request().url());
-    if (!has_network_changed && (has_begun_ || is_repeated_ || !was_kept))
-        return send_beside_();
-    is_repeated_ = true;
-    client_.access_managers_.retire(*reply_->manager());
+    beside_.reset();
     drop_reply_();
     send_();
 }
 
 void Http_transfer::send_beside_() {
-    const int longest_pause = request_.is_light ? 1 : 3; // as a server needs longer than a silence
-    const qint64 silence = Http_client::silence_of_dead_.load().count();
-    const qint64 pause = silence * std::min(beside_count_ + 1, longest_pause) - silence / 2;
     const bool is_long_work = request_.timeout.count() > 0;
-    if (was_changing_ || is_long_work || (beside_ && !beside_->since_heard_.hasExpired(pause)))
+    if ((has_bytes_ && on_bytes_) || (is_long_work && has_begun_))
         return;
-    ++beside_count_;
     for (const Http_transfer* const silent : {this, std::as_const(beside_).get()}) {
         if (silent && silent->reply_)
             client_.access_managers_.retire(*silent->reply_->manager());
@@ -308,6 +301,8 @@ void Http_transfer::send_beside_() {
     const auto on_finished = [this](Http_result result) {
         if (!result.complete && !connections_.empty())
             return; // there will be another one
+        if (result.complete)
+            stalled_.noteLoss();
         result.redirected |= redirect_count_ > 0;
         leave_();
         std::exchange(on_finished_, {})(std::move(result));
@@ -324,7 +319,7 @@ void Http_transfer::send_beside_() {
 }
 
 void Http_transfer::ignore_reply_() {
-    silence_.stop();
+    stalled_.stop();
     for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
         QObject::disconnect(connection);
 }

@@ -3,11 +3,10 @@
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
+#include "utility_qt/stalled_answer.h"
 
-#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QNetworkReply>
-#include <QTimer>
 
 #include <atomic>
 #include <chrono>
@@ -36,16 +35,6 @@ public:
     // that reach a plugin through QML alone set KARTIX_TEST_TIMEOUT_MS in the environment instead.
     static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
 
-    // After so long a silence, 10 seconds at first, a connection that was kept from earlier
-    // requests counts as dead, and so does any from before the machine's network changed. A request
-    // that changes nothing is then sent once more, on a new one, and has all its time there.
-    // A new connection may be dead too, or the server may need long; and an answer that has begun
-    // may come from far over a poor line. Such a request goes on, and every now and then is sent
-    // anew beside it; the first answer counts. Servers that turn out to need long before they begin
-    // are spared that for a while.
-    static void set_silence_of_dead(std::chrono::milliseconds time) { silence_of_dead_ = time; }
-    static std::chrono::milliseconds silence_of_dead() { return silence_of_dead_; }
-
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
     // A request that changes something is sent at most once.
     QNetworkReply* send(const Http_request& request);
@@ -64,15 +53,11 @@ private:
     static std::chrono::milliseconds timeout_of_(const Http_request& request);
     void admit_(Http_transfer& transfer);
     void dismiss_(Http_transfer& transfer, bool was_running);
-    bool is_slow_(const QUrl& url) const;
 
     static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
-    static inline std::atomic<std::chrono::milliseconds> silence_of_dead_{std::chrono::seconds(10)};
 
     Access_managers access_managers_;
     std::map<QString, Server> servers_;
-    // The servers that were silent for so long, and answered nevertheless.
-    std::map<QString, QDeadlineTimer> slow_servers_;
     bool closed_ = false;
 };
 
@@ -82,6 +67,9 @@ struct Http_result {
     bool redirected = false;
     QByteArray body;
     QByteArray etag;
+    // How far this machine's clock is ahead of the server's; 0 if that told no time. Add it to the
+    // times that the server names.
+    std::chrono::seconds clock_lead{0};
     QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
     QString error_text;                                         // holds no secret
     bool complete = false; // the whole body has arrived, whatever the status
@@ -102,7 +90,8 @@ struct Http_result {
     ServiceError service_error() const;
 };
 
-// One request on its way, through redirects, to exactly one result. Deleting it gives it up.
+// One request on its way, through redirects, to exactly one result. Deleting it gives it up. If it
+// changes nothing, it is sent again when StalledAnswer says so.
 class Http_transfer {
 public:
     // Called later, from the event loop. It may delete the transfer.
@@ -124,11 +113,12 @@ private:
                   On_bytes on_bytes, Attempt attempt);
     void enter_();
     void send_();
+    void watch_();
     void send_beside_();
     void on_ready_read_();
     void on_sign_of_life_();
     void on_progress_(qint64 received);
-    void on_silence_();
+    void on_connection_lost_();
     void finished_();
     void ignore_reply_();
     void drop_reply_();
@@ -148,15 +138,10 @@ private:
 
     const Attempt attempt_;
     std::unique_ptr<Http_transfer> beside_; // the same request on a newer connection
-    int beside_count_ = 0;
-    QTimer silence_; // for a request that may be sent once more
-    QElapsedTimer since_sent_;
-    QElapsedTimer since_heard_;       // or since it was sent
-    QElapsedTimer since_begun_;       // to be answered
-    unsigned network_generation_ = 0; // when it was sent
-    bool has_begun_ = false;          // the reply
-    bool has_bytes_ = false;          // of its body
-    bool is_repeated_ = false;
+    StalledAnswer stalled_;
+    QElapsedTimer since_begun_; // to be answered
+    bool has_begun_ = false;    // the reply
+    bool has_bytes_ = false;    // of its body
 };
 
 } // namespace VorlRuntimeQt

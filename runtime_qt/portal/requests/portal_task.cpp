@@ -252,6 +252,7 @@ Job<> PortalTask::exchange_once_(QString token) {
     content_type_ = body.content_type();
     content_ = body.held();
     answered_securely_ = livePortal().isSecure(result.url);
+    clock_lead_ = result.clock_lead;
     take_answer_(result);
     co_await body.deliver();
     if (body.has_target() && !is_json)
@@ -307,8 +308,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     Job_run& run = co_await Job_detail::This_run();
     const std::shared_ptr<Http_client> client = livePortal().client();
     std::optional<Http_result> outcome;
-    const std::chrono::milliseconds longest_lull =
-        NetworkUtility::longestLull() / (body.has_target() ? 1 : 2);
+    const std::chrono::milliseconds longest_lull = StalledAnswer::longestLull();
     QElapsedTimer since_bytes;
     QTimer lull; // in the middle of a body whose rest can be asked for
     lull.setSingleShot(true);
@@ -340,7 +340,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
         }
         lull.stop();
         const bool is_rest_lost = outcome && outcome->status == 0 && can_ask_for_rest() &&
-                                  !since_bytes.hasExpired(4 * longest_lull.count());
+                                  !since_bytes.hasExpired(6 * longest_lull.count());
         if ((outcome && !is_rest_lost) || !can_ask_for_rest())
             break;
         if (is_rest_lost)

@@ -152,6 +152,8 @@ protected:
     Job<> exchange(Token token = Token::portal);
     // Whether no stranger can have changed the last answer.
     bool wasAnsweredSecurely() const { return answered_securely_; }
+    // How far this machine's clock was ahead of the portal's then.
+    std::chrono::seconds clockLead() const { return clock_lead_; }
     // Throws Job_failure without one.
     Portal& livePortal() const;
 
@@ -203,6 +205,7 @@ private:
     QString file_name_;
     QPointer<QIODevice> device_;
     bool answered_securely_ = false;
+    std::chrono::seconds clock_lead_{0};
 
     PortalProgressInfo progress_;
     int upload_share_ = 50;

@@ -104,10 +104,12 @@ Item {
 
         property double due
 
-        // A wrong clock must neither end the sign-in at once nor ask for tokens without pause.
+        // A wrong clock must neither end the sign-in at once, nor ask for tokens without pause, nor show
+        // one that has ended.
         function schedule() {
+            const asked = internal.minutesAsked * 60000
             const lifetime = expires.getTime() - Date.now()
-            due = Date.now() + (lifetime > 0 ? Math.max(lifetime - 5000, 1000) : internal.minutesAsked * 60000 - 5000)
+            due = Date.now() + Math.max((lifetime > 0 ? Math.min(lifetime, asked) : asked) - 5000, 1000)
             proceed()
         }
 

@@ -1,0 +1,166 @@
+#include "utility_qt/stalled_answer.h"
+
+#include "utility_qt/network_watch.h"
+
+#include <QDeadlineTimer>
+#include <QNetworkReply>
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto timeOfSlowServer = 10min;
+// A poor line needs as long for a small question, also where a test makes the silence short.
+constexpr std::chrono::milliseconds leastPatience = 1s;
+
+std::atomic<std::chrono::milliseconds> silenceOfTest{0ms};
+
+// The servers that were awake, and silent for so long nevertheless, and those that are being tried.
+// For any thread.
+class SlowServers {
+public:
+    void add(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        std::erase_if(m_until, [](const auto& item) { return item.second.hasExpired(); });
+        m_until[server] = QDeadlineTimer(timeOfSlowServer);
+    }
+
+    void remove(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        m_until.erase(server);
+    }
+
+    void clear() {
+        const std::lock_guard lock(m_mutex);
+        m_until.clear();
+    }
+
+    bool contains(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        const auto found = m_until.find(server);
+        return found != m_until.end() && !found->second.hasExpired();
+    }
+
+private:
+    std::mutex m_mutex;
+    std::map<QString, QDeadlineTimer> m_until;
+};
+
+SlowServers& slowServers() {
+    static SlowServers servers;
+    return servers;
+}
+
+} // namespace
+
+StalledAnswer::StalledAnswer(QObject* parent) : QObject(parent), m_pause(this) {
+    m_pause.setSingleShot(true);
+    m_pause.setTimerType(Qt::PreciseTimer); // others may be early, and see less than the silence
+    connect(&m_pause, &QTimer::timeout, this, &StalledAnswer::lookAround);
+}
+
+std::chrono::milliseconds StalledAnswer::longestSilence() {
+    if (const auto silence = silenceOfTest.load(); silence > 0ms)
+        return silence;
+    const std::chrono::milliseconds ofPlugin(
+        qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
+    return ofPlugin > 0ms ? ofPlugin / 8 : 10s;
+}
+
+void StalledAnswer::setLongestSilence(std::chrono::milliseconds silence) {
+    silenceOfTest = silence;
+    slowServers().clear();
+}
+
+void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
+    const QUrl url = reply.request().url();
+    m_question.setUrl(url.resolved(QUrl("/")).adjusted(QUrl::RemoveUserInfo));
+    m_question.setRawHeader("User-Agent", reply.request().rawHeader("User-Agent"));
+    m_proxy = reply.manager()->proxy();
+    m_networkGeneration = NetworkWatch::instance().generation();
+    m_request = request;
+    restart();
+}
+
+void StalledAnswer::heard() {
+    if (m_isServerAwake && !m_wasLineDead && m_sinceHeard.hasExpired(longestSilence().count()))
+        slowServers().add(m_question.url().authority());
+    m_request.wasConnectionIdle = false;
+    restart();
+}
+
+void StalledAnswer::noteLoss() const {
+    slowServers().remove(m_question.url().authority());
+}
+
+void StalledAnswer::restart() {
+    dropQuestion();
+    m_wasLineDead = m_isServerAwake = m_isLost = m_isRepeated = false;
+    m_sinceHeard.start();
+    m_pause.start(longestSilence());
+}
+
+void StalledAnswer::stop() {
+    dropQuestion();
+    m_pause.stop();
+}
+
+// Whether it is time to repeat the request though the server is awake.
+bool StalledAnswer::isOverdue() const {
+    const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
+    return slowServers().contains(m_question.url().authority())
+               ? isLate && m_request.wasConnectionIdle
+               : isLate || m_request.wasConnectionIdle;
+}
+
+void StalledAnswer::lookAround() {
+    m_pause.start(longestSilence());
+    if (m_networkGeneration != NetworkWatch::instance().generation())
+        emit connectionLost();
+    else if (!m_asker && m_request.repeats > 0)
+        ask();
+}
+
+void StalledAnswer::ask() {
+    m_asker = std::make_unique<QNetworkAccessManager>();
+    m_asker->setProxy(m_proxy);
+    m_question.setTransferTimeout(
+        static_cast<int>(std::max(longestSilence(), leastPatience).count()));
+    m_answer = m_asker->head(m_question);
+    connect(m_answer, &QNetworkReply::finished, this, &StalledAnswer::onAnswered);
+}
+
+void StalledAnswer::onAnswered() {
+    const bool isAnswered =
+        m_answer->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid() ||
+        m_answer->error() == QNetworkReply::SslHandshakeFailedError; // its certificate has come
+    dropQuestion();
+    if (!isAnswered) {
+        m_wasLineDead = m_isLost = true;
+        m_pause.start(longestSilence() / 5); // and it is asked again
+        return;
+    }
+    m_isServerAwake = true;
+    m_pause.start(2 * longestSilence());
+    if (!m_isLost && (m_isRepeated || !isOverdue()))
+        return;
+    if (!std::exchange(m_isLost, false))
+        slowServers().add(m_question.url().authority()); // until the outcome is known
+    m_isRepeated = true;
+    --m_request.repeats;
+    emit repeatWanted();
+}
+
+// Later, for the answer may be telling of itself.
+void StalledAnswer::dropQuestion() {
+    if (!m_asker)
+        return;
+    m_answer->disconnect(this);
+    m_answer = nullptr;
+    m_asker.release()->deleteLater();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkRequest>
+#include <QTimer>
+
+#include <chrono>
+#include <memory>
+
+class QNetworkReply;
+
+// Watches over one request, and tells when it is worth sending once more. All who wait for answers
+// go by this rule.
+//
+// An answer has stalled when nothing of it has come for 10 seconds. The connection may be dead
+// then, or the server may need its time, which another request would only prolong. So the request
+// goes on, and the server gets a small question beside it, on a new connection:
+//
+// - If that stays open too, the line is dead or the server hangs. As soon as it is answered, the
+//   request is worth repeating, since it is probably lost.
+// - If it is answered at once, the server works on the request, or only the request's connection is
+//   dead. So after 30 seconds one of the requests to that server is repeated, and no other before
+//   its outcome is known. A connection that had been idle for long is the likelier reason, and
+//   isn't waited for.
+//
+// Never use it for a request that changes something.
+class StalledAnswer : public QObject {
+    Q_OBJECT
+
+public:
+    explicit StalledAnswer(QObject* parent = nullptr);
+
+    static std::chrono::milliseconds longestSilence();
+    // Where the rest of a body can be asked for, the old request is given up after this time.
+    static std::chrono::milliseconds longestLull() { return 2 * longestSilence(); }
+    // For tests; no server counts as slow then. Those that reach a plugin through QML alone set
+    // KARTIX_TEST_TIMEOUT_MS in the environment: the silence is an eighth of it.
+    static void setLongestSilence(std::chrono::milliseconds silence);
+
+    static constexpr std::chrono::seconds longestIdleness{30};
+
+    struct Request {
+        bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
+        int repeats = 3;                // at most
+    };
+    // The reply has just been made.
+    void watch(const QNetworkReply& reply, const Request& request);
+    // Something of the answer has come.
+    void heard();
+    // The answer to a repeat has come first, so the request before it was lost.
+    void noteLoss() const;
+    // The time until now doesn't count.
+    void restart();
+    void stop();
+
+signals:
+    // The machine's network has changed since the request was sent: its connection is dead.
+    void connectionLost();
+    // Time to send it once more, beside the old one. The first answer counts.
+    void repeatWanted();
+
+private:
+    bool isOverdue() const;
+    void lookAround();
+    void ask();
+    void onAnswered();
+    void dropQuestion();
+
+    QNetworkRequest m_question;
+    QNetworkProxy m_proxy;
+    std::unique_ptr<QNetworkAccessManager> m_asker;
+    QNetworkReply* m_answer = nullptr; // to the question; the asker's
+    QElapsedTimer m_sinceHeard;
+    QTimer m_pause;
+    unsigned m_networkGeneration = 0;
+    Request m_request;
+    // During this silence:
+    bool m_wasLineDead = false;
+    bool m_isServerAwake = false;
+    bool m_isLost = false; // what was sent last
+    bool m_isRepeated = false;
+};
