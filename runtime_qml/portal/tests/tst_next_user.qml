@@ -261,14 +261,26 @@ TestCase {
         compare(tokens(), ["bob-here"])
     }
 
-    function test_aRefusedWebMapComesAfterTheSignIn() {
+    function test_aRefusedWebMapComesAfterTheSignIn_data() {
+        const account = () => createTemporaryQmlObject(
+            'import Kartix.Velmora.Runtime 1.0; UserCredentials { userName: "ann"; password: "secret" }', test)
+        return [{ tag: "its portal's", signIn: portal => signIn(portal, "ann") },
+                { tag: "another portal's", signIn: () => signIn(createTemporaryObject(portals, test), "ann") },
+                { tag: "an account's", signIn: () => KartixRuntime.identityManager.setCredential(account(), town.url("")) }]
+    }
+    function test_aRefusedWebMapComesAfterTheSignIn(row) {
         town.answer("*/items/plain?token=ann", { json: { id: "plain" } })
         town.answer("*/items/plain/data?token=ann", { json: { baseMap: { baseMapLayers: [] }, version: "2.0" } })
         const portal = createTemporaryObject(portals, test)
         const map = createTemporaryObject(webMaps, test, { portal })
         tryVerify(() => map.errors.length === 1)
         compare([map.errors[0], map.webMapInfo], ["Token Required", undefined])
-        signIn(portal, "ann")
+        row.signIn(portal)
+        tryVerify(() => map.webMapInfo && map.webMapInfo.version === "2.0")
+        compare([portal.user.username, map.errors.length], ["ann", 2]) // it has no base map
+        portal.signOut()
+        compare(map.webMapInfo, undefined)
+        row.signIn(portal)
         tryVerify(() => map.webMapInfo && map.webMapInfo.version === "2.0")
     }
 }

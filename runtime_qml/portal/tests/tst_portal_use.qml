@@ -159,6 +159,17 @@ TestCase {
         compare([questions, town.requestCount(row.renewal) - before], [row.questions, 1])
     }
 
+    function test_aBorrowedSignInIsRenewedForBoth() {
+        const lender = portal
+        signIn(lender, account("ann"))
+        portal = signedIn({})
+        town.expireTokens()
+        compare(run("downloadUserInfo").userInfo.username, "ann")
+        portal = lender
+        run("downloadUserInfo")
+        compare(town.requestCount("*?password=*"), 2)
+    }
+
     function test_aRenewalThatNobodyAuthorisesEnds() {
         signIn(portal, oauthUser())
         town.answer("*?grant_type=refresh_token", { json: { error: { code: 498, message: "refresh_token expired" } } })

@@ -1,6 +1,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDeadlineTimer>
 #include <QMetaMethod>
 #include <QThread>
@@ -28,6 +29,13 @@ bool can_get_token(const Shared_credentials& credentials) {
     const bool is_app = values.oauth_client_info.oAuthMode() == OAuthMode::App;
     return credentials.owner() &&
            (values.is_oauth() ? is_app || !values.refresh_token.isEmpty() : values.has_account());
+}
+
+// Stands among the known tokens for one that these credentials have yet to get.
+QString mark_of(const Credential_values& values) {
+    const QStringList parts{values.username, values.password, values.refresh_token,
+                            values.oauth_client_info.clientId()};
+    return QCryptographicHash::hash(parts.join(u'\n').toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
 } // namespace
@@ -269,7 +277,9 @@ bool Identity_manager_impl::end_lack_(Lack& lack) const {
         if (found == cache_.end() || found->second.is_stale)
             continue;
         const Credential_values cached = found->second.credentials.values();
-        const QString token = cached.valid_portal_token();
+        QString token = cached.valid_portal_token();
+        if (token.isEmpty() && can_get_token(found->second.credentials))
+            token = mark_of(cached);
         if (token.isEmpty() || lack.known_tokens.contains(token) || names_another_user(own, cached))
             continue;
         lack.known_tokens.append(token);

@@ -27,6 +27,12 @@ bool may_stand_for(const Credential_values& cached, const Credential_values& own
     return cached.username == own.username && cached.password == own.password;
 }
 
+// What a portal takes. Cached credentials may also hold a server's token, which that was exchanged
+// for.
+QString portal_token_of(const Credential_values& cached) {
+    return cached.portal_token.isEmpty() ? cached.token : cached.portal_token;
+}
+
 } // namespace
 
 struct Portal::Steps {
@@ -52,6 +58,18 @@ Portal::Portal(QObject* parent)
                 if (whose == lender_)
                     signOut();
             });
+    const auto sign_in_unasked = [this] {
+        if (signedIn() || is_signing_in_)
+            return;
+        is_unasked_ = true;
+        start_sign_in_();
+    };
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found, this,
+            [this, sign_in_unasked](const Shared_credentials& whose) {
+                if (whose == sharedCredentials())
+                    sign_in_unasked();
+            });
+    connect(&retry_, &NetworkRetry::due, this, sign_in_unasked);
 }
 
 Portal::Portal(const QString& url, UserCredentials* credentials, QObject* parent) : Portal(parent) {
@@ -68,7 +86,7 @@ void Portal::setUrl(const QUrl& url) {
         return;
     const QPointer<Portal> alive(this);
     end_sign_in_(signedIn());
-    if (alive && was_signing_in)
+    if (alive && was_signing_in && !is_unasked_)
         emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
 }
 
@@ -108,12 +126,33 @@ void Portal::signIn(const QString& userName, const QString& password) {
 }
 
 void Portal::signIn() {
-    if (std::exchange(is_signing_in_, true) && !question_)
+    is_unasked_ = false;
+    if (!is_signing_in_ || question_)
+        start_sign_in_();
+}
+
+void Portal::awaitSignIn() {
+    if (isEmpty() || signedIn())
         return;
+    Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
+    const Shared_credentials own = sharedCredentials();
+    identities->note_lack(own, url_.toString(), {});
+    identities->look_for_sign_in(own);
+}
+
+void Portal::start_sign_in_() {
+    is_signing_in_ = true;
     const auto end = [this](const ServiceError& error) {
         is_signing_in_ = false;
         cached_ = {};
         new_token_.clear();
+        if (is_unasked_ && !error.isEmpty()) {
+            if (Portal_error::passes_by_itself(error))
+                return void(retry_.miss());
+            retry_.settle();
+            return awaitSignIn();
+        }
+        retry_.settle();
         error_ = error;
         const QPointer<Portal> alive(this);
         if (!error.isEmpty())
@@ -132,7 +171,8 @@ Job<> Portal::sign_in_() {
     co_await steps_->root.check_root();
     co_await steps_->auth_info.check_auth_info();
     const QString own_portal = Rest_paths::own_portal();
-    for (const bool may_use_cache : {true, false}) {
+    // A cached token may have been withdrawn, and so may the one that its credentials get then.
+    for (const bool may_use_cache : {true, true, false}) {
         co_await authorize_(may_use_cache);
         try {
             co_await steps_->description.fetch(own_portal);
@@ -140,7 +180,13 @@ Job<> Portal::sign_in_() {
         } catch (const Job_failure& failure) {
             if (!cached_ || failure.error().code() != invalid_token_code)
                 throw;
-            Identity_manager_impl::instance_impl()->remove_credential(std::exchange(cached_, {}));
+            const QString refused = token();
+            const QString held = cached_->token();
+            Identity_manager_impl::instance_impl()->remove_stale_credential(
+                sharedCredentials()->owning_system_URL(), held);
+            cached_->discard_token(refused);
+            cached_->discard_token(held);
+            cached_ = {};
         }
     }
     update_credentials_();
@@ -167,8 +213,11 @@ Job<> Portal::authorize_(bool may_use_cache) {
     const bool is_own = SecretUtility::mayReceiveSecretOf(with_https(claimed), with_https(url_));
     const QString owning_system = (is_own ? claimed : url_).toString();
     credentials->set_owning_system_URL(owning_system);
-    if (may_use_cache && take_cached_credential_(owning_system))
+    const bool is_borrowed = may_use_cache && co_await take_cached_credential_(owning_system);
+    if (is_borrowed)
         co_return;
+    if (is_unasked_)
+        throw Job_failure(Portal_error::empty_credentials());
 
     const Credential_values values = credentials.values();
     if (values.is_oauth()) {
@@ -184,34 +233,47 @@ Job<> Portal::authorize_(bool may_use_cache) {
     }
 }
 
-bool Portal::take_cached_credential_(const QString& owning_system) {
+// Cached credentials whose token has ended, or that only hold an account, first get themselves
+// another, if this portal has no account for that.
+Job<bool> Portal::take_cached_credential_(QString owning_system) {
     Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
-    const Identity_manager_impl::Entry entry = identities.entry(owning_system);
+    Identity_manager_impl::Entry entry = identities.entry(owning_system);
     const Credential_values cached = entry.credentials.values();
-    if (!cached.has_valid_token())
-        identities.remove_credential(owning_system);
-    else if (may_stand_for(cached, credentials_->values()))
-        cached_ = entry.credentials;
-    return bool(cached_);
+    const Credential_values own = credentials_->values();
+    if (cached.valid_portal_token().isEmpty()) {
+        identities.remove_stale_credential(owning_system, cached.token);
+        entry = identities.renewable_entry(owning_system);
+        if (!entry.credentials || own.has_account() || own.is_oauth())
+            co_return false;
+    }
+    if (!may_stand_for(entry.credentials.values(), own))
+        co_return false;
+    if (entry.credentials.values().valid_portal_token().isEmpty()) {
+        std::optional<Job_failure> refusal;
+        try {
+            co_await steps_->oauth_token.renew_silently(entry.credentials);
+        } catch (const Job_failure& failure) {
+            refusal = failure;
+        }
+        if (refusal && Portal_error::passes_by_itself(refusal->error()))
+            throw *refusal;
+        if (refusal) {
+            identities.remove_credential(owning_system); // too many wrong passwords lock an account
+            co_return false;
+        }
+        if (entry.credentials->owning_system_URL().isEmpty())
+            entry.credentials->set_owning_system_URL(owning_system);
+        identities.set_credential(entry.credentials, owning_system);
+    }
+    cached_ = entry.credentials;
+    co_return true;
 }
 
 void Portal::update_credentials_() {
     const Shared_credentials credentials = sharedCredentials();
     if (cached_) {
         lender_ = std::exchange(cached_, {});
-        const Credential_values cached = lender_.values();
-        credentials->set_user_token(cached.token, cached.referer, cached.token_expiry);
-        credentials->update([&](Credential_values& values) {
-            values.token_service_url = cached.token_service_url;
-            values.authentication_type = cached.authentication_type;
-            values.ssl_required = cached.ssl_required;
-            if (!values.is_oauth())
-                return;
-            values.refresh_token = cached.refresh_token;
-            values.username = cached.username;
-            values.device_id = cached.device_id;
-            values.sharing_url = cached.sharing_url;
-        });
+        take_over_(lender_.values());
     } else if (!std::exchange(new_token_, {}).isEmpty()) {
         lender_ = {};
         if (credentials.values().is_oauth())
@@ -223,10 +285,33 @@ void Portal::update_credentials_() {
     }
 }
 
+void Portal::take_over_(const Credential_values& cached) {
+    const Shared_credentials credentials = sharedCredentials();
+    credentials->set_user_token(portal_token_of(cached), cached.referer,
+                                cached.portal_token.isEmpty() ? cached.token_expiry
+                                                              : cached.portal_token_expiry);
+    credentials->update([&](Credential_values& values) {
+        values.token_service_url = cached.token_service_url;
+        values.authentication_type = cached.authentication_type;
+        values.ssl_required = cached.ssl_required;
+        if (!values.is_oauth())
+            return;
+        values.refresh_token = cached.refresh_token;
+        values.username = cached.username;
+        values.device_id = cached.device_id;
+        values.sharing_url = cached.sharing_url;
+    });
+}
+
+void Portal::follow_lender() {
+    take_over_(lender_.values());
+}
+
 void Portal::forget_sign_in_() {
     sign_in_job_.reset();
     is_signing_in_ = false;
     cached_ = lender_ = {};
+    retry_.settle();
     client_ = std::make_shared<Http_client>();
     renewal_.clear();
     new_token_.clear();
@@ -288,7 +373,7 @@ void Portal::clear() {
 
 QString Portal::token() const {
     for (const QString& token :
-         {cached_.values().token, new_token_, sharedCredentials().values().token}) {
+         {portal_token_of(cached_.values()), new_token_, sharedCredentials().values().token}) {
         if (!token.isEmpty())
             return token;
     }

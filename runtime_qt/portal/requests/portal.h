@@ -3,6 +3,7 @@
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 #include "runtime_qt/portal/values/portal_info.h"
+#include "utility_qt/network_retry.h"
 
 #include <vector>
 
@@ -38,6 +39,11 @@ public:
     void signIn();
     // Gives up a sign-in that is under way, and starts anew with this account.
     void signIn(const QString& userName, const QString& password);
+    // Signs in without being told to as soon as somebody has signed in at this address elsewhere:
+    // by another portal, by a layer's question, or through the identity manager. Whoever was
+    // refused while nobody was signed in calls this, and goes on after `signInComplete`. Nothing
+    // tells of a failure; where the network is to blame, it tries again.
+    Q_INVOKABLE void awaitSignIn();
     // Portals that have taken this sign-in from the cache are signed out too. The portal's own
     // credentials also lose the password, so that the next user has to give one.
     void signOut();
@@ -66,6 +72,10 @@ public:
     // What follows is for the portal's requests and records.
     const std::shared_ptr<Http_client>& client() const { return client_; }
     Shared_credentials sharedCredentials() const;
+    // Whose sign-in the portal has taken from the cache, if it has none of its own.
+    const Shared_credentials& lender() const { return lender_; }
+    // Goes on with the token that the lender has got since.
+    void follow_lender();
     // As the portal has named it.
     QUrl tokenService() const;
     // The request that is renewing the token, if any.
@@ -90,9 +100,11 @@ private:
     struct Steps;
 
     Job<> sign_in_();
+    void start_sign_in_();
     Job<> authorize_(bool may_use_cache);
-    bool take_cached_credential_(const QString& owning_system);
+    Job<bool> take_cached_credential_(QString owning_system);
     void update_credentials_();
+    void take_over_(const Credential_values& cached);
     void forget_sign_in_();
     void end_sign_in_(bool has_user_left);
     void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left);
@@ -109,6 +121,8 @@ private:
     PortalUserInfo user_;
     ServiceError error_;
     bool is_signing_in_ = false;
+    bool is_unasked_ = false;             // the sign-in, which nobody has called for
+    NetworkRetry retry_;                  // of such a one
     std::shared_ptr<Http_client> client_; // one for each sign-in, since it keeps cookies
     const std::unique_ptr<Steps> steps_;
     std::optional<Job_runner> sign_in_job_;

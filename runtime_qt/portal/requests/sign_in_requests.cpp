@@ -1,6 +1,7 @@
 #include "runtime_qt/portal/requests/sign_in_requests.h"
 
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/credentials/refresh_refusal.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/portal/requests/portal.h"
 #include "runtime_qt/portal/values/rest_paths.h"
@@ -64,6 +65,8 @@ Job<> Portal_generate_token::generate_token(QUrl token_service, Shared_credentia
     co_await exchange(Token::none);
     if (token().isEmpty())
         throw Job_failure("The portal sent no token.");
+    if (const QDateTime time = expires(); time.isValid())
+        set_expires(time.addSecs(clockLead().count()));
 }
 
 void Portal_generate_token::update_credential_properties(
@@ -122,8 +125,8 @@ Job<> Portal_generate_oauth_token::generate_oauth_token(Shared_credentials crede
         try {
             co_await request_grant_(credentials);
             co_return;
-        } catch (const Job_failure& failure) {
-            if (!says_refresh_token_expired(failure.error()))
+        } catch (const Job_failure&) {
+            if (!refuses_refresh_token(responseContent()))
                 throw;
             credentials->set_refresh_token({});
         }
@@ -195,8 +198,10 @@ Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError
     livePortal().renewal() = this;
 
     const Shared_credentials credentials = livePortal().sharedCredentials();
-    if (!can_get_token(livePortal()) || !livePortal().signedIn() || livePortal().isSigningIn())
+    if (!livePortal().signedIn() || livePortal().isSigningIn())
         co_return false;
+    if (!can_get_token(livePortal()))
+        co_return co_await renew_lender_(refused_token);
     if (says_refresh_token_expired(refusal)) {
         credentials->set_refresh_token({});
         co_return false;
@@ -226,6 +231,44 @@ Job<> Portal_generate_oauth_token::renew_(Shared_credentials credentials) {
     co_await request.generate_token(token_service, credentials, livePortal().url());
     if (is_still_wanted())
         request.update_credential_properties(credentials);
+}
+
+Job<> Portal_generate_oauth_token::renew_silently(Shared_credentials credentials) {
+    Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
+    const Identity_manager_impl::Origin sign_in = identities->origin_of(credentials);
+    if (credentials.values().is_oauth()) {
+        co_await request_grant_(credentials);
+        if (*sign_in)
+            throw Job_failure(Identity_manager_impl::signed_out_error());
+        update_credential_properties(credentials);
+        co_return;
+    }
+    Portal_generate_token request;
+    request.setPortal(portal());
+    const QUrl token_service = livePortal().tokenService();
+    co_await request.generate_token(token_service, credentials, livePortal().url());
+    if (*sign_in)
+        throw Job_failure(Identity_manager_impl::signed_out_error());
+    request.update_credential_properties(credentials);
+}
+
+// Whoever has lent the sign-in may have renewed it already.
+Job<bool> Portal_generate_oauth_token::renew_lender_(QString refused_token) {
+    const Shared_credentials lender = livePortal().lender();
+    if (!lender)
+        co_return false;
+    const QString held = lender.values().valid_portal_token();
+    if (held.isEmpty() || held == refused_token) {
+        try {
+            co_await renew_silently(lender);
+        } catch (const Job_failure&) {
+            co_return false; // as above
+        }
+    }
+    if (!livePortal().signedIn() || livePortal().lender() != lender)
+        co_return false;
+    livePortal().follow_lender();
+    co_return livePortal().token() != refused_token;
 }
 
 PortalRestValue Portal_generate_oauth_token::granted_(const QString& key) const {

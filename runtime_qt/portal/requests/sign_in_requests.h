@@ -80,8 +80,12 @@ public:
     Job<> generate_oauth_token(Shared_credentials credentials);
     void update_credential_properties(const Shared_credentials& credentials) const;
 
+    // Gets another token for credentials that hold an account or can refresh theirs, without a
+    // question to the user. Fails if their sign-in ends meanwhile.
+    Job<> renew_silently(Shared_credentials credentials);
+
     // Puts a new token into the portal's credentials after `refusal`, by OAuth or by the account
-    // that they hold, if it can.
+    // that they hold, if it can. A borrowed sign-in is renewed for its owner too.
     Job<bool> renew(QString refused_token, ServiceError refusal);
 
     QString access_token() const { return granted_(PortalConstants::KEY_ACCESS_TOKEN).toString(); }
@@ -98,6 +102,7 @@ public:
 
 private:
     Job<> renew_(Shared_credentials credentials);
+    Job<bool> renew_lender_(QString refused_token);
     PortalRestValue granted_(const QString& key) const;
     Job<> request_grant_(Shared_credentials credentials);
 };

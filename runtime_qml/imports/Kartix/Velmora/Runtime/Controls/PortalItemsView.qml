@@ -135,7 +135,10 @@ Item {
                 items = []
                 failure.text = requestError.details || requestError.message
                 console.warn("The search of the portal failed:", requestError.message, requestError.details)
-                retry.passesByItself(requestError) ? retry.miss() : retry.settle()
+                if (retry.passesByItself(requestError))
+                    return retry.miss()
+                retry.settle()
+                root.portal._internalObject.awaitSignIn()
             }
         }
     }

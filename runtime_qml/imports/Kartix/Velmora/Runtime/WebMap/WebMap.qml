@@ -12,8 +12,9 @@ Map {
     id: webMap
 
     // Where the web map comes from. At first a Portal without an address. A sign-out empties the
-    // map, and the next sign-in loads the `webMapId` anew, for whoever that is. A web map
-    // that was refused while nobody was signed in is asked for again after this portal's next sign-in.
+    // map, and the next sign-in loads the `webMapId` anew, for whoever that is. A web map that was
+    // refused while nobody was signed in is asked for again after the next sign-in too. That may come
+    // through another Portal with this address, or through the IdentityManager: this one takes it over.
     property Portal portal: Portal {}
     // Whether the web map is missing because no answer came from the portal. The map asks again by
     // itself. Its layers tell for themselves.
@@ -319,6 +320,7 @@ Map {
             if (internal.noteSignIn()) {
                 internal.startAnew()
                 internal.awaitsSignIn = true
+                webMap.portal._internalObject.awaitSignIn()
             }
         }
         function onSignInComplete() {

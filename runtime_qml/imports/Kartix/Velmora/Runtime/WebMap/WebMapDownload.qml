@@ -4,7 +4,7 @@ import Kartix.Velmora.Runtime.Internal 1.0
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. What the portal refuses while nobody is signed in is asked for
-// again after the next sign-in. Destroying it gives it up.
+// again after the next sign-in at its address. Destroying it gives it up.
 QtObject {
     id: download
 
@@ -58,17 +58,22 @@ QtObject {
                 retry.settle()
             if (isRefused || retry.miss())
                 download.failed(message)
+            goOnAsUser()
         }
 
-        function askAsUser() {
-            if (isRefused && isOfStranger && isSignedIn())
+        function goOnAsUser() {
+            if (!isRefused || !isOfStranger)
+                return
+            if (isSignedIn())
                 download.start(itemId)
+            else
+                download.portal._internalObject.awaitSignIn()
         }
     }
 
     readonly property Connections signIns: Connections {
         target: download.portal
-        function onSignInComplete() { attempt.askAsUser() }
+        function onSignInComplete() { attempt.goOnAsUser() }
     }
 
     readonly property QtObject retry: NetworkRetry {
