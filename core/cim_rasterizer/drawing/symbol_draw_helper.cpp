@@ -1,6 +1,7 @@
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
 
 #include "core/cim_rasterizer/drawing/scoped.h"
+#include "core/cim_rasterizer/drawing/texture_conversion.h"
 #include "core/cim_rasterizer/effects/paths.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/geometry/model/point.h"
@@ -256,21 +257,29 @@ void Symbol_draw_helper::draw_layers_(const Symbol& symbol, const Geometry_ptr& 
             continue;
         if (is_outermost) {
             current_layer_index_ = layer->index_;
-            layer = &choose_layer_(*layer, i);
+            layer = &choose_layer_(*layer, i, geometry);
         }
         for_each_result(*layer, geometry, units_per_point_(), window_,
                         [&](const Geometry_ptr& result) { draw_layer_(*layer, result); });
     }
 }
 
-// The layer's textured form, if the back end wants that.
+// The layer's textured form, if the back end wants that. A texture ends with the path, and so cuts
+// what stands there; where little repeats, all of it is drawn one by one.
 const Symbol_layer& Symbol_draw_helper::choose_layer_(const Symbol_layer& layer,
-                                                      std::size_t position) const {
+                                                      std::size_t position,
+                                                      const Geometry_ptr& geometry) const {
+    constexpr double few_repeats = 50;
+
     const bool fills = supports_fill_textures();
     const bool strokes = supports_stroke_textures();
     const bool is_stale = markers_overridden_ && layer.as_boxed();
     if (is_stale ||
         !(strokes || (fills && layer.get_symbol_layer_type() != Symbol_layer_type::stroke)))
+        return layer;
+    if (const double period = get_period_along_line(layer);
+        strokes && period > 0 && geometry->get_dimension() > 0 &&
+        geometry->calculate_length_2D() < few_repeats * period * units_per_point_())
         return layer;
     const auto& textured = layer.get_optimized_layer(position);
     if (textured &&

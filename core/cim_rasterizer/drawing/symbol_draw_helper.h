@@ -179,7 +179,8 @@ private:
     Geometry_ptr adjust_arrow_width_(const Symbol& symbol, const Geometry_ptr& geometry) const;
 
     void draw_layers_(const Symbol& symbol, const Geometry_ptr& geometry);
-    const Symbol_layer& choose_layer_(const Symbol_layer& layer, std::size_t position) const;
+    const Symbol_layer& choose_layer_(const Symbol_layer& layer, std::size_t position,
+                                      const Geometry_ptr& geometry) const;
     void draw_layer_(const Symbol_layer& layer, const Geometry_ptr& geometry);
     void draw_fill_layer_(const Fill_layer& layer, const Multi_path& path);
     void draw_stroke_layer_(const Stroke_layer& layer, const Multi_path& path);

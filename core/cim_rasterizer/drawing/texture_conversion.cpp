@@ -270,6 +270,21 @@ Layer_ptr convert_fill_layer(const Fill_layer& layer, std::size_t position) {
     return convert_inside_polygon(*markers->placement_, marker, layer, position);
 }
 
+double get_period_along_line(const Symbol_layer& layer) {
+    if (const auto* marker = dynamic_cast<const Marker_layer*>(&layer)) {
+        if (!marker->placement_ || marker->placement_->type_ != Property_set_type::along_line)
+            return 0;
+        const std::vector<double> steps =
+            get_lengths(*marker->placement_, Properties::Along_line::placement_template);
+        return std::accumulate(steps.begin(), steps.end(), 0.0);
+    }
+    const auto* effect = layer.get_effects().empty() ? nullptr : layer.get_effects().back().get();
+    return effect && effect->type_ == Property_set_type::wave &&
+                   layer.get_symbol_layer_type() == Symbol_layer_type::stroke
+               ? 2 * std::abs(effect->get_as_double(Properties::Wave::period))
+               : 0;
+}
+
 const Layer_ptr& Symbol_layer::get_optimized_layer(std::size_t position) const {
     if (optimized_done_)
         return optimized_layer_;

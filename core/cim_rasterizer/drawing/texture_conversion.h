@@ -13,4 +13,7 @@ std::shared_ptr<Symbol_layer> convert_stroke_layer(const Stroke_layer& layer, st
 std::shared_ptr<Symbol_layer> convert_marker_layer(const Marker_layer& layer, std::size_t position);
 std::shared_ptr<Symbol_layer> convert_fill_layer(const Fill_layer& layer, std::size_t position);
 
+// In points, of the markers or the wave that the layer repeats along a line; 0 for any other layer.
+double get_period_along_line(const Symbol_layer& layer);
+
 } // namespace Vorl_runtimecore::Cim_rasterizer

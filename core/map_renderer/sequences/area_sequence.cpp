@@ -12,20 +12,28 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-using Convex_ring = std::vector<Geometry::Point_2D>;
+// With the pixels by which the point moves in to leave room for the soft edge.
+struct Corner {
+    Geometry::Point_2D point;
+    Geometry::Point_2D inset;
+};
+using Convex_ring = std::vector<Corner>;
 
 // The part of the ring east of `x` for a `side` of 1, west of it for -1.
 Convex_ring cut_at_seam(const Convex_ring& ring, double x, double side) {
     Convex_ring kept;
     for (std::size_t i = 0; i < ring.size(); ++i) {
-        Geometry::Point_2D a = ring[i];
-        Geometry::Point_2D b = ring[(i + 1) % ring.size()];
-        if ((a.x - x) * side >= 0)
+        Corner a = ring[i];
+        Corner b = ring[(i + 1) % ring.size()];
+        if ((a.point.x - x) * side >= 0)
             kept.push_back(a);
-        if (b.x < a.x) // so that neighbouring triangles find the same point
+        if (b.point.x < a.point.x) // so that neighbouring triangles find the same point
             std::swap(a, b);
-        if (a.x < x && x < b.x)
-            kept.push_back({x, a.y + (x - a.x) / (b.x - a.x) * (b.y - a.y)});
+        if (a.point.x < x && x < b.point.x) {
+            const double share = (x - a.point.x) / (b.point.x - a.point.x);
+            kept.push_back({{x, a.point.y + share * (b.point.y - a.point.y)},
+                            a.inset + (b.inset - a.inset) * share});
+        }
     }
     return kept;
 }
@@ -123,6 +131,9 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
     const auto points = tessellator.vertices();
     std::vector<std::optional<Appended>> appended(points.size());
     for (const HAL::Tessellator::Triangle& triangle : tessellator.triangles()) {
+        const auto corner_at = [&](std::uint32_t corner) {
+            return Corner{points[corner], corner < insets.size() ? insets[corner] : zero_zero};
+        };
         const Point_2D a = points[triangle[0]], b = points[triangle[1]], c = points[triangle[2]];
         const auto [first, last] =
             world_copies_between(std::min({a.x, b.x, c.x}), std::max({a.x, b.x, c.x}), width);
@@ -131,16 +142,17 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
                 if (auto& known = appended[corner]; known && known->world == first)
                     append_shared_vertex(known->number);
                 else
-                    known = {first, append(points[corner], first,
-                                           corner < insets.size() ? insets[corner] : zero_zero)};
+                    known = {first, append(points[corner], first, corner_at(corner).inset)};
             continue;
         }
         for (int world = first; world <= last; ++world) {
-            const Convex_ring piece = cut_at_seam(cut_at_seam({a, b, c}, (world - 0.5) * width, 1),
+            const Convex_ring whole{corner_at(triangle[0]), corner_at(triangle[1]),
+                                    corner_at(triangle[2])};
+            const Convex_ring piece = cut_at_seam(cut_at_seam(whole, (world - 0.5) * width, 1),
                                                   (world + 0.5) * width, -1);
             for (std::size_t i = 2; i < piece.size(); ++i)
-                for (const Point_2D corner : {piece[0], piece[i - 1], piece[i]})
-                    append(corner, world);
+                for (const auto& [point, inset] : {piece[0], piece[i - 1], piece[i]})
+                    append(point, world, inset);
         }
     }
 }

@@ -31,7 +31,7 @@ protected:
     Multi_sequence_ptr build(const Symbol_ptr& symbol, const Geometry_ptr& geometry,
                              Sequence_factory_mode mode = Sequence_factory_mode::all_sequences,
                              Line_connector_mode connectors = {}) const {
-        return scene.buffer->create_sequence_factory(mode, -1, 1)
+        return scene.buffer->create_sequence_factory(mode, world_width, 1)
             ->create(symbol, geometry, {}, 0, 1, {}, connectors);
     }
 
@@ -65,6 +65,7 @@ protected:
     }
 
     Testing::Vector_scene scene{200, 200};
+    double world_width = -1;
     const Geometry_ptr middle = std::make_shared<Geometry::Point>(100, 100);
     const Geometry_ptr box = std::make_shared<Geometry::Envelope>(50, 50, 150, 150);
 };
@@ -115,7 +116,9 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
 
 TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_canvas) {
     std::vector<Point_2D> ring{{40, 60}, {70, 150}, {110, 100}, {160, 140}, {150, 50}};
-    for (const bool reversed : {false, true}) {
+    for (const int round : {0, 1, 2}) {
+        const bool reversed = round == 1;
+        world_width = round == 2 ? 200 : -1; // then the seam runs through its middle
         auto polygon = std::make_shared<Geometry::Polygon>();
         polygon->add_path(ring);
         const std::uint8_t alpha = reversed ? 255 : 128;
@@ -127,7 +130,9 @@ TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_
         }
         for (const auto& [resolution, rotation] :
              {std::pair(1.0, 0.0), {1.0, 30.0}, {0.8, 0.0}, {4.0, 75.0}}) {
-            scene.show({100, 100}, resolution, rotation);
+            if (resolution * 200 > std::abs(world_width) && world_width > 0)
+                continue; // copies would show, too
+            scene.show({100, 100}, resolution, rotation, world_width);
             Raster::Path path;
             for (const Point_2D point : ring) {
                 const Point_2D place = scene.to_screen(point);
@@ -143,11 +148,30 @@ TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_
             for (std::size_t i = 0; i < canvas->pixels().size(); ++i)
                 differing +=
                     Testing::pixel_difference(canvas->pixels()[i], picture->pixels()[i]) > 24;
-            EXPECT_LT(differing, 6) << resolution << ", turned " << rotation << reversed;
+            EXPECT_LT(differing, 6) << resolution << ", turned " << rotation << ", " << round;
         }
         scene.buffer->clear_buffer();
         std::ranges::reverse(ring);
     }
+}
+
+TEST_F(Sequence_factory_test, markers_at_the_ends_of_a_line_are_whole) {
+    const Symbol_ptr arrows = cim_symbol(R"({"type":"CIMLineSymbol","symbolLayers":[{
+        "type":"CIMPlacedPointSymbols","enable":true,
+        "pointSymbolPlacementEffect":{"type":"CIMPointSymbolPlacementAlongLineSameSize",
+            "placementTemplate":[15],"angleToLine":true,"endings":"WithMarkers"},
+        "pointSymbol":{"type":"CIMPointSymbol","symbolLayers":[{
+            "type":"CIMVectorMarker","enable":true,"size":12,
+            "frame":{"xmin":0,"ymin":0,"xmax":10,"ymax":10},
+            "markerGraphics":[{"type":"CIMMarkerGraphic",
+                "geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]},
+                "symbol":{"type":"CIMPolygonSymbol","symbolLayers":[{"type":"CIMFill","enable":true,
+                    "pattern":{"type":"CIMSolidPattern","color":[255,0,0,255]}}]}}]}]}}]})");
+    const auto line = std::make_shared<Geometry::Polyline>();
+    line->add_path(std::vector<Point_2D>{{50, 100}, {150, 100}});
+    const Geometry::Envelope_2D ink = ink_of(build(arrows, line)); // a marker has 16 pixels
+    EXPECT_NEAR(ink.xmin, 42, 1.5);
+    EXPECT_NEAR(ink.xmax, 158, 1.5);
 }
 
 TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
