@@ -387,6 +387,20 @@ std::set<std::int64_t> Held_edits::rows_deleted_with_owners(const Table_definiti
     return rows;
 }
 
+Table::Ids Held_edits::rows_deleted_at_service(const Table_definition& table,
+                                               const Table::Ids& rows) {
+    Table::Ids deleted;
+    for (const std::int64_t row : is_stored_ ? rows : Table::Ids()) {
+        if (sql_of(database_)
+                .cached("select 1 from GDB_HeldEdits where TableName = ? and ObjectId = ? and"
+                        " Version >= 0 and ChangeType is null")
+                .bind_all(table.get_name(), row)
+                .step())
+            deleted.push_back(row);
+    }
+    return deleted;
+}
+
 void Held_edits::note_new_parts(const Table_definition& table, const Table::Ids& rows) {
     if (!table.get_change_tracked() || !database_.belongs_to_replica_(table.get_name()))
         return;

@@ -57,6 +57,9 @@ public:
     // accepted that by now. There may be others that are not deleted.
     std::set<std::int64_t> rows_deleted_with_owners(const Table_definition& table);
 
+    // Those of these rows, none of which is deleted here, that the service has.
+    Table::Ids rows_deleted_at_service(const Table_definition& table, const Table::Ids& rows);
+
     // Those of these rows that the service has never had are about to be deleted with their owners.
     // If these return, so do they.
     void note_new_parts(const Table_definition& table, const Table::Ids& rows);

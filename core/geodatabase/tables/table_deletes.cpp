@@ -116,6 +116,7 @@ private:
             edit_(*links, "delete from " + source + " where " + qualify(source, foreign_key) +
                               refers_to_origins);
         } else if (relationship.get_composite()) {
+            return_moved_parts_(relationship, origin, *destination, ids);
             doom_(destination,
                   select_destinations + " where " + qualify("d", foreign_key) + refers_to_origins);
         } else {
@@ -124,6 +125,38 @@ private:
                                     " = null where " + qualify(source, foreign_key) +
                                     refers_to_origins);
         }
+    }
+
+    // Where the service has deleted the origin, somebody may have given its parts to another
+    // before. These are not to be deleted there too.
+    void return_moved_parts_(const Relationship_class_definition& relationship, const Table& origin,
+                             Table& parts, const Ids& ids) {
+        if (!keep_history_ || service_time_ || !parts.describe().get_change_tracked() ||
+            parts.describe().is_attachment_table_())
+            return;
+        const Ids deleted = Held_edits(database_).rows_deleted_at_service(origin.describe(), ids);
+        if (deleted.empty())
+            return;
+        const auto present = database_.get_connection_().checkout_selection();
+        present->bind_rows(deleted);
+        const std::string source = parts.get_source_name_();
+        const std::string key = relationship.get_origin_foreign_key();
+        const std::string owner = origin.get_source_name_() + " o where " +
+                                  qualify("o", relationship.get_origin_primary_key());
+        const std::string is_of_service =
+            quote_name(parts.describe().get_name()) + " v where " + oid_column(parts, "v") + " = " +
+            oid_column(parts, source) + " and v.gdb_from_date <= ?1 and v.gdb_to_date > ?1";
+        parts.stamp_after_last_upload_();
+        Command edit = database_.create_command(
+            "update " + source + " set " + quote_name(key) + " = (select " + qualify("v", key) +
+            " from " + is_of_service + ") where " + qualify(source, key) + " in (select " +
+            qualify("o", relationship.get_origin_primary_key()) + " from " +
+            origin.get_source_name_() + " o where " + oid_column(origin, "o") + " in " +
+            present->get_name() + ") and exists (select 1 from " + is_of_service +
+            " and exists (select 1 from " + owner + " = " + qualify("v", key) + " and " +
+            oid_column(origin, "o") + " not in " + present->get_name() + "))");
+        edit.bind(1, acknowledged_(parts));
+        edit.execute();
     }
 
     void doom_(const std::shared_ptr<Table>& table, const std::string& select_ids) {

@@ -544,6 +544,23 @@ TEST_P(Refusals, spare_what_somebody_has_moved_away_from_a_deleted_feature) {
 }
 
 // Its parts may come again with it, from somebody who has kept them.
+TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_have_moved_away) {
+    const auto related = database->open<Table>(notes);
+    for (const int note : {8, 9})
+        related->insert(row(note, 1), true);
+    upload({});
+    for (const int note : {8, 9})
+        related->update(id_of(*related, note), {{"Local", "mine"}});
+    apply(Delta().add(wells, deletes, {row(1, 0)}).add(notes, updates, {row(8, 2)}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 1}, {9, 1}}));
+
+    table->delete_rows({1});
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}}));
+    EXPECT_TRUE(related->query({"", "Key = 8 and Local = 'mine'"}).next());
+    EXPECT_EQ(upload({}), (Rows{{8, 2}}));
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 TEST_P(Refusals, end_with_all_parts_when_a_kept_feature_is_deleted) {
     const std::int64_t id = add_photo(1);
     const Row_values photo{{"GlobalID", refusal_of_photo(id).global_id}};
