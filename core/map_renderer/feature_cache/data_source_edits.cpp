@@ -176,6 +176,21 @@ private:
             else
                 untied.emplace_back(rows.get_id(), Geodatabase::Row_value(rows[former], {}));
         }
+        for (auto rows = database_.table(table).get_inserted_rows(from_, moment_, false);
+             rows.next();) {
+            if (!rows[field].is_null())
+                continue;
+            Geodatabase::Cursor last = database_->query(
+                "select " + Feature_cache::quote_identifier(field) + " from " +
+                Feature_cache::quote_identifier(table) + " v where " +
+                Feature_cache::quote_identifier(database_.table(table).describe().get_field_name(
+                    Geodatabase::Value_type::object_id)) +
+                " = " + std::to_string(rows.get_id()) + " and " +
+                Feature_cache::quote_identifier(field) +
+                " is not null order by gdb_from_date desc limit 1");
+            if (last.next() && keys.contains(last[0].as<std::string>()))
+                untied.emplace_back(rows.get_id(), Geodatabase::Row_value(last[0], {}));
+        }
         for (const auto& [id, key] : untied)
             database_.table(table).update(id, {{field, key}});
     }

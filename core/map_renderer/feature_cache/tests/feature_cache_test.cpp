@@ -199,17 +199,44 @@ TEST_F(Feature_cache_test, a_move_is_announced_for_both_places) {
     EXPECT_EQ(listener->heard.size(), 2u);
 }
 
-TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced_and_come_back) {
+// Nests are parts of trees, or only refer to them.
+std::shared_ptr<Feature_cache::Feature_source> add_nests(Feature_cache& cache, bool composite) {
     const auto nests =
-        cache->insert_feature_source(trees_with(R"(, "name": "Nests", "id": 4)"), 0, nullptr);
+        cache.insert_feature_source(trees_with(R"(, "name": "Nests", "id": 4)"), 0, nullptr);
     Geodatabase::Relationship_class_definition relationship;
     relationship.set_name("TreeNests");
     relationship.set_origin_table("Trees");
     relationship.set_origin_primary_key("FID");
     relationship.set_destination_table("Nests");
     relationship.set_origin_foreign_key("Kind");
-    relationship.set_composite(true);
-    cache->get_database()->create(relationship);
+    relationship.set_composite(composite);
+    cache.get_database()->create(relationship);
+    return nests;
+}
+
+TEST_F(Feature_cache_test, what_refers_to_a_deleted_feature_does_so_again_when_it_returns) {
+    const auto nests = add_nests(*cache, false);
+    import(tree(1, 10) + ',' + tree(2, 20));
+    nests->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
+    for (const std::int16_t tree_id : {1, 2}) {
+        Row_values values = at(900);
+        values["Kind"] = tree_id;
+        nests->insert_row_(values, false);
+    }
+    const auto of_tree_2 = [&] {
+        int count = 0;
+        for (auto rows = nests->query({"", "Kind = 2"}); rows.next();)
+            ++count;
+        return count;
+    };
+    source->delete_rows_({2}, false);
+    EXPECT_EQ(of_tree_2(), 0);
+    source->revert_changes({}, {});
+    EXPECT_EQ(of_tree_2(), 1);
+}
+
+TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced_and_come_back) {
+    const auto nests = add_nests(*cache, true);
     import(tree(1, 10) + ',' + tree(2, 20));
     const auto add_nest = [&](std::int16_t tree_id) {
         Row_values values = at(900);
