@@ -3,8 +3,8 @@
 #include "runtime_qml/geometry/qml_point.h"
 
 // KartixRuntime.coordinateConversion: reads written coordinates, which count in WGS 84. Each call
-// makes a new point in `spatialReference`, an empty one when the text cannot be read or the
-// reference is null. Points write themselves.
+// makes a new point in `spatialReference`, an empty one when the text cannot be read or contradicts
+// itself, or the reference is null. Points write themselves.
 class QmlCoordinateConversion : public QmlObject {
     Q_OBJECT
 

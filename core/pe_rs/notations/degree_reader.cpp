@@ -70,7 +70,9 @@ private:
                                  (rest_.front() == ' ' || is_among(rest_.front(), separators));
             is_dash ? put(' ', blank) : put('-', sign_or_letter);
         } else {
-            return c == '+';
+            // Inside a number it would join two of them.
+            return c == '+' &&
+                   !(state_ == number && !rest_.empty() && Ascii::is_digit(rest_.front()));
         }
         return true;
     }
@@ -167,6 +169,12 @@ std::optional<double> pe_not_deg_to_dbl(std::string_view token, const Axis& axis
                        : checked_angle(leading / 100, leading % 100, *last, axis);
 }
 
+// Minutes and seconds have at most two digits before the point. So "2'600'000", metres in groups of
+// three digits, is no angle. Programs that round each field by itself write 60 in the last one.
+bool is_part_of_60(std::string_view token, double value, bool is_last) {
+    return count_leading_digits(token) <= 2 && (value < 60 || (is_last && value == 60));
+}
+
 // Only the last of several fields may have a fraction.
 std::optional<double> pe_not_dms_to_dbl(Tokens tokens, const Axis& axis) {
     if (tokens.size() == 1)
@@ -175,7 +183,9 @@ std::optional<double> pe_not_dms_to_dbl(Tokens tokens, const Axis& axis) {
     for (std::size_t i = 0; i < tokens.size(); ++i, divisor *= 60) {
         const std::string_view token = tokens[i].substr(tokens[i].starts_with('-'));
         const auto value = parse_decimal(token);
-        if (!value || (i + 1 < tokens.size() && !all_digits(token)))
+        const bool is_last = i + 1 == tokens.size();
+        if (!value || (!is_last && !all_digits(token)) ||
+            (i > 0 && !is_part_of_60(token, *value, is_last)))
             return std::nullopt;
         angle += *value / divisor;
     }
@@ -196,16 +206,20 @@ std::optional<double> pe_not_ddp_to_dbl(Tokens tokens, const Axis& axis) {
                          parse_decimal(seconds.view()).value_or(PE_NAN), axis);
 }
 
+struct Signs {
+    bool positive = false, negative = false;
+};
+
 // A letter of the other axis is no sign here, and stays to spoil its number.
-bool take_sign(char c, const Axis& axis, double& sign) {
+bool take_sign(char c, const Axis& axis, Signs& signs) {
     if (c != axis.positive && c != axis.negative && c != '-')
         return false;
-    sign = c == axis.positive ? 1 : -1;
+    (c == axis.positive ? signs.positive : signs.negative) = true;
     return true;
 }
 
-void fix_end(std::string_view& token, double& sign, const Axis& axis) {
-    if (!token.empty() && take_sign(token.back(), axis, sign))
+void fix_end(std::string_view& token, Signs& signs, const Axis& axis) {
+    if (!token.empty() && take_sign(token.back(), axis, signs))
         token.remove_suffix(1);
     if (token.ends_with('^'))
         token.remove_suffix(1);
@@ -230,17 +244,19 @@ std::optional<double> read_angle(std::string_view half, const Axis& axis,
                                   [](std::string_view token) { return token.starts_with('-'); }))
         return std::nullopt;
 
-    double sign = 1; // the last one counts
-    if (take_sign(tokens[0].front(), axis, sign))
+    Signs signs;
+    if (take_sign(tokens[0].front(), axis, signs))
         tokens[0].remove_prefix(1);
-    fix_end(tokens[0], sign, axis);
+    fix_end(tokens[0], signs, axis);
     if (count > 1)
-        fix_end(tokens[count - 1], sign, axis);
+        fix_end(tokens[count - 1], signs, axis);
+    if (signs.positive && signs.negative) // "-45N"
+        return std::nullopt;
 
     const auto magnitude = read_magnitude({tokens, count}, axis);
     if (!magnitude || *magnitude > axis.limit)
         return std::nullopt;
-    return sign * *magnitude;
+    return signs.negative ? -*magnitude : *magnitude;
 }
 
 pe_not_result_t read_angles(std::string_view text, Magnitude_reader* read_magnitude) {

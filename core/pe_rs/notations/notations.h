@@ -31,7 +31,8 @@ int pe_geog_to_dms(const pe_object_t* gcs, int n, const double (*points)[2], int
 
 // One reader under three names, for all these forms and most that people type, latitude first:
 // "45.5, -120.25", "N45 30 W120 15", "45*30'15N 120*15'30W", "4530.25N 12015.5W". Texts are
-// Latin-1. Longitudes up to ±360° come back as they are.
+// Latin-1. Longitudes up to ±360° come back as they are. What contradicts itself, "-45N" or 75
+// minutes, cannot be read.
 int pe_dms_to_geog(const pe_object_t* gcs, int n, const char* const* strings, double (*points)[2]);
 inline constexpr auto& pe_ddm_to_geog = pe_dms_to_geog;
 inline constexpr auto& pe_dd_to_geog = pe_dms_to_geog;
@@ -86,7 +87,7 @@ void pe_mgrs_mode(const pe_object_t* datum, const pe_object_t* spheroid, int mod
                   int* clarke1866);
 
 // Zone, latitude band and whole metres, from 80° S to 84° N: "33T 500000 4649776". The reader also
-// takes "500000.5, 4649776.2, 33T".
+// takes "500000.5, 4649776.2, 33T", and an N for the hemisphere, but no place outside its band.
 inline constexpr int PE_UTM_SPACES = 0x1;
 inline constexpr int PE_UTM_HEMISPHERE_LETTERS = 0x2; // N or S in place of the band
 

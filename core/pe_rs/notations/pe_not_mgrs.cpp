@@ -121,8 +121,7 @@ pe_not_result_t from_utm_reference(pe_not_info_t& info, const Mgrs_reference& re
 
     // Of the rows with this letter only the nearest to the middle of the band can lie in it.
     const bool north = reference.band >= band_n;
-    const double south_edge = 8 * (reference.band - band_n);
-    const double north_edge = south_edge + (reference.band == band_x ? 12 : 8);
+    const auto [south_edge, north_edge] = latitudes_of(reference.band);
     const double middle = (south_edge + north_edge) / 2 * PE_RADIANS_PER_DEGREE * info.sph[0] +
                           (north ? 0 : utm_south_false_northing);
     constexpr double cycle = utm_row_count * square_size;

@@ -5,10 +5,32 @@
 namespace Pe_notations {
 namespace {
 
+// What the letter after the zone's number says: a band of latitude, or no more than a hemisphere.
 struct Utm_zone {
     int number;
     bool north;
+    std::optional<int> band;
 };
+
+// Whether a place lies where its text says. A lost digit, or northing and easting exchanged, mostly
+// leads out of there.
+bool is_in_zone(const Utm_zone& zone, double latitude, double easting) {
+    constexpr double tolerance = 0.01; // degrees; texts are rounded, or count on another datum
+    const auto [south, north] = zone.band ? latitudes_of(*zone.band) : utm_latitudes;
+    if (latitude < south - tolerance || latitude > north + tolerance)
+        return false;
+    // Whole countries are surveyed in one zone, up to some 650 km from its middle.
+    double farthest = 750'000;
+    // But whoever names a band means the grid's own zone, and the 40 km that its maps add.
+    if (zone.band) {
+        constexpr double metres_per_degree = 111'320, overlap = 45'000;
+        const bool is_around_norway = zone.band == band_v || zone.band == band_x;
+        farthest = (is_around_norway ? 6 : 3) * metres_per_degree *
+                       std::cos(latitude * PE_RADIANS_PER_DEGREE) +
+                   overlap;
+    }
+    return std::abs(easting - utm_false_easting) <= farthest;
+}
 
 // Takes "33T" or "33 T" from the front of `text`.
 std::optional<Utm_zone> take_utm_zone(const pe_not_info_t& info, std::string_view& text) {
@@ -24,7 +46,10 @@ std::optional<Utm_zone> take_utm_zone(const pe_not_info_t& info, std::string_vie
     if (info.utm_hemisphere_letters ? letter != 'N' && letter != 'S'
                                     : band < band_c || band > band_x)
         return std::nullopt;
-    return Utm_zone{number, info.utm_hemisphere_letters ? letter == 'N' : band >= band_n};
+    if (info.utm_hemisphere_letters)
+        return Utm_zone{number, letter == 'N', std::nullopt};
+    // To most people an N is the hemisphere here, too. An S cannot be: its band lies in the north.
+    return Utm_zone{number, band >= band_n, band == band_n ? std::nullopt : std::optional(band)};
 }
 
 // NaN when the text does not start with a number. A unit may follow, as in "500000mE".
@@ -68,7 +93,8 @@ pe_not_result_t pe_not_utm_to_lat_lon(pe_not_info_t& info, std::string_view text
     }
     if (!zone || !std::isfinite(point.easting + point.northing))
         return std::nullopt;
-    return from_utm(info, zone->number, zone->north, point);
+    const auto place = from_utm(info, zone->number, zone->north, point);
+    return place && is_in_zone(*zone, place->lat, point.easting) ? place : std::nullopt;
 }
 
 int pe_geog_to_utm(const pe_object_t* gcs, int n, const double (*points)[2], int mode,

@@ -9,6 +9,7 @@ namespace Pe_notations {
 // Bands are places in `grid_alphabet`. A, B, Y and Z are left to the polar caps.
 inline constexpr int band_c = grid_letter_index('C');
 inline constexpr int band_n = grid_letter_index('N'); // the first north of the equator
+inline constexpr int band_v = grid_letter_index('V'); // its zones off Norway differ in width
 inline constexpr int band_x = grid_letter_index('X'); // 12° high, where the others have 8°
 
 inline constexpr double utm_false_easting = 500'000, utm_south_false_northing = 10'000'000;
@@ -20,8 +21,19 @@ inline constexpr double truncation_margin = 1e-7;
 // Takes a coordinate that misses a whole degree by rounding alone, a micrometre, to that degree.
 Degrees snap_to_zone_borders(Degrees point);
 
+struct Latitudes {
+    double south, north;
+};
+
+inline constexpr Latitudes utm_latitudes{-80, 84};
+
+constexpr Latitudes latitudes_of(int band) {
+    const double south = 8 * (band - band_n);
+    return {south, band == band_x ? utm_latitudes.north : south + 8};
+}
+
 inline bool is_within_utm(Degrees point) {
-    return point.lat >= -80 && point.lat <= 84;
+    return point.lat >= utm_latitudes.south && point.lat <= utm_latitudes.north;
 }
 
 struct Utm_position {

@@ -109,10 +109,10 @@ TEST(Degree_notations, read_what_people_type) {
         {"45.5N W120 15", minutes},
         {"45 30 15N 120 15 30W", seconds},
         {"45*30'15\"N 120*15'30''W", seconds},
-        {"-45 30 15N/120 15.5W", seconds},
+        {"45 30 15N/120 15.5W", seconds},
         {"4530.25N 12015.5W", seconds},
         {"453015N1201530W", seconds},
-        {"45 30 120", {32, 45}},
+        {"45 29 60.0N 120 14 60.0W", minutes},
         {"45S 200 30E", {200.5, -45}},
         {"45S 200.5E", {200.5, -45}},
         {"-45 -30 -120 -15", minutes_south},
@@ -123,7 +123,12 @@ TEST(Degree_notations, read_what_people_type) {
     for (const char* text :
          {"", "45", "45* 120", "E120 N45", "45E 120", "90 30N, 120E", "45N 360.5E", "4560N 12000E",
           "45.30.15N 120.15.30W", "12-30N, 45-15W", "1,2,3", "45.5 30, 120", "45x 120",
-          "1 2 3 4, 5", "-48 12 30 -16", "0 -30, 0 -15", "45\xC2\xB0 120\xC2\xB0"})
+          "1 2 3 4, 5", "-48 12 30 -16", "0 -30, 0 -15", "45\xC2\xB0 120\xC2\xB0",
+          // These contradict themselves.
+          "-46.95N 7.43E", "46.95N -7.43E", "N45S 7E", "46 75 00N 7 26 00E", "46 60 00N 7 26 00E",
+          "46 90.5N 7 26E", "45 30 120", "4+7 30",
+          // Metres of the Swiss grid.
+          "2'600'000 / 1'200'000", "2'600'000.00 1'200'000.00", "2'045'030 / 1'050'012"})
         EXPECT_FALSE(wgs84.read(text, pe_dms_to_geog)) << text;
     EXPECT_FALSE(wgs84.read("45" + std::string(251, ' ') + "120", pe_dms_to_geog));
 }
@@ -198,6 +203,9 @@ TEST(Grid_notations, agree_with_geographiclib) {
             std::snprintf(utm, sizeof utm, "%.3s %06d %07d", expected.c_str(), int(x), int(y));
         ASSERT_EQ(wgs84.write(place, pe_geog_to_utm, PE_UTM_SPACES), utm);
         ASSERT_TRUE(!zone || is_corner(wgs84.read(utm, pe_utm_to_geog, 0))) << utm;
+        constexpr int hemispheres = PE_UTM_HEMISPHERE_LETTERS;
+        const std::string lettered = wgs84.write(place, pe_geog_to_utm, hemispheres);
+        ASSERT_TRUE(!zone || is_corner(wgs84.read(lettered, pe_utm_to_geog, hemispheres)));
     }
 }
 
@@ -234,12 +242,18 @@ TEST(Grid_notations, borders_rounding_and_options) {
     for (const char* text :
          {"55 s 273741 5796489", "55S2737415796489", "273741.3mE, 5796489.8, 55S"})
         EXPECT_TRUE(is_at(wgs84.read(text, pe_utm_to_geog, 2), flinders, 1e-5)) << text;
-    EXPECT_GT(wgs84.read("55S 273741 5796489", pe_utm_to_geog, 0)->lat, 0);
+    EXPECT_TRUE(is_at(wgs84.read("31N 500000 5538630", pe_utm_to_geog, 0), {3, 50}, 1e-5));
 
     for (const char* text : {"0T 500000 4649776", "61T 500000 4649776", "33 500000 4649776", "33T",
                              "33I 500000 4649776", "33A 500000 4649776", "33T 500000.5 4649776",
-                             "33T 500000 4 649 776", "x, y, 33T", "33T 500000 99999999999"})
+                             "33T 500000 4 649 776", "x, y, 33T", "33T 500000 99999999999",
+                             // A lost digit, an exchanged pair, and a southern place in band S.
+                             "32T 381189 520906", "32T 38118 5200906", "32T 5200906 381189",
+                             "5200906, 381189, 32T", "55S 273741 5796489"})
         EXPECT_FALSE(wgs84.read(text, pe_utm_to_geog, 0)) << text;
+    EXPECT_TRUE(wgs84.read("33N -33000 6715000", pe_utm_to_geog, 2)); // Bergen in Norway's zone
+    for (const char* text : {"32N 5200906 381189", "55S 273741 579648"})
+        EXPECT_FALSE(wgs84.read(text, pe_utm_to_geog, 2)) << text;
     EXPECT_TRUE(wgs84.read("018s uj 23383,08450", pe_mgrs_to_geog));
     for (const char* text :
          {"18SUJ233830845", "18SUJ233830845023383084", "61SUJ", "SUJ23", "18SUW", "18TUJ2338308450",
