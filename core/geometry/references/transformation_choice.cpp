@@ -186,6 +186,22 @@ bool has_datum(const Spatial_reference_impl& reference) {
     return !is_epsgs && name.find("unknown") == name.npos && name.find("specified") == name.npos;
 }
 
+// Whether a system lies elsewhere than another, for all one knows, while no shift leads between
+// them. Surveys on the spheroid of WGS 84 agree to a metre or two, and none is made on a sphere.
+bool may_lie_apart(const Spatial_reference_impl& a, const Spatial_reference_impl& b) {
+    if (has_datum(a) && has_datum(b))
+        return true;
+    constexpr double axis_of_wgs84 = 6378137, tolerance = 5; // metres
+    bool are_like_wgs84 = true;
+    for (const Spatial_reference_impl* reference : {&a, &b}) {
+        const PE::PeDatum& datum = *reference->get_value().get_geogcs().getDatum();
+        if (datum.getSpheroid()->getFlattening() == 0)
+            return false;
+        are_like_wgs84 &= std::abs(datum.getSpheroid()->getAxis() - axis_of_wgs84) < tolerance;
+    }
+    return !are_like_wgs84;
+}
+
 class Way_search {
 public:
     // With an area, the usual choices count only where nothing else leads.
@@ -278,7 +294,9 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
                                 : Way_search(area).find(from, to).combined();
     const std::string names[]{title_of(input.get_value().get_geogcs()),
                               title_of(output.get_value().get_geogcs())};
-    if (!shift && names[0] != names[1] && has_datum(input) && has_datum(output))
+    // Two spellings of one system have the same name, but so have any two that state no datum.
+    const bool are_two = names[0] != names[1] || !has_datum(input);
+    if (!shift && are_two && may_lie_apart(input, output))
         Projection_utils::log_once("No datum shift is known between " + names[0] + " and " +
                                    names[1] + ": places may lie some 100 m off.");
     return shift;

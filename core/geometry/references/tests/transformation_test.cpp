@@ -369,6 +369,32 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
 }
 
+TEST(Datum_shifts, are_reported_missing_where_a_system_states_no_datum) {
+    constexpr const char* bessel = "6377397.155,299.1528128";
+    const std::tuple<const char*, const char*, bool, int> cases[] = {
+        {"D_Site", bessel, true, 4326},
+        {"D_Unknown_based_on_Bessel_1841_ellipsoid", bessel, true, 4326},
+        {"Not_specified_based_on_Bessel_1841_ellipsoid", bessel, true, 4326},
+        {"unknown", "6378388,297", true, 4326},
+        {"D_Unknown_based_on_WGS84_ellipsoid", "6378137,298.257223563", false, 4326},
+        {"D_Unknown_based_on_WGS84_ellipsoid", "6378137,298.257223563", true, 21781},
+        {"D_Unknown_based_on_GRS80_ellipsoid", "6378137,298.257222101", false, 4326},
+        {"D_Unknown_based_on_a_sphere", "6371007.181,0", false, 4326},
+    };
+    int number = 0;
+    for (const auto& [datum, spheroid, is_reported, other] : cases) {
+        const std::string name = "Site " + std::to_string(++number); // each is reported once
+        const std::string text = "GEOGCS[\"" + name + "\",DATUM[\"" + datum + "\",SPHEROID[\"s\"," +
+                                 spheroid + "]],PRIMEM[\"Greenwich\",0]," +
+                                 "UNIT[\"Degree\",0.0174532925199433]]";
+        testing::internal::CaptureStderr();
+        Projection_transformation::create(Spatial_reference::create(text.c_str()), sr(other));
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(log.find("No datum shift is known between ") != log.npos, is_reported)
+            << datum << ": " << log;
+    }
+}
+
 TEST(Spatial_references, are_known_by_their_names_or_numbers_where_the_codes_are_missing) {
     for (const int code : {2056, 21781, 28992, 30169, 3003, 3021, 31370, 25832, 31467, 7856}) {
         const std::string text = text_without_codes(code), own = sr(code)->get_text();
