@@ -264,7 +264,9 @@ QUrl AppInfo::thumbnail() const {
         return *m_appletThumbnail;
     if (m_isLocal && QFileInfo::exists(filePath(m_thumbnailName)))
         return contentUrl(m_thumbnailName);
-    return itemInfoValue("thumbnailUrl").toUrl();
+    // A local item's description has come from a server, which must not have files read.
+    const QUrl url = itemInfoValue("thumbnailUrl").toUrl();
+    return m_isLocal && !FileUtility::isUrl(url) ? QUrl() : url;
 }
 
 void AppInfo::setAppletThumbnail(const QUrl& url) {

@@ -203,7 +203,7 @@ bool Schema_limits::takes_too_long_() {
     // The processor's time is dear to ask for.
     if (now - first_look_ < allowed_ || processor_time() - processor_time_at_first_look_ < allowed_)
         return false;
-    hung_a_window_ += has_window;
+    hung_a_window_ += has_window && only_reads_ && !is_glancing_;
     return true;
 }
 

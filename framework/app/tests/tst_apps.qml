@@ -84,6 +84,11 @@ TestCase {
         compare(JSON.parse(TestFiles.readText(root + "/Settings/survey.json")), { zoom: 3 })
     }
 
+    function test_aDescriptionNamesNoLocalPicture() {
+        install("Apps/a", { id: "a", thumbnailUrl: "file:///dev/tty" })
+        compare(createTemporaryObject(infos, test, { path: root + "/Apps/a" }).thumbnail.toString(), "")
+    }
+
     function test_aListIsEmptyOnceItsOwnerIsGone() {
         install("Apps/survey", { title: "Survey" })
         const owner = lists.createObject(test)

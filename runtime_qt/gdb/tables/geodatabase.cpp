@@ -10,6 +10,7 @@
 
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QThread>
 
 namespace VorlRuntimeQt {
 
