@@ -96,9 +96,15 @@ Geometry::Envelope_2D first_view_across_edge(Geometry::Envelope_2D box, const La
         return box;
     const Geometry::Envelope_2D world = reference.get_pannable_extent();
     const double rounding = 1e-9 * world.get_width();
-    if (box.xmin <= world.xmin || box.xmax <= world.xmax + rounding)
+    // All of the world with a margin reaches out, too.
+    const bool is_narrow = box.get_width() <= world.get_width() / 2;
+    const bool reaches_west = is_narrow && box.xmin < world.xmin - rounding;
+    const bool reaches_east = box.xmin > world.xmin && box.xmax > world.xmax + rounding;
+    if (!reaches_west && !reaches_east)
         return box;
-    if (box.get_center().x > world.xmax)
+    if (box.get_center().x < world.xmin)
+        box.move(world.get_width(), 0);
+    else if (box.get_center().x > world.xmax)
         box.move(-world.get_width(), 0);
     return world_repeats ? box : Geometry::Envelope_2D{};
 }

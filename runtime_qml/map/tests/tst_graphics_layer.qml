@@ -131,7 +131,7 @@ MapTestCase {
         const outlined = fill(green)
         outlined.outline = {type: "vorlSLS", style: "vorlSLSSolid", width: 4, color: rgba(red)}
         graphics.addGraphic({geometry: box(60, 10, 120, 60), symbol: outlined})
-        graphics.addGraphic({geometry: {paths: [[xy(10, 100), xy(240, 100)]]},
+        graphics.addGraphic({geometry: {paths: [[xy(10, 100), xy(128, 100), xy(240, 100)]]},
                              symbol: {type: "vorlSLS", style: "vorlSLSSolid", width: 6, color: rgba(blue)}})
         graphics.addGraphic({geometry: {points: [xy(30, 140), xy(90, 140)]}, symbol: square(red)})
         graphics.addGraphic({geometry: point(128, 210),

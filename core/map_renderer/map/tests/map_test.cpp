@@ -64,11 +64,12 @@ TEST(Map, takes_what_is_missing_from_its_first_layer) {
 }
 
 TEST(Map, begins_across_the_date_line_only_if_the_world_repeats) {
-    for (const bool repeats : {true, false}) {
+    for (const auto& [repeats, west] :
+         {std::pair{true, 179}, {true, -181}, {false, 179}, {false, -181}}) {
         const auto layer = Probe_layer::create();
         layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
         layer->set_full_extent_({-178, -20, 179, 0});
-        layer->set_initial_extent({179, -20, 182, 0});
+        layer->set_initial_extent({double(west), -20, west + 3.0, 0});
         const auto map = bare_map();
         if (repeats)
             map->enable_wrap_around();
