@@ -333,9 +333,9 @@ MapTestCase {
         verify(value.text.split("\u200b").every(part => part.length < 300))
         popup.attributes = { Note: address }
         compare(shown(value.text), `<a href="${address}">${address.slice(0, 50000)}…</a>`)
-        const report = "Der Stützpfeiler 7 ist ausgespült. ".repeat(1400)
+        const report = "Der Stützpfeiler 7 ist ausgespült.\n".repeat(1400)
         popup.attributes = { Note: report }
-        compare(value.text, report)
+        compare(value.text, report.replace(/\n/g, "<br>"))
     }
 
     function test_aSearchMayEndWhileItAsks() {

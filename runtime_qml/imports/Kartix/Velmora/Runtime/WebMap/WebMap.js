@@ -111,7 +111,7 @@ function attributeOf(fieldInfo, attributes) {
 // Rich text, in which the attribute's own markup is only shown.
 function formattedFieldValue(fieldInfo, attributes, options) {
     const whole = shownText(attributeOf(fieldInfo, attributes), fieldInfo)
-    const text = escapeHtml(Controls.layable(whole))
+    const text = escapeHtml(Controls.layable(whole)).replace(/\r?\n/g, "<br>")
     if (!isLink(whole))
         return text
     return `<a href="${escapeHtml(whole)}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`
