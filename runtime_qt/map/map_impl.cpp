@@ -4,6 +4,7 @@
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/view/north.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
@@ -138,6 +139,12 @@ void Map_impl::on_spatial_reference_initialized() {
     const Busy_scope busy(*this);
     ready_ = true;
     update_last_extent();
+    if (Core_map::is_mirror_image(core_->spatial_reference(), last_extent_.get_center()))
+        qWarning(
+            "The map is a mirror image, because the coordinates of its spatial reference (%d) "
+            "count to the south first and then to the west. Use the same grid with easting and "
+            "northing, as EPSG:5514 is for EPSG:5513.",
+            spatial_reference().wkid());
     refresh();
     emit map_ready();
 }

@@ -9,4 +9,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // clockwise from the y axis. 0 where there is no telling.
 double direction_of_north(const Spatial_reference_ptr& reference, Geometry::Point_2D place);
 
+// Whether a map in these coordinates shows the ground as in a mirror. It does where they count to
+// the south first and then to the west, as in the older Krovak grids; the other way round is half a
+// turn.
+bool is_mirror_image(const Spatial_reference_ptr& reference, Geometry::Point_2D place);
+
 } // namespace Vorl_runtimecore::Map_renderer

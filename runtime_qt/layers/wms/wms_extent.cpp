@@ -42,6 +42,9 @@ constexpr std::pair<int, int> s_EPSG_ranges[] = {
     {30161, 30179}, {30800, 30800}, {31251, 31259}, {31275, 31290}, {31466, 31469}, {31700, 31700},
     {32661, 32661}, {32761, 32761}};
 
+// Krovak grids of the same list whose x is the southing here as well, and y the westing.
+constexpr int s_southing_grids[] = {2065, 5513, 8352};
+
 // WMS's own codes, "CRS:84" and its like, with their well-known ids.
 constexpr std::pair<int, int> s_CRS_EPSG[] = {{84, 4326}, {83, 4269}, {27, 4267}};
 
@@ -90,7 +93,7 @@ QString Wms_extent::best_SR_name(const SpatialReference& reference, const QStrin
 
 bool Wms_extent::is_axis_swapping_needed(const QString& version, const QString& code) {
     const int number = number_after("EPSG:", code).value_or(0);
-    return version == version_1_3_0 &&
+    return version == version_1_3_0 && !std::ranges::count(s_southing_grids, number) &&
            std::ranges::any_of(s_EPSG_ranges, [number](const auto& range) {
                return range.first <= number && number <= range.second;
            });

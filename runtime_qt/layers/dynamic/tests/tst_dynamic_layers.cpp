@@ -224,7 +224,8 @@ private slots:
         for (const int northing : {2180, 3414, 3844, 3879, 4326, 5186, 5482, 6677, 7844, 32661})
             QVERIFY2(Wms_extent::is_axis_swapping_needed("1.3.0", QString("EPSG:%1").arg(northing)),
                      qPrintable(QString::number(northing)));
-        for (const int easting : {2056, 2154, 3031, 3857, 3995, 5514, 27700, 32633})
+        // The x of 5513 is its southing here, too.
+        for (const int easting : {2056, 2154, 3031, 3857, 3995, 5513, 5514, 27700, 32633})
             QVERIFY2(!Wms_extent::is_axis_swapping_needed("1.3.0", QString("EPSG:%1").arg(easting)),
                      qPrintable(QString::number(easting)));
     }
