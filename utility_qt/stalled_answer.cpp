@@ -2,6 +2,7 @@
 
 #include "utility_qt/network_watch.h"
 
+#include <QDeadlineTimer>
 #include <QNetworkReply>
 
 #include <atomic>
@@ -19,53 +20,40 @@ constexpr std::chrono::milliseconds leastPatience = 1s;
 
 std::atomic<std::chrono::milliseconds> silenceOfTest{0ms};
 
-// What silences have turned out to mean, by server. For any thread.
-enum class Finding {
-    none,
-    beingTried, // one of the silent requests has been repeated
-    isSlow,     // it was awake, and answered after all
-    hasLost,    // the answer to the repeat came first
-};
-
-class Findings {
+// The servers that were awake, and silent for so long nevertheless, and those that are being tried.
+// For any thread.
+class SlowServers {
 public:
-    struct Entry {
-        Finding finding = Finding::none;
-        QElapsedTimer age;
-
-        bool hasExpired() const {
-            const std::chrono::milliseconds life =
-                finding == Finding::isSlow ? timeOfSlowServer : 1min;
-            return age.hasExpired(life.count());
-        }
-    };
-
-    void note(const QString& server, Finding finding) {
+    void add(const QString& server) {
         const std::lock_guard lock(m_mutex);
-        std::erase_if(m_entries, [](const auto& item) { return item.second.hasExpired(); });
-        m_entries[server].finding = finding;
-        m_entries[server].age.start();
+        std::erase_if(m_until, [](const auto& item) { return item.second.hasExpired(); });
+        m_until[server] = QDeadlineTimer(timeOfSlowServer);
     }
 
-    Entry of(const QString& server) {
+    void remove(const QString& server) {
         const std::lock_guard lock(m_mutex);
-        const auto found = m_entries.find(server);
-        return found == m_entries.end() || found->second.hasExpired() ? Entry() : found->second;
+        m_until.erase(server);
     }
 
     void clear() {
         const std::lock_guard lock(m_mutex);
-        m_entries.clear();
+        m_until.clear();
+    }
+
+    bool contains(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        const auto found = m_until.find(server);
+        return found != m_until.end() && !found->second.hasExpired();
     }
 
 private:
     std::mutex m_mutex;
-    std::map<QString, Entry> m_entries;
+    std::map<QString, QDeadlineTimer> m_until;
 };
 
-Findings& findings() {
-    static Findings all;
-    return all;
+SlowServers& slowServers() {
+    static SlowServers servers;
+    return servers;
 }
 
 } // namespace
@@ -86,7 +74,7 @@ std::chrono::milliseconds StalledAnswer::longestSilence() {
 
 void StalledAnswer::setLongestSilence(std::chrono::milliseconds silence) {
     silenceOfTest = silence;
-    findings().clear();
+    slowServers().clear();
 }
 
 void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
@@ -101,13 +89,13 @@ void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
 
 void StalledAnswer::heard() {
     if (m_isServerAwake && !m_wasLineDead && m_sinceHeard.hasExpired(longestSilence().count()))
-        findings().note(m_question.url().authority(), Finding::isSlow);
+        slowServers().add(m_question.url().authority());
     m_request.wasConnectionIdle = false;
     restart();
 }
 
 void StalledAnswer::noteLoss() const {
-    findings().note(m_question.url().authority(), Finding::hasLost);
+    slowServers().remove(m_question.url().authority());
 }
 
 void StalledAnswer::restart() {
@@ -125,12 +113,9 @@ void StalledAnswer::stop() {
 // Whether it is time to repeat the request though the server is awake.
 bool StalledAnswer::isOverdue() const {
     const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
-    const Findings::Entry found = findings().of(m_question.url().authority());
-    if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
-        return isLate && m_request.wasConnectionIdle;
-    const bool isLostToo =
-        found.finding == Finding::hasLost && found.age.elapsed() < m_sinceHeard.elapsed();
-    return isLate || m_request.wasConnectionIdle || isLostToo;
+    return slowServers().contains(m_question.url().authority())
+               ? isLate && m_request.wasConnectionIdle
+               : isLate || m_request.wasConnectionIdle;
 }
 
 void StalledAnswer::lookAround() {
@@ -161,13 +146,11 @@ void StalledAnswer::onAnswered() {
         return;
     }
     m_isServerAwake = true;
-    const QString server = m_question.url().authority();
-    const Finding found = findings().of(server).finding;
-    m_pause.start((found == Finding::beingTried ? 1 : 2) * longestSilence());
+    m_pause.start(2 * longestSilence());
     if (!m_isLost && (m_isRepeated || !isOverdue()))
         return;
-    if (!std::exchange(m_isLost, false) && found == Finding::none)
-        findings().note(server, Finding::beingTried);
+    if (!std::exchange(m_isLost, false))
+        slowServers().add(m_question.url().authority()); // until the outcome is known
     m_isRepeated = true;
     --m_request.repeats;
     emit repeatWanted();

@@ -3,6 +3,23 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "utility_qt/secret_utility.h"
 
+using VorlRuntimeQt::DynamicLayer;
+
+QmlDynamicLayer::QmlDynamicLayer(DynamicLayer* layer, QObject* parent) : QmlLayer(layer, parent) {
+    QmlDynamicLayer::connectSignals();
+}
+
+void QmlDynamicLayer::connectSignals() {
+    QmlLayer::connectSignals();
+    connect(rtDynamicLayer(), &DynamicLayer::pictureError, this, &QmlDynamicLayer::setError,
+            Qt::UniqueConnection);
+}
+
+void QmlDynamicLayer::disconnectSignals() {
+    disconnect(rtDynamicLayer(), &DynamicLayer::pictureError, this, &QmlDynamicLayer::setError);
+    QmlLayer::disconnectSignals();
+}
+
 void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
     const QString address = properties.value("url").toString();
     qCDebug(QML_LAYER) << Q_FUNC_INFO << SecretUtility::masked(address);

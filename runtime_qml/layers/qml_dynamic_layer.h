@@ -30,9 +30,10 @@ signals:
     void urlChanged();
 
 protected:
-    QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent)
-        : QmlLayer(layer, parent) {}
+    QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent);
 
+    void connectSignals() override;
+    void disconnectSignals() override;
     void initializeProperties(const QVariantMap& properties) override;
 };
 

@@ -120,6 +120,8 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
     }
     if (alive && wasStarted)
         emit statusChanged();
+    if (alive)
+        emit errorChanged();
 }
 
 void QmlLayer::ownRtLayer() {
@@ -158,8 +160,8 @@ void QmlLayer::initializeProperties(const QVariantMap& properties) {
 }
 
 void QmlLayer::onLayerCreateComplete() {
-    m_error.clear();
     updateThumbnail();
+    setError({});
     emit statusChanged();
     emit descriptionChanged();
     emit copyrightTextChanged();
@@ -170,8 +172,13 @@ void QmlLayer::onLayerCreateComplete() {
 void QmlLayer::onLayerCreateError(const QString& text) {
     qCDebug(QML_LAYER) << Q_FUNC_INFO << metaObject()->className() << name()
                        << SecretUtility::masked(text);
-    m_error = text;
+    setError(text);
     emit statusChanged();
+}
+
+void QmlLayer::setError(const QString& text) {
+    if (std::exchange(m_error, text) != text)
+        emit errorChanged();
 }
 
 void QmlLayer::onLayerProgress(int percent) {

@@ -25,8 +25,9 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::LayerType layerType READ layerType CONSTANT)
     Q_PROPERTY(QString layerTypeString READ layerTypeString CONSTANT)
-    // Why the last initialization that failed did so. It stays when a later one succeeds.
-    Q_PROPERTY(QString error READ errorText NOTIFY statusChanged)
+    // Why the layer shows nothing: its initialization has failed, it has another spatial reference
+    // than the map, or its service refuses the picture of this view. Empty when all is well.
+    Q_PROPERTY(QString error READ errorText NOTIFY errorChanged)
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
     Q_PROPERTY(QString statusString READ statusString NOTIFY statusChanged)
@@ -100,7 +101,6 @@ public:
     QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
     // The name of the `status`, such as "LayerStatusInitialized".
     QString statusString() const;
-    // Of the last initialisation that failed, also after one has succeeded.
     QString errorText() const { return m_error; }
     // How much of what the layer is fetching has come, from 0 to 1.
     double progress() const { return m_progress; }
@@ -160,6 +160,7 @@ signals:
     void progressChanged();
     void waitingForNetworkChanged();
     void statusChanged();
+    void errorChanged();
     void mapChanged();
     void layerIdChanged();
     void urlChanged();
@@ -192,6 +193,8 @@ protected:
 
     // Applies the keys that the JSON of any layer may have.
     virtual void initializeProperties(const QVariantMap& properties);
+
+    void setError(const QString& text);
 
     virtual void onLayerCreateComplete();
     void onLayerCreateError(const QString& text);

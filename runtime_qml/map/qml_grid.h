@@ -17,7 +17,8 @@ class Map;
 // which `setLineWidth`, `setLineColor` and `setLabelColor` change. UTM has one, the zones; MGRS and
 // USNG have the zones and lines every 100 km, 10 km, 1 km and 100 m, shown as the scale allows;
 // latitude and longitude have the named circles and the graticule. A level that the grid lacks
-// raises an error.
+// raises an error. USNG is drawn over the United States only, and MGRS, which has the same squares,
+// everywhere.
 class QmlGrid : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)

@@ -169,6 +169,34 @@ MapTestCase {
         tryCompare(layer, "waitingForNetwork", false)
     }
 
+    function test_aLayerInOrderSaysWhyItShowsNothing() {
+        wmsService(west)
+        server.answer("/s?REQUEST=GetMap", { body: "<ServiceExceptionReport><ServiceException code='LayerNotDefined'>" +
+            "No such layer</ServiceException></ServiceExceptionReport>" })
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryObject(wms, test)
+        map.addLayer(layer)
+        tryCompare(layer, "error", "The service sends no picture: No such layer")
+        compare(layer.status, Enums.LayerStatusInitialized)
+
+        const changes = spyOn(layer, "statusChanged")
+        wmsService(west)
+        layer.refresh()
+        shows(map, good)
+        tryCompare(layer, "error", "")
+        compare(changes.count, 0)
+
+        const degrees = { xmin: -180, ymin: -90, xmax: 180, ymax: 90, spatialReference: { wkid: 4326 } }
+        server.answer("/t", { json: {
+            mapName: "t", spatialReference: { wkid: 4326 }, fullExtent: degrees, initialExtent: degrees,
+            tileInfo: { rows: 256, cols: 256, dpi: 96, origin: { x: -180, y: 90 },
+                        lods: [{ level: 0, resolution: 0.7, scale: 3e8 }] } } })
+        const other = createTemporaryObject(tiles, test, { url: server.url("/t") })
+        map.addLayer(other)
+        tryCompare(other, "error", "Layer has different spatial reference from the map.")
+        compare(other.status, Enums.LayerStatusInitialized)
+    }
+
     function test_aPictureTakesThePlaceOfItsCross_data() {
         return [{ tag: "static", mode: Enums.RenderingModeStatic }, { tag: "dynamic", mode: Enums.RenderingModeDynamic }]
     }

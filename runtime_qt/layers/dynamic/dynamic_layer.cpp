@@ -5,7 +5,9 @@
 namespace VorlRuntimeQt {
 
 DynamicLayer::DynamicLayer(Dynamic_layer_impl* impl, QObject* parent)
-    : Layer(impl, parent), dynamic_(impl) {}
+    : Layer(impl, parent), dynamic_(impl) {
+    connect(impl, &Dynamic_layer_impl::picture_error, this, &DynamicLayer::pictureError);
+}
 
 void DynamicLayer::setUrl(const QString& url) {
     if (status() == LayerStatus::Uninitialized)

@@ -48,6 +48,20 @@ QString number_within(double value, double tolerance) {
     return QString::number(value, 'g', digits);
 }
 
+// Services give their reasons as XML, JSON or a page.
+QString reason_for_no_picture(const QByteArray& answer) {
+    constexpr int readable_length = 500;
+    const QString text = QString::fromUtf8(answer.left(readable_length)).simplified();
+    if (!text.startsWith('<') && !text.startsWith('{'))
+        return "The service sends no picture.";
+    ServiceError error;
+    error.fromJson(text);
+    static const QRegularExpression tags("<[^>]*>?");
+    const QString reason =
+        error.isEmpty() ? QString(text).replace(tags, " ").simplified() : error.message();
+    return "The service sends no picture: " + SecretUtility::masked(reason);
+}
+
 } // namespace
 
 Dynamic_layer_impl::Dynamic_layer_impl(const QString& url, UserCredentials* credentials) {
@@ -111,6 +125,11 @@ void Dynamic_layer_impl::initialize_native_layer() {
     if (const auto layer = core_layer_as<Image_layer>())
         layer->set_request_intervals(1.1, 2.0);
     initialize_core_layer(can_be_recentred(default_spatial_reference()));
+}
+
+void Dynamic_layer_impl::set_picture_error_(const QString& reason) {
+    if (std::exchange(picture_error_, reason) != reason)
+        emit picture_error(reason);
 }
 
 void Dynamic_layer_impl::initialize_core_layer(bool supports_wrap_around) {
@@ -188,6 +207,7 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
         if (message.lost)
             return void(retry().miss());
         retry().settle();
+        set_picture_error_(reason_for_no_picture(message.data));
         return look_for_sign_in();
     }
     retry().settle();
@@ -204,11 +224,14 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
             order->is_failing = false;
         else
             order->tell_of_failure(message);
+        const QString error = shown ? QString() : reason_for_no_picture(message.data);
         QMetaObject::invokeMethod(
             this,
-            [this, number] {
-                if (is_ready() && number == order_->newest)
-                    emit layer_progress(100);
+            [this, number, error] {
+                if (!is_ready() || number != order_->newest)
+                    return;
+                set_picture_error_(error);
+                emit layer_progress(100);
             },
             Qt::QueuedConnection);
     }));

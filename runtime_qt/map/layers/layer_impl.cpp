@@ -139,9 +139,11 @@ std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status
 }
 
 void Layer_impl::on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) {
-    if (status == Core_map::Layer::Spatial_reference_status::unsupported && map_)
-        qWarning("The layer \"%s\" is not drawn: It has another spatial reference than the map.",
-                 qUtf8Printable(name()));
+    if (status != Core_map::Layer::Spatial_reference_status::unsupported || !map_)
+        return;
+    const QString error = "Layer has different spatial reference from the map.";
+    qWarning("The layer \"%s\" is not drawn: %s", qUtf8Printable(name()), qUtf8Printable(error));
+    emit layer_create_error(error);
 }
 
 void Layer_impl::set_status(LayerStatus status) {
