@@ -2,7 +2,6 @@
 
 #include "utility_qt/network_watch.h"
 
-#include <QDeadlineTimer>
 #include <QNetworkReply>
 
 #include <atomic>
@@ -20,40 +19,53 @@ constexpr std::chrono::milliseconds leastPatience = 1s;
 
 std::atomic<std::chrono::milliseconds> silenceOfTest{0ms};
 
-// The servers that were awake, and silent for so long nevertheless, and those that are being tried.
-// For any thread.
-class SlowServers {
+// What silences have turned out to mean, by server. For any thread.
+enum class Finding {
+    none,
+    beingTried, // one of the silent requests has been repeated
+    isSlow,     // it was awake, and answered after all
+    hasLost,    // the answer to the repeat came first
+};
+
+class Findings {
 public:
-    void add(const QString& server) {
+    struct Entry {
+        Finding finding = Finding::none;
+        QElapsedTimer age;
+
+        bool hasExpired() const {
+            const std::chrono::milliseconds life =
+                finding == Finding::isSlow ? timeOfSlowServer : 1min;
+            return age.hasExpired(life.count());
+        }
+    };
+
+    void note(const QString& server, Finding finding) {
         const std::lock_guard lock(m_mutex);
-        std::erase_if(m_until, [](const auto& item) { return item.second.hasExpired(); });
-        m_until[server] = QDeadlineTimer(timeOfSlowServer);
+        std::erase_if(m_entries, [](const auto& item) { return item.second.hasExpired(); });
+        m_entries[server].finding = finding;
+        m_entries[server].age.start();
     }
 
-    void remove(const QString& server) {
+    Entry of(const QString& server) {
         const std::lock_guard lock(m_mutex);
-        m_until.erase(server);
+        const auto found = m_entries.find(server);
+        return found == m_entries.end() || found->second.hasExpired() ? Entry() : found->second;
     }
 
     void clear() {
         const std::lock_guard lock(m_mutex);
-        m_until.clear();
-    }
-
-    bool contains(const QString& server) {
-        const std::lock_guard lock(m_mutex);
-        const auto found = m_until.find(server);
-        return found != m_until.end() && !found->second.hasExpired();
+        m_entries.clear();
     }
 
 private:
     std::mutex m_mutex;
-    std::map<QString, QDeadlineTimer> m_until;
+    std::map<QString, Entry> m_entries;
 };
 
-SlowServers& slowServers() {
-    static SlowServers servers;
-    return servers;
+Findings& findings() {
+    static Findings all;
+    return all;
 }
 
 } // namespace
@@ -74,7 +86,7 @@ std::chrono::milliseconds StalledAnswer::longestSilence() {
 
 void StalledAnswer::setLongestSilence(std::chrono::milliseconds silence) {
     silenceOfTest = silence;
-    slowServers().clear();
+    findings().clear();
 }
 
 void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
@@ -89,13 +101,13 @@ void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
 
 void StalledAnswer::heard() {
     if (m_isServerAwake && !m_wasLineDead && m_sinceHeard.hasExpired(longestSilence().count()))
-        slowServers().add(m_question.url().authority());
+        findings().note(m_question.url().authority(), Finding::isSlow);
     m_request.wasConnectionIdle = false;
     restart();
 }
 
 void StalledAnswer::noteLoss() const {
-    slowServers().remove(m_question.url().authority());
+    findings().note(m_question.url().authority(), Finding::hasLost);
 }
 
 void StalledAnswer::restart() {
@@ -113,9 +125,12 @@ void StalledAnswer::stop() {
 // Whether it is time to repeat the request though the server is awake.
 bool StalledAnswer::isOverdue() const {
     const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
-    return slowServers().contains(m_question.url().authority())
-               ? isLate && m_request.wasConnectionIdle
-               : isLate || m_request.wasConnectionIdle;
+    const Findings::Entry found = findings().of(m_question.url().authority());
+    if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
+        return isLate && m_request.wasConnectionIdle;
+    const bool isLostToo =
+        found.finding == Finding::hasLost && found.age.elapsed() < m_sinceHeard.elapsed();
+    return isLate || m_request.wasConnectionIdle || isLostToo;
 }
 
 void StalledAnswer::lookAround() {
@@ -146,11 +161,13 @@ void StalledAnswer::onAnswered() {
         return;
     }
     m_isServerAwake = true;
-    m_pause.start(2 * longestSilence());
+    const QString server = m_question.url().authority();
+    const Finding found = findings().of(server).finding;
+    m_pause.start((found == Finding::beingTried ? 1 : 2) * longestSilence());
     if (!m_isLost && (m_isRepeated || !isOverdue()))
         return;
-    if (!std::exchange(m_isLost, false))
-        slowServers().add(m_question.url().authority()); // until the outcome is known
+    if (!std::exchange(m_isLost, false) && found == Finding::none)
+        findings().note(server, Finding::beingTried);
     m_isRepeated = true;
     --m_request.repeats;
     emit repeatWanted();

@@ -63,7 +63,9 @@ private:
         m_hasBegun = false;
         m_stalled.watch(reply, {.wasConnectionIdle =
                                     m_first->idlenessBefore() >= StalledAnswer::longestIdleness});
-        connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this] {
+        connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this, &reply] {
+            if (reply.isFinished()) // Qt tells of that too, also after a failure
+                return;
             m_hasBegun = true;
             m_stalled.heard();
         });

@@ -64,10 +64,12 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
     NetworkUtility::watchLength(reply);
     reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
     m_progress =
-        QObject::connect(reply, &QNetworkReply::downloadProgress, [reply](qint64 received) {
+        QObject::connect(reply, &QNetworkReply::downloadProgress, [reply, this](qint64 received) {
             reply->manager()->setProperty(lastHeardProperty, QDateTime::currentMSecsSinceEpoch());
-            if (received > largestAnswer)
+            if (received > largestAnswer) {
+                m_isTooLarge = true;
                 reply->abort();
+            }
         });
     m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
         QObject::disconnect(m_finished);
@@ -76,7 +78,9 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         reply->deleteLater();
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isRedirected = status >= 300 && status < 400;
-        m_wasLost = isRedirected || NetworkUtility::passesByItself(status);
+        const bool isCut = reply->error() != QNetworkReply::NoError && status < 400;
+        m_wasLost =
+            isRedirected || (isCut && !m_isTooLarge) || NetworkUtility::passesByItself(status);
         if (isRedirected) {
             failed("The server redirected the request.");
             return;
@@ -86,11 +90,11 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
             const bool isWhole =
                 reply->rawHeader("Content-Encoding").toLower() != "gzip" ||
                 GzipReader::unpack(answer, largestAnswer) == GzipReader::Outcome::Whole;
-            const bool isCut = NetworkUtility::isCutShort(*reply, answer);
+            const bool isShort = NetworkUtility::isCutShort(*reply, answer);
             const bool isPage =
                 NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, answer);
-            m_wasLost = isCut || isPage || NetworkUtility::isNoAnswer(status, answer);
-            if (isCut)
+            m_wasLost = isShort || isPage || NetworkUtility::isNoAnswer(status, answer);
+            if (isShort)
                 failed(NetworkUtility::cutShortText);
             else if (!isWhole)
                 failed("The server's answer is damaged or too large.");

@@ -51,6 +51,7 @@ private:
     QMetaObject::Connection m_finished;
     QMetaObject::Connection m_progress;
     const std::chrono::milliseconds m_idlenessBefore;
+    bool m_isTooLarge = false;
     bool m_wasLost = false;
 };
 

@@ -184,6 +184,17 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
     }
 
+    void tilesThatWereLostTogetherComeBack() {
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "2400");
+        Testing::ScriptedServer server;
+        for (const char* const tile : {"/1/0/0", "/1/1/0", "/1/0/1", "/1/1/1"})
+            server.answerInTurn(tile, {{.stall = true}, {.body = plainTile(Qt::green)}});
+        MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
+        for (const QPoint& quarter : {QPoint(128, 128), {384, 128}, {128, 384}, {384, 384}})
+            QTRY_COMPARE(window.colourAt(quarter.x(), quarter.y()), QColor(Qt::green));
+        qunsetenv("KARTIX_TEST_TIMEOUT_MS");
+    }
+
     // Only some requests are under way to one server at a time.
     void tilesThatWaitForTheirTurnAreAskedForOnce() {
         qputenv("KARTIX_TEST_TIMEOUT_MS", "7200");

@@ -16,6 +16,8 @@ constexpr double default_z_and_m_scale = 10000;
 std::mutex data_folder_mutex;
 
 // A tenth of a millimetre, or a millimetre on the 32-bit grid; a tolerance of a millimetre.
+// Geodatabases store these values, and `equals` compares them: with other defaults, the references
+// in existing files would differ from those made of their codes.
 Precision_descriptor descriptor_for_system(const Coordinate_system_cache::Values& values,
                                            Precision_descriptor::Precision precision) {
     const PE_coord_sys_value& system = *values.horizontal;

@@ -123,6 +123,20 @@ private slots:
         QCOMPARE(server.requestCount("/lost"), 2);
     }
 
+    // One of them is tried first. That it was lost tells of the others.
+    void allThatAServerHasLostIsAskedForOnceMore() {
+        std::optional<Http_result> answers[6];
+        std::vector<std::unique_ptr<Http_transfer>> transfers;
+        for (int i = 0; i < 6; ++i) {
+            const QString path = QString("/lost/%1").arg(i);
+            server.answerInTurn(path, {{.stall = true}, {.body = "good"}});
+            transfers.push_back(ask(path, answers[i]));
+        }
+        QTRY_VERIFY_WITH_TIMEOUT(
+            std::ranges::all_of(answers, &std::optional<Http_result>::has_value), 2000);
+        QCOMPARE(server.requestCount(), 12);
+    }
+
     void aSilentStreamGetsAnotherBesideItToo() {
         for (const bool isCut : {false, true}) {
             Http_client fresh;

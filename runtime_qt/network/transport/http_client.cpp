@@ -272,6 +272,8 @@ void Http_transfer::on_sign_of_life_() {
 // A server that sends a byte now and then is never silent. What is soon said may take as long as a
 // poor line needs for it, and no longer.
 void Http_transfer::on_progress_(qint64 received) {
+    if (reply_->isFinished()) // Qt tells of that too, also after a failure
+        return;
     has_bytes_ |= received > 0;
     on_sign_of_life_();
     constexpr std::chrono::milliseconds time_of_byte(10);
