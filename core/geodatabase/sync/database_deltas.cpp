@@ -144,20 +144,27 @@ std::vector<Sync_error> Database::get_data_changes_edit_results(const Database_p
     return results;
 }
 
-void Database::sync_replica_database(const Database_pointer& delta,
-                                     std::vector<Sync_error>& errors) {
-    change_replica_([&](Sync_replica_definition& replica) {
+void apply_delta(const Database_pointer& local, const Database_pointer& delta,
+                 std::vector<Sync_error>& errors) {
+    local->change_replica_([&](Sync_replica_definition& replica) {
         const Common::Date_time now = Common::Date_time::now();
-        const Catalog_delta_dataset catalog = open_received_delta(delta);
-        Held_edits(*this).drop_deleted_rows();
+        Catalog_delta_dataset catalog;
+        catalog.open_catalog_delta_dataset(delta);
+        Held_edits(*local).drop_deleted_rows();
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
-        copy_delta_tables(shared_from_this(), replica, *delta, catalog, now, errors);
+        copy_delta_tables(local, replica, *delta, catalog, now, errors);
         reading.release();
-        add_parent_ids_for_attachments(*this, errors);
-        Held_edits(*this).return_new_parts();
-        Held_edits(*this).drop_deleted_rows();
+        add_parent_ids_for_attachments(*local, errors);
+        Held_edits(*local).return_new_parts();
+        Held_edits(*local).drop_deleted_rows();
         replica.last_sync_date = now;
     });
+}
+
+void Database::sync_replica_database(const Database_pointer& delta,
+                                     std::vector<Sync_error>& errors) {
+    open_received_delta(delta);
+    apply_delta(shared_from_this(), delta, errors);
 }
 
 void Database::sync_replica_database(const Database_pointer& delta) {

@@ -16,6 +16,10 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
                        Database& delta, const Catalog_delta_dataset& catalog,
                        Common::Date_time time, std::vector<Sync_error>& errors);
 
+// The same in a transaction of its own, with what comes before and after it.
+void apply_delta(const std::shared_ptr<Database>& local, const std::shared_ptr<Database>& delta,
+                 std::vector<Sync_error>& errors);
+
 // Whether the delta deletes parts of rows that the latest upload has changed, and not in vain. The
 // service may have deleted the rows themselves, and have them again from that upload. Only its next
 // delta tells: that lists them as new. To be called before the upload is acknowledged.

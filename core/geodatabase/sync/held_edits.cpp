@@ -709,6 +709,20 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
             record.change_type == int(DataChangesDelta_type::inserts))
             missing.insert(record.global_id);
     }
+    // What belongs to them is held without a record of its own.
+    Held_edits held(database);
+    for (const Table_definition& table : tracked_tables(database)) {
+        for (const std::int64_t row :
+             table.is_attachment_table_() ? std::set<std::int64_t>() : held.parts_of(table)) {
+            Sqlite_rs::Statement id = sql_of(database).query(
+                "select " + quote_name(table.get_field_name(Value_type::global_id)) + " from " +
+                    quote_name(table.get_name()) + " where " + oid_column(table) +
+                    " = ? and gdb_to_date = " + infinite_date,
+                row);
+            if (id.step() && !id[0].is_null())
+                missing.insert(from_string(id[0].text()));
+        }
+    }
     missing.erase(Guid());
     for (Sync_error& record : records) {
         if (record.error_code == is_deleted)

@@ -35,14 +35,16 @@ std::string batch_sql(const std::string& table, const std::vector<std::string>& 
 
 } // namespace
 
-Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace)
+Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace,
+                       const std::optional<Names>& chosen)
     : target_(target), command_(target.create_command_()) {
     const Table_definition& definition = target.describe();
     const std::vector<Field_definition> offered = source.describe();
     std::vector<std::string> names;
     for (const Field_definition& field : definition.get_fields()) {
         if (field.get_type() == Value_type::object_id || field.get_type() == Value_type::raster ||
-            !field_exists(offered, field.get_name()))
+            !field_exists(offered, field.get_name()) ||
+            (chosen && !chosen->contains(field.get_name())))
             continue;
         names.push_back(quote_name(field.get_name()));
         columns_.push_back({source[field.get_name()], field.get_type()});

@@ -2,6 +2,8 @@
 
 #include "core/geodatabase/tables/table.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 // A Row_copier writes the row that a cursor is on into a table, through one prepared statement.
@@ -17,8 +19,11 @@ public:
     // faster. Its failure comes late, though, and does not tell which row was at fault.
     enum class Pace { row_by_row, in_batches };
 
-    // The table and the cursor must outlive it.
-    Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace);
+    using Names = std::set<std::string, iless>;
+
+    // The table and the cursor must outlive it. Without `names` it copies all fields.
+    Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace,
+               const std::optional<Names>& names = {});
 
     // The row or version to update, or the object id that the inserted row gets.
     void copy_row(std::int64_t object_id);

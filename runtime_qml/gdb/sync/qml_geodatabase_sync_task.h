@@ -110,8 +110,8 @@ public:
     void setRecoveryDir(const QString& folder);
 
     // The parameters are a GenerateGeodatabaseParameters or its JSON. The file name may begin with
-    // a variable; a file that is there stays until the new one is whole. With `useCachedJob`, one
-    // that was interrupted less than an hour ago goes on, unless the file there was synced since.
+    // a variable. A file there stays until the new one is whole, which keeps its unsent edits. With
+    // `useCachedJob`, one interrupted in the last hour goes on, unless the file was synced since.
     Q_INVOKABLE void generateGeodatabase(const QVariant& parameters, const QString& filename,
                                          bool useCachedJob = true);
     QmlEnums::GenerateStatus generateStatus() const {

@@ -40,9 +40,9 @@ public:
     QString recoveryDir() const { return recoveryDir_; }
     void setRecoveryDir(const QString& folder) { recoveryDir_ = folder; }
 
-    // A file at `path` stays until the new one has wholly arrived and opens, and it stays for good,
-    // with an error, if it is a replica with edits that have not been uploaded. Without
-    // `useCachedJob` a recorded job is dropped.
+    // A file at `path` stays until the new one has wholly arrived and opens. One with edits that
+    // have not been uploaded becomes the new one, but keeps them. It refuses to if that has other
+    // layers or another area. Without `useCachedJob` a recorded job is dropped.
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 

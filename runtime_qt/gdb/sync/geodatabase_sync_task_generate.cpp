@@ -1,8 +1,9 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
-#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/renewed_replica.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -102,13 +103,17 @@ void discard_generate(Recovery_folder recovery, File_claim) {
 }
 
 void check_new_geodatabase(const QString& path) {
+    QString reason;
     try {
         Core_cache::open(path.toStdString(), false);
+        return;
+    } catch (const Core_gdb::Item_not_found_exception&) {
+        reason = "The file is incomplete or damaged.";
     } catch (const std::exception&) {
-        QFile::remove(path);
-        throw Job_failure(
-            {-1, "The service sent no geodatabase that opens.", message_of_current_exception()});
+        reason = message_of_current_exception();
     }
+    QFile::remove(path);
+    throw Job_failure({-1, "The service sent no geodatabase that opens.", reason});
 }
 
 // The recovery folder may be on another disk, from where the file is copied.
@@ -159,22 +164,37 @@ bool has_unsent_edits(const QString& path) {
     }
 }
 
-// The edits of a replica exist nowhere else.
-void refuse_to_lose_edits(QString path) {
-    if (QFile::exists(path) && has_unsent_edits(path))
+// The edits of a replica exist nowhere else. So the file stays, and takes the rows of the new one.
+void renew_geodatabase(const QString& downloaded, const QString& path) {
+    const QString refusal = "The geodatabase " + path + " has edits that have not been uploaded";
+    try {
+        const auto replica = Core_gdb::Database::open_database(path.toStdString());
+        const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
+        if (!Core_gdb::can_renew_replica(*replica, *copy))
+            throw Job_failure(refusal + ", and the new one is of other layers or a smaller area. "
+                                        "Ask for the same again, or move it away first.");
+        Core_gdb::renew_replica(replica, copy);
+        Core_gdb::Database::close(copy);
+    } catch (const Job_failure&) {
+        throw;
+    } catch (const std::exception&) {
         throw Job_failure(
-            "The geodatabase " + path +
-            " has edits that have not been uploaded. Sync it, or move it away first.");
+            {-1, refusal + ", and cannot be renewed with them.", message_of_current_exception()});
+    }
 }
 
 void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
                          QString former_state, File_claim, File_claim) {
-    refuse_to_lose_edits(path);
     if (sync_state_of(path) != former_state)
         throw Job_failure("The geodatabase " + path +
                           " has been synced meanwhile, and is newer than the one that was asked "
                           "for before. Generate it again.");
     check_new_geodatabase(downloaded);
+    if (QFile::exists(path) && has_unsent_edits(path)) {
+        if (stop.stop_requested())
+            throw Job_cancelled();
+        return renew_geodatabase(downloaded, path);
+    }
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
     if (!stop.stop_requested())
@@ -210,7 +230,7 @@ void GeodatabaseSyncTask::generateGeodatabase(const GenerateGeodatabaseParameter
 Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service,
                                             GenerateGeodatabaseParameters parameters, QString path,
                                             Recovery_folder recovery, bool useCachedJob) {
-    co_await on_pool(refuse_to_lose_edits, path);
+    const QString root = recoveryDir_;
     // The claim lies in the root, so that the folders below can be removed while it is held.
     const QFileInfo recorded(recovery.path());
     FileUtility::mkpath(QFileInfo(recorded.path()).path());
@@ -243,6 +263,10 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         const QString place = target.exists() ? target.canonicalFilePath() : path;
         const File_claim targetClaim = co_await claim(place);
         co_await on_pool(install_geodatabase, downloaded, path, former, recordClaim, targetClaim);
+        if (const QString formerId = former.section(' ', 0, 0); !formerId.isEmpty())
+            Sync_process_recovery_info(Sync_process_recovery_info::folder_of(root, formerId, url()),
+                                       place)
+                .remove();
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         if (may_pass(error) || (isCompleted && !isTakenUp))

@@ -14,8 +14,6 @@
 namespace VorlRuntimeQt {
 namespace {
 
-constexpr char s_sync_geodatabase_request_recovery_info_dir[] = "SyncGeodatabaseRequest";
-
 // Each lets more edits go than the one before, such as the deletions that wait for others. What is
 // left after so many goes with the next sync.
 constexpr int mostJobsOfSync = 10;
@@ -165,9 +163,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     if (QUuid(parameters.replicaId()) != QUuid(replicaId))
         throw Job_failure("The sync parameters are not those of this Geodatabase.");
 
-    const Recovery_folder recovery(root, s_sync_geodatabase_request_recovery_info_dir,
-                                   replicaId + '-' + QString::number(qHash(url())));
-    Sync_process_recovery_info record(recovery, replica.path());
+    Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
+                                      replica.path());
     if (record.is_asked())
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());

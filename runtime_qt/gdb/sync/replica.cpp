@@ -85,6 +85,14 @@ bool acknowledge(Core_gdb::Database& database, const SyncGeodatabaseParameters& 
     return true;
 }
 
+std::shared_ptr<Core_gdb::Database> open_delta(const QString& path) {
+    try {
+        return Core_gdb::Database::open_database(path.toStdString());
+    } catch (const Core_gdb::Item_not_found_exception&) {
+        throw Job_failure("The file that the service sent is incomplete or damaged.");
+    }
+}
+
 constexpr int most_listed_ids = 50;
 
 QString list_rows(Core_gdb::Database& delta, const std::string& table) {
@@ -128,6 +136,10 @@ SyncGeodatabaseParameters Replica::sync_geodatabase_parameters() const {
     parameters.model_ =
         info.sync_model == Core_gdb::Sync_model::per_layer ? SyncModelLayer : SyncModelGeodatabase;
     for (const Core_gdb::Sync_dataset_info& dataset : info.datasets) {
+        if (dataset.is_attachment && // shares the generation of its layer
+            std::ranges::count(info.datasets, dataset.layer_id,
+                               &Core_gdb::Sync_dataset_info::layer_id) > 1)
+            continue;
         LayerSyncInfo layer;
         layer.layerId_ = int(dataset.layer_id);
         layer.serverGen_ = dataset.server_gen;
@@ -209,7 +221,7 @@ void Replica::keep_deletions_since(qint64 generation) const {
 
 QString Replica::contents_of(const QString& delta_path) {
     static constexpr const char* verbs[] = {"added", "changed", "deleted", "replaced"};
-    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto delta = open_delta(delta_path);
     Core_gdb::Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta);
     QStringList tables;
@@ -230,13 +242,13 @@ qint64 Replica::upload_generation() const {
 }
 
 bool Replica::needs_another_delta(const QString& delta_path, const Refusals& refusals) const {
-    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto delta = open_delta(delta_path);
     return Core_gdb::deletes_parts_of_changed_rows(cache_->get_database().database(), delta,
                                                    refusals);
 }
 
 void Replica::hold_returned_parts(const QString& delta_path, const Refusals& refusals) const {
-    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto delta = open_delta(delta_path);
     Core_gdb::hold_parts_of_returned_rows(cache_->get_database().database(), delta, refusals);
 }
 
@@ -251,7 +263,7 @@ bool Replica::acknowledge_upload(const SyncGeodatabaseParameters& request, const
 
 bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 generation,
                           const QString& delta_path, bool is_given_up) const {
-    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
     const std::shared_ptr<Core_gdb::Database>& database = access.database();
     const auto transaction = database->start_transaction();
@@ -282,7 +294,7 @@ void Replica::trim() const {
 }
 
 Replica::Refusals Replica::read_refusals(const QString& delta_path) const {
-    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto delta = open_delta(delta_path);
     return cache_->read_database()->get_data_changes_edit_results(delta, true);
 }
 

@@ -8,6 +8,7 @@
 namespace VorlRuntimeQt {
 namespace {
 
+constexpr char s_sync_geodatabase_request_recovery_info_dir[] = "SyncGeodatabaseRequest";
 constexpr char s_sync_parameters_recovery_filename[] = "SyncParameters";
 constexpr char s_geodatabase_file_recovery_filename[] = "GeodatabaseFile";
 constexpr char s_sync_process_recovery_filename[] = "SyncProcessRecoveryInfo";
@@ -49,6 +50,13 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
         Row("unansweredGeneration", &Run::unanswered_generation),
     };
     return rows;
+}
+
+Recovery_folder Sync_process_recovery_info::folder_of(const QString& root,
+                                                      const QString& replica_id,
+                                                      const QString& url) {
+    return {root, s_sync_geodatabase_request_recovery_info_dir,
+            replica_id + '-' + QString::number(qHash(url))};
 }
 
 Sync_process_recovery_info::Sync_process_recovery_info(const Recovery_folder& folder,

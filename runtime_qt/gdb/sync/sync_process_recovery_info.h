@@ -12,6 +12,10 @@ namespace VorlRuntimeQt {
 // until they are acknowledged, and the service matches them by their global ids.
 class Sync_process_recovery_info {
 public:
+    // Where the syncs of a replica with that service are recorded.
+    static Recovery_folder folder_of(const QString& root, const QString& replica_id,
+                                     const QString& url);
+
     // Reads what the folder holds for that geodatabase, if anything.
     Sync_process_recovery_info(const Recovery_folder& folder, const QString& geodatabase_path);
 

@@ -1,5 +1,7 @@
 #include "runtime_qt/gdb/tables/geodatabase.h"
 
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
@@ -28,6 +30,20 @@ Temp_folder& temp_folder() {
     return folder;
 }
 
+// Tells a file, by its device and inode, from others and from what it was as another replica: a new
+// copy from the service can take its place within the same file.
+std::optional<std::pair<std::uint64_t, std::uint64_t>>
+stamp_of(std::optional<std::pair<std::uint64_t, std::uint64_t>> identity,
+         const std::shared_ptr<Core_cache>& cache) {
+    if (identity && cache) {
+        logging_failure("Cannot read the replica", [&] {
+            const auto replica = cache->read_database()->get_catalog_dataset_()->get_replica();
+            identity->second ^= replica ? boost::uuids::hash_value(replica->replica_id) : 0;
+        });
+    }
+    return identity;
+}
+
 } // namespace
 
 Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent)
@@ -40,9 +56,10 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     if (qobject_cast<QGuiApplication*>(qApp) && QThread::currentThread() == qApp->thread())
         Vorl_runtimecore::Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
     path_ = path;
-    file_ = Database_cache::identity_of(path.toStdString());
+    const auto identity = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
                     [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+    file_ = stamp_of(identity, cache_);
     if (cache_) {
         for (const auto& [table, problem] : cache_->get_unusable_tables())
             qWarning("The table \"%s\" of %s cannot be used: %s", table.c_str(),
@@ -52,7 +69,8 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
 }
 
 Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent)
-    : Object(parent), path_(path), file_(Database_cache::identity_of(path.toStdString())),
+    : Object(parent), path_(path),
+      file_(stamp_of(Database_cache::identity_of(path.toStdString()), cache)),
       cache_(std::move(cache)) {
     keepWhole();
 }
@@ -72,7 +90,7 @@ Geodatabase::~Geodatabase() {
 }
 
 bool Geodatabase::isCurrent() const {
-    const auto present = Database_cache::identity_of(path_.toStdString());
+    const auto present = stamp_of(Database_cache::identity_of(path_.toStdString()), cache_);
     return !present || present == file_;
 }
 

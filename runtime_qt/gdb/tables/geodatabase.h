@@ -36,7 +36,7 @@ public:
     static QString tempFolder();
 
     bool isValid() const { return cache_ != nullptr; }
-    // False once another file has taken the place of the open one, which then takes no more edits.
+    // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
     // Empty if there was no such file.
@@ -69,7 +69,7 @@ private:
     void keepWhole();
 
     QString path_;
-    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // by device and inode
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // its stamp
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need

@@ -76,6 +76,9 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     } else if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
         result.error = QNetworkReply::TimeoutError;
         result.error_text = QStringLiteral("The server did not answer in time.");
+    } else if (result.error == QNetworkReply::ContentReSendError) {
+        // Qt would have sent the request anew after the connection broke, and has no text for it.
+        result.error_text = NetworkUtility::cutShortText;
     } else if (result.error != QNetworkReply::NoError) {
         // Qt quotes the URL, token and all.
         const QString harmless = result.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);

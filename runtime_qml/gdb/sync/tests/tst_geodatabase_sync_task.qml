@@ -409,18 +409,63 @@ SyncTestCase {
         compare(service.attachments("ATT_NAME = 'small'").length, 1)
     }
 
-    function test_aFileWithUnsentEditsIsNotReplaced() {
-        const geodatabase = generate()
-        note(geodatabase, "mine")
-        task.generateGeodatabase(request(), path)
-        verify(/not been uploaded/.test(ends("generate", errored).message))
-        verify(localNotes(geodatabase).includes("mine"))
-        compare(service.requestCount("CreateReplica"), 1)
+    // The service has forgotten the replica, after an upload whose answer was lost.
+    function test_aNewCopyKeepsWhatWasNotSent_data() { return models }
+    function test_aNewCopyKeepsWhatWasNotSent(row) {
+        const all = Object.assign(request(row.model), { layers: "0,1,2,3" })
+        const [first, second, third] = service.rows(0).map(feature => feature.GlobalID)
+        const visit = service.edit(2, { Note: "inspected", ObservationID: third })
+        task.generateGeodatabase(all, path)
+        ends("generate", completed)
+        const geodatabase = open(path)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        note(geodatabase, "arrived")
+        note(geodatabase, "corrected")
+        service.troubleNext("Synchronize", "Cut", "After")
+        verify(sync(geodatabase, errored).message)
+        const arrived = service.rows(0, "Note = 'arrived'")[0].GlobalID
+        service.edit(0, { GlobalID: service.rows(0, "Note = 'corrected'")[0].GlobalID, Note: "by a colleague" })
+        task.unregisterGeodatabase(geodatabase)
+        table.updateFeature("1", { attributes: { Note: "mine" } })
+        service.edit(0, { GlobalID: first, Count: 77 })
+        table.updateFeature("2", { attributes: { Note: "also mine" } })
+        service.edit(0, { GlobalID: second, Note: "theirs" })
+        geodatabase.geodatabaseFeatureTableByLayerId(3).addFeature({ attributes: { Note: "crack", VisitID: visit } })
+        table.addAttachment("3", photo("late.txt"))
+        tryCompare(table, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+        service.remove(0, third)
+        sync(geodatabase, errored)
+
+        task.generateGeodatabase(request(row.model), path)
+        verify(/not been uploaded/.test(ends("generate", errored).message)) // it lacks a layer
+        task.generateGeodatabase(all, path)
+        ends("generate", completed)
+        geodatabase.path = path
+        sync(geodatabase, completed)
+        const notes = ["also mine", "arrived", "by a colleague", "mine", "observation 3"]
+        compare(localNotes(geodatabase), notes)
+        compare(serviceNotes(), ["arrived", "by a colleague", "mine", "theirs"])
+        compare(service.rows(0, "Note = 'mine'")[0].Count, 77)
+        compare(service.rows(0, "Note = 'arrived'").map(feature => feature.GlobalID), [arrived])
+        const reasons = refusals().map(error => error.error.description.slice(0, 30)).sort()
+        compare(reasons, ["It belongs to a feature that t", "It belongs to a feature that t",
+                          "The service does not tell whet", "The service has deleted this f"])
+        const present = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        for (const note of ["also mine", "observation 3"]) {
+            present.queryIds({ where: `Note = '${note}'` })
+            tryCompare(present, "queryIdsStatus", completed)
+            verify(present.updateFeature(present.queryIdsResults[0], { attributes: { Count: 5 } }))
+        }
+        sync(geodatabase, completed)
+        compare(refusals(), [])
+        compare(serviceNotes(), notes)
+        compare([serviceNotes(2).includes("inspected"), serviceNotes(3)], [true, ["crack"]])
+        compare(service.attachments("ATT_NAME = 'late.txt'").map(file => file.REL_GLOBALID), [third])
     }
 
     // The job knows nothing of what was synced since it was asked for.
     function test_whatWasSyncedMeanwhileIsInTheNewCopy_data() {
-        return [{ tag: "before the refusal", early: true }, { tag: "after it", early: false }]
+        return [{ tag: "synced", early: true }, { tag: "only edited", early: false }]
     }
     function test_whatWasSyncedMeanwhileIsInTheNewCopy(row) {
         const geodatabase = generate(), others = newTask()
@@ -435,9 +480,10 @@ SyncTestCase {
         if (row.early)
             syncOthers()
         service.release()
-        verify((row.early ? /synced meanwhile/ : /not been uploaded/).test(ends("generate", errored).message))
-        if (!row.early)
-            syncOthers()
+        if (row.early)
+            verify(/synced meanwhile/.test(ends("generate", errored).message))
+        else
+            ends("generate", completed)
         verify(localNotes(generate()).includes("mine"))
     }
 
