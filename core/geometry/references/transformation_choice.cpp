@@ -292,9 +292,14 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     const Spatial_reference_impl &from = without_sphere(input), &to = without_sphere(output);
     Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
                                 : Way_search(area).find(from, to).combined();
-    const std::string names[]{title_of(input.get_value().get_geogcs()),
-                              title_of(output.get_value().get_geogcs())};
-    // Two spellings of one system have the same name, but so have any two that state no datum.
+    // Programs call all systems without a datum the same, but name the spheroid instead of the
+    // datum.
+    const auto name_of = [](const Spatial_reference_impl& reference) {
+        const PE::PeGeogcs& system = reference.get_value().get_geogcs();
+        return has_datum(reference) ? title_of(system) : title_of(*system.getDatum());
+    };
+    const std::string names[]{name_of(input), name_of(output)};
+    // Two spellings of one system have the same name, but so may two that state no datum.
     const bool are_two = names[0] != names[1] || !has_datum(input);
     if (!shift && are_two && may_lie_apart(input, output))
         Projection_utils::log_once("No datum shift is known between " + names[0] + " and " +
