@@ -67,8 +67,6 @@ void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
     if (m_table)
         m_table->disconnect(this);
     m_table = table;
-    QJSEngine* const engine = qjsEngine(table);
-    m_scriptTable = engine ? engine->toScriptValue<QObject*>(table) : QJSValue();
     connect(table, &QmlFeatureTable::featureTableStatusChanged, this,
             &QmlFeatureLayer::onTableStatusChanged);
 
@@ -89,6 +87,11 @@ void QmlFeatureLayer::onTableStatusChanged() {
 
 void QmlFeatureLayer::createFeatureLayer() {
     qCDebug(QML_LAYER) << Q_FUNC_INFO;
+    ScriptReferences kept;
+    kept.keep(m_table, qjsEngine(m_table));
+    kept.keepOwnerOf(m_table->rtFeatureTable(), this);
+    m_kept = kept;
+
     FeatureLayer* const former = rtFeatureLayer();
     const bool hadSelection = !former->selectionIds().isEmpty();
     auto* const layer = new FeatureLayer(m_table->rtFeatureTable());

@@ -18,7 +18,8 @@ class QmlFeatureLayer : public QmlLayer {
     Q_OBJECT
     Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable WRITE setFeatureTable NOTIFY
                    featureTableChanged)
-    // An SQL condition for the features that are drawn and found. Empty for all.
+    // An SQL condition for the features that are drawn and found. Empty for all. Those that it
+    // hides stay selected.
     QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rtFeatureLayer())
     Q_PROPERTY(
         QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY selectionChanged)
@@ -110,7 +111,7 @@ private:
     QmlFeature* selectedAt(int index);
 
     QPointer<QmlFeatureTable> m_table;
-    QJSValue m_scriptTable;    // keeps the collector from a table that a script has made
+    ScriptReferences m_kept;   // the table, and the geodatabase that it would end with
     QList<qint64> m_selection; // as `selectedFeatures` was last read
     KeptWrappers<QmlFeature> m_selected;
     mutable IdTexts m_selectionIds;

@@ -5,8 +5,11 @@
 #include "core/common/background_task.h"
 #include "core/common/json_object.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
+
+#include <map>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -42,6 +45,7 @@ void Feature_cache::Data_source::setup_table_(const Service_info& info, bool cre
         capabilities_ = parse_service_capabilities_(info.item_info->get_string("capabilities"));
 
     const Shared_database::Access database = database_->lock();
+    listeners_ = listeners_of_(database->get_file(), table_name_);
     const bool exists = database->exists_(Geodatabase::Item_type::table, table_name_);
     const std::string table = "Table \"" + table_name_ + '"';
     if (create && exists)
@@ -202,18 +206,37 @@ void Feature_cache::Data_source::keep_row_count_(Geodatabase::Table& table, std:
     row_count_.rows = rows;
 }
 
+std::shared_ptr<Feature_cache::Data_source::Listeners>
+Feature_cache::Data_source::listeners_of_(const std::string& file, const std::string& table) {
+    using Key = std::pair<Geodatabase::Database_cache::File_identity, std::string>;
+    static std::mutex mutex;
+    static auto& known = *new std::map<Key, std::weak_ptr<Listeners>>; // threads may outlast main()
+
+    auto listeners = std::make_shared<Listeners>();
+    const auto identity = Geodatabase::Database_cache::identity_of(file);
+    if (!identity)
+        return listeners; // a database in memory
+    const std::lock_guard guard(mutex);
+    std::erase_if(known, [](const auto& entry) { return entry.second.expired(); });
+    std::weak_ptr<Listeners>& shared = known[Key(*identity, table)];
+    if (auto others = shared.lock())
+        return others;
+    shared = listeners;
+    return listeners;
+}
+
 void Feature_cache::Data_source::add_data_changed_callback(
     const std::shared_ptr<Data_changed_callback>& callback) {
-    const std::lock_guard guard(mutex_);
+    const std::lock_guard guard(listeners_->mutex);
     if (callback)
-        callbacks_.push_back(callback);
+        listeners_->callbacks.push_back(callback);
 }
 
 void Feature_cache::Data_source::remove_data_changed_callback(
     const std::shared_ptr<Data_changed_callback>& callback) {
     // Locking an entry could end in a listener's destructor under the mutex.
-    const std::lock_guard guard(mutex_);
-    std::erase_if(callbacks_, [&](const auto& entry) {
+    const std::lock_guard guard(listeners_->mutex);
+    std::erase_if(listeners_->callbacks, [&](const auto& entry) {
         return entry.expired() || (!entry.owner_before(callback) && !callback.owner_before(entry));
     });
 }
@@ -232,9 +255,9 @@ void Feature_cache::Data_source::publish_(Shared_database::Access& access, const
         return change_logs_.back()->add_changes(changes, envelope);
     access.release();
 
-    std::unique_lock guard(mutex_);
-    std::erase_if(callbacks_, [](const auto& entry) { return entry.expired(); });
-    const auto callbacks = callbacks_;
+    std::unique_lock guard(listeners_->mutex);
+    std::erase_if(listeners_->callbacks, [](const auto& entry) { return entry.expired(); });
+    const auto callbacks = listeners_->callbacks;
     guard.unlock();
     for (const auto& entry : callbacks) {
         if (const auto callback = entry.lock())

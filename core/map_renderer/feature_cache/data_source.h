@@ -133,7 +133,9 @@ public:
     void revert_changes(Geodatabase::Difference_from from,
                         const std::optional<Common::Date_time>& moment);
 
-    // Callbacks are held weakly. One that is removed may still hear of a change under way.
+    // They also hear of what is changed through other sources of this table, as when an app has
+    // opened the file twice, though not of other programs' changes. Callbacks are held weakly. One
+    // that is removed may still hear of a change under way.
     void add_data_changed_callback(const std::shared_ptr<Data_changed_callback>& callback);
     void remove_data_changed_callback(const std::shared_ptr<Data_changed_callback>& callback);
 
@@ -155,6 +157,13 @@ protected:
 private:
     friend Feature_cache;
     class Importer;
+
+    struct Listeners {
+        std::mutex mutex;
+        std::vector<std::weak_ptr<Data_changed_callback>> callbacks;
+    };
+    static std::shared_ptr<Listeners> listeners_of_(const std::string& file,
+                                                    const std::string& table);
 
     // A Row_count is true for as long as nothing at all has changed in the database.
     struct Row_count {
@@ -199,9 +208,9 @@ private:
     std::vector<Change_log*> change_logs_; // the newest last
     Row_count row_count_;
 
-    mutable std::mutex mutex_; // guards the next two
+    mutable std::mutex mutex_; // guards the next one
     std::shared_ptr<const Geodatabase::Table_definition> definition_;
-    std::vector<std::weak_ptr<Data_changed_callback>> callbacks_;
+    std::shared_ptr<Listeners> listeners_; // never null once it is set up
 };
 
 // A Change_log holds back the changes of a source for as long as it lives, and keeps the database

@@ -55,6 +55,14 @@ public:
         double last_requested_scale_ = Geometry::quiet_nan;
     };
 
+    // A host is told through this that selected rows have been deleted, whoever did that. On the
+    // thread of the change, and without a lock.
+    class Selection_callback {
+    public:
+        virtual ~Selection_callback() = default;
+        virtual void on_selected_rows_gone() = 0;
+    };
+
     // `callback` may be null.
     static std::shared_ptr<Feature_source_layer>
     create(std::shared_ptr<Spatial_reference_status_callback> callback);
@@ -102,6 +110,8 @@ public:
 
     // Ascending.
     Ids selected_rows() const;
+
+    void set_selection_callback(std::shared_ptr<Selection_callback> callback);
 
     void set_row_hidden(std::int64_t id, bool hidden) { set_rows_hidden({id}, hidden); }
     void set_rows_hidden(const Ids& ids, bool hidden);
@@ -199,9 +209,10 @@ private:
     mutable std::mutex content_mutex_;
     Content shown_;
 
-    mutable std::mutex selection_mutex_; // guards the next two
+    mutable std::mutex selection_mutex_; // guards the next three
     Row_set selected_rows_;
     Row_set hidden_rows_;
+    std::shared_ptr<Selection_callback> selection_callback_;
 
     std::mutex request_mutex_; // guards the next three, and the callback's private members
     std::shared_ptr<Request_data_callback> request_callback_;

@@ -152,6 +152,11 @@ Feature_source_layer::Ids Feature_source_layer::selected_rows() const {
     return ids;
 }
 
+void Feature_source_layer::set_selection_callback(std::shared_ptr<Selection_callback> callback) {
+    const std::lock_guard lock(selection_mutex_);
+    selection_callback_.swap(callback);
+}
+
 void Feature_source_layer::set_rows_hidden(const Ids& ids, bool hidden) {
     if (hidden ? add_rows_(hidden_rows_, ids) : remove_rows_(hidden_rows_, ids))
         on_label_source_change_(Source_change_type::rows);
@@ -176,8 +181,10 @@ void Feature_source_layer::on_rows_changed_(const Changes& changes,
     // Taken first, since a selected row that has gone leaves its glow behind.
     const Geometry::Envelope_2D fringe = get_fringe();
     bool lost_marks = false;
+    std::shared_ptr<Selection_callback> deselected;
     {
         const std::lock_guard lock(selection_mutex_);
+        const std::size_t selected = selected_rows_.size();
         for (Row_set* rows : {&selected_rows_, &hidden_rows_}) {
             lost_marks |= changes.empty() && !rows->empty();
             if (changes.empty())
@@ -185,7 +192,11 @@ void Feature_source_layer::on_rows_changed_(const Changes& changes,
             else if (!rows->empty())
                 drop_deleted_rows(*rows, changes);
         }
+        if (selected_rows_.size() < selected)
+            deselected = selection_callback_;
     }
+    if (deselected)
+        deselected->on_selected_rows_gone();
 
     if (changes.empty()) {
         on_label_source_change_(Source_change_type::contents);

@@ -52,6 +52,7 @@ MapTestCase {
     }
 
     Component { id: layerComponent; FeatureLayer {} }
+    Component { id: geodatabaseComponent; Geodatabase {} }
     Component { id: attachmentComponent; GeodatabaseAttachment {} }
     Component { id: fillComponent; SimpleFillSymbol {} }
     Component { id: plainComponent; SimpleRenderer { SimpleFillSymbol { color: "red" } } }
@@ -137,6 +138,44 @@ MapTestCase {
         compare(layer.selectionIds, ["2", "3"])
         layer.unselectFeaturesFromIterator(iterator)
         compare(layer.selectionIds, [])
+    }
+
+    function test_whatIsDeletedLeavesTheSelection() {
+        const map = openTown()
+        const layer = map.observations
+        layer.selectFeaturesByIds(["1", "2", "3"], false)
+        const changes = spyOn(layer, "selectionChanged")
+        verify(map.table.updateFeature("2", {attributes: {Note: "Gone"}}))
+        verify(map.table.deleteFeature("3"))
+        tryCompare(changes, "count", 1)
+        compare(layer.selectionIds, ["1", "2"])
+    }
+
+    function test_followsWhatAnotherGeodatabaseOfTheFileChanges() {
+        const map = openTown()
+        const layer = map.observations
+        showsAt(map, 128, 128, birdBlue)
+        layer.selectFeaturesByIds(["1", "2"], false)
+        const changes = spyOn(layer, "selectionChanged")
+        const other = createTemporaryObject(geodatabaseComponent, this, {path: map.path})
+        verify(other.geodatabaseFeatureTable("Observations").deleteFeature("2"))
+        tryCompare(changes, "count", 1)
+        compare(layer.selectionIds, ["1"])
+        showsAt(map, 128, 128, lakeBlue)
+    }
+
+    function test_keepsTheGeodatabaseOfItsTable() {
+        const layer = createTemporaryObject(layerComponent, this)
+        const give = () => {
+            const geodatabase = geodatabaseComponent.createObject(null, {path: TestFiles.townGeodatabase()})
+            layer.featureTable = geodatabase.geodatabaseFeatureTable("Observations")
+        }
+        give()
+        for (let i = 0; i < 5; ++i) { // the stack may still name it
+            gc()
+            wait(1)
+        }
+        compare(layer.featureTable.tableName, "Observations")
     }
 
     // Whether there is dark lettering to the right of that place.

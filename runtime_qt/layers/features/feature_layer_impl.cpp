@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/layers/features/selection_callback_handler.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
@@ -86,6 +87,11 @@ Envelope Feature_layer_impl::full_extent() const {
 void Feature_layer_impl::create_native_layer() {
     const Core_ptr layer = Feature_source_layer::create(make_status_callback());
     layer->set_render_intervals(0.125, 0.25);
+    const auto selection = std::make_shared<Selection_callback_handler>();
+    // Never at once: the change has yet to reach other layers.
+    connect(selection.get(), &Selection_callback_handler::selected_rows_gone, this,
+            &Feature_layer_impl::selected_features_changed, Qt::QueuedConnection);
+    layer->set_selection_callback(selection);
     set_core_layer(layer);
     Layer_impl::create_native_layer();
 }
