@@ -13,6 +13,7 @@
 using VorlRuntimeQt::Graphic;
 using VorlRuntimeQt::GraphicsLayer;
 using VorlRuntimeQt::RenderingMode;
+using VorlRuntimeQt::SpatialReference;
 
 namespace {
 
@@ -172,6 +173,8 @@ qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
         raiseError(QmlEnums::CategoryParameter, "A null graphic is not added.");
         return -1;
     }
+    if (!hasContent(*graphic))
+        return -1;
     const qint64 id = rtGraphicsLayer()->addGraphic(graphic->rtGraphic());
     if (id == -1)
         raiseError(QmlEnums::CategoryParameter, "Failed to add graphic " + graphic->toJsonString());
@@ -181,27 +184,53 @@ qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
     return id;
 }
 
-// Whoever gives degrees to a map in metres sees nothing, and does so from the first graphic on.
+// A script may have looked at a graphic that was added as JSON, and has since been removed.
+bool QmlGraphicsLayer::hasContent(const QmlGraphic& graphic) {
+    if (!graphic.rtGraphic())
+        raiseError(QmlEnums::CategoryParameter,
+                   "This graphic is empty, since its layer has removed it. Keep a clone() of it.");
+    return graphic.rtGraphic();
+}
+
 void QmlGraphicsLayer::checkPlace(qint64 id) {
-    const Graphic* const graphic = m_firstReference ? nullptr : rtGraphicsLayer()->graphic(id);
-    if (!graphic)
+    if (const Graphic* const graphic = rtGraphicsLayer()->graphic(id))
+        checkPlace(graphic->spatialReference());
+}
+
+// Whoever gives degrees to a map in metres sees nothing. Of many such graphics, one tells of it.
+void QmlGraphicsLayer::checkPlace(const SpatialReference& reference) {
+    if (reference.isEmpty() || m_references.contains(reference))
         return;
-    m_firstReference = graphic->geometry().spatialReference();
+    m_references.append(reference);
     const VorlRuntimeQt::Map* const map = rtGraphicsLayer()->map();
     if (map && map->isReady())
-        onMapReady();
+        tellIfElsewhere(reference);
+}
+
+void QmlGraphicsLayer::onGeometryChanged() {
+    const auto* const graphic = qobject_cast<QmlGraphic*>(sender());
+    if (graphic && graphic->layer() == this)
+        checkPlace(graphic->rtGraphic()->spatialReference());
 }
 
 void QmlGraphicsLayer::onMapReady() {
+    const QPointer<QmlGraphicsLayer> alive(this);
+    const auto references = m_references;
+    for (const SpatialReference& reference : references) {
+        if (alive)
+            tellIfElsewhere(reference);
+    }
+}
+
+void QmlGraphicsLayer::tellIfElsewhere(const SpatialReference& reference) {
     const VorlRuntimeQt::Map* const map = rtGraphicsLayer()->map();
-    if (!m_firstReference || m_firstReference->isEmpty() || !map ||
-        VorlRuntimeQt::GeometryEngine::isSameSystem(*m_firstReference, map->spatialReference()))
-        return;
-    raiseError(QmlEnums::CategoryParameter,
-               QString("A graphic is in the spatial reference %1, and its map in %2. Project its "
-                       "geometry, or it is drawn elsewhere.")
-                   .arg(m_firstReference->wkid())
-                   .arg(map->spatialReference().wkid()));
+    if (map && !VorlRuntimeQt::GeometryEngine::isSameSystem(reference, map->spatialReference()))
+        raiseError(
+            QmlEnums::CategoryParameter,
+            QString("A graphic is in the spatial reference %1, and its map in %2. Project its "
+                    "geometry, or it is drawn elsewhere.")
+                .arg(reference.wkid())
+                .arg(map->spatialReference().wkid()));
 }
 
 // The layer may have taken a copy. It keeps the wrapper from the collector, so whoever ends that
@@ -212,6 +241,9 @@ void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
     if (rtGraphicsLayer()->graphic(id) != held || graphic->layer() == this)
         return;
     graphic->setLayer(this);
+    connect(graphic, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged,
+            Qt::UniqueConnection);
+    disconnect(graphic, &QObject::destroyed, this, nullptr); // if it comes again
     const auto leave = [this, id, held = QPointer<Graphic>(held)] {
         if (held && rtGraphicsLayer()->graphic(id) == held)
             removeGraphic(QString::number(id));
@@ -243,27 +275,41 @@ QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
 }
 
 bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic) {
+    const qint64 number = Utility::fromQString(id);
+    Graphic* const held = rtGraphicsLayer()->graphic(number);
     const QPointer<QmlGraphic> wrapper = graphicWrapperIn(graphic);
-    Graphic* const replacement =
-        guarded<Graphic*>(nullptr, [&] { return QmlGraphic::readGraphic(graphic, nullptr); });
-    if (!replacement)
+    if (wrapper && !hasContent(*wrapper))
         return false;
-    if (!rtGraphicsLayer()->updateGraphic(Utility::fromQString(id), replacement)) {
-        if (!wrapper)
-            delete replacement;
+    if (!held) {
         raiseError(QmlEnums::CategoryParameter, "Cannot update the graphic " + id);
         return false;
     }
-    if (wrapper)
-        adoptIfHeld(wrapper, Utility::fromQString(id));
-    else
-        tellLeftOut(graphic, Utility::fromQString(id));
+    const QPointer<QmlGraphicsLayer> alive(this);
+    if (wrapper) {
+        rtGraphicsLayer()->updateGraphic(number, wrapper->rtGraphic());
+        if (alive && wrapper)
+            adoptIfHeld(wrapper, number);
+    } else {
+        // What an app has declared stays its object's.
+        const auto rewrite = [&] {
+            const std::unique_ptr<Graphic> content(QmlGraphic::readGraphic(graphic, nullptr));
+            held->replaceContent(*content);
+        };
+        if (!succeeds(rewrite))
+            return false;
+        if (alive)
+            tellLeftOut(graphic, number);
+    }
+    if (alive)
+        checkPlace(number);
     return true;
 }
 
 QmlGraphic* QmlGraphicsLayer::graphic(const QString& id) {
-    return newScriptObject<QmlGraphic>(rtGraphicsLayer()->graphic(Utility::fromQString(id)),
-                                       nullptr, this);
+    auto* const view = newScriptObject<QmlGraphic>(
+        rtGraphicsLayer()->graphic(Utility::fromQString(id)), nullptr, this);
+    connect(view, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged);
+    return view;
 }
 
 void QmlGraphicsLayer::removeGraphic(const QString& id) {

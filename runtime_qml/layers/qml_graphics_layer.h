@@ -74,13 +74,13 @@ public:
     // nothing was added. A Graphic that is destroyed, as by its Loader, leaves the layer.
     Q_INVOKABLE QString addGraphic(const QVariant& graphic);
     qint64 addGraphic(QmlGraphic* graphic);
-    // Puts a Graphic, or one from its JSON, in the place of another, whose id it gets. False for an
-    // unknown id.
+    // Gives the graphic with that id the content of the JSON, and nothing else; its object stays. A
+    // Graphic takes the other's place instead, and its id. False for an unknown id.
     Q_INVOKABLE bool updateGraphic(const QString& id, const QVariant& graphic);
 
     // The graphic with that id. For an unknown one it is an empty Graphic, in no layer.
     Q_INVOKABLE QmlGraphic* graphic(const QString& id);
-    // An unknown id changes nothing.
+    // An unknown id changes nothing. A Graphic that the app has made can be added again.
     Q_INVOKABLE void removeGraphic(const QString& id);
     // The layer keeps its settings.
     Q_INVOKABLE void removeAllGraphics();
@@ -153,7 +153,11 @@ protected:
     void disconnectSignals() override;
 
 private:
+    void checkPlace(const VorlRuntimeQt::SpatialReference& reference);
     void checkPlace(qint64 id);
+    void tellIfElsewhere(const VorlRuntimeQt::SpatialReference& reference);
+    void onGeometryChanged();
+    bool hasContent(const QmlGraphic& graphic);
     void tellLeftOut(const QVariant& json, qint64 id);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
@@ -161,7 +165,7 @@ private:
     void graphicAppend(QmlGraphic* graphic);
     void graphicsClear();
 
-    std::optional<VorlRuntimeQt::SpatialReference> m_firstReference; // of the first graphic
+    QList<VorlRuntimeQt::SpatialReference> m_references; // of the geometries so far, each once
     QString m_lastLeftOut; // of thousands of graphics with the same fault, one tells of it
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     KeptWrappers<QmlGraphic> m_graphics;

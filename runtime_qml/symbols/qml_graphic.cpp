@@ -39,6 +39,8 @@ QmlGraphic* QmlGraphic::owning(Graphic* graphic) {
 
 void QmlGraphic::adoptRtGraphic() {
     rtGraphic()->setParent(this);
+    rtGraphic()->setKeeper(this);
+    connect(rtGraphic(), &Graphic::returned, this, &QmlGraphic::onReturned);
     setQmlObject(rtGraphic(), this);
 }
 
@@ -194,11 +196,19 @@ void QmlGraphic::setLayer(QObject* layer) {
         m_keptForLayer = {};
     } else if (engine && rtGraphic() && !parent() && m_keptForLayer.isUndefined()) {
         m_keptForLayer = engine->toScriptValue<QObject*>(this);
-        connect(rtGraphic(), &QObject::destroyed, this, [this] { m_keptForLayer = {}; });
+        connect(rtGraphic(), &QObject::destroyed, this, &QmlGraphic::letCollectorTakeIt,
+                Qt::UniqueConnection);
     }
     if (layer)
         emit uniqueIdChanged();
     emit layerChanged();
+}
+
+void QmlGraphic::onReturned() {
+    const QPointer<QmlGraphic> alive(this);
+    emit uniqueIdChanged();
+    if (alive)
+        setLayer(nullptr);
 }
 
 void QmlGraphic::bringToFront() {

@@ -5,7 +5,7 @@
 #include "runtime_qt/symbols/graphics/graphic.h"
 
 // The QML type Graphic is a feature that a graphics layer draws. While it is in a layer, every
-// change shows on the map.
+// change shows on the map. One that the app has made keeps its content when it is removed.
 //
 // That layer owns the runtime graphic. A QmlGraphic that a script has made or cloned is the
 // collector's, though not while it is in a layer.
@@ -84,8 +84,8 @@ public:
     Q_INVOKABLE void bringToFront();
     // Draws it below all other graphics of its layer. Raises an error outside of a layer.
     Q_INVOKABLE void sendToBack();
-    // Brings the middle of the geometry to `point`, a Point or its JSON. Raises an error outside of
-    // a layer.
+    // Brings the middle of the geometry to `point`, a Point or its JSON, which is projected if need
+    // be. Raises an error outside of a layer.
     Q_INVOKABLE void moveTo(const QVariant& point);
 
 signals:
@@ -115,6 +115,8 @@ protected:
 
 private:
     bool inLayerCheck();
+    void onReturned();
+    void letCollectorTakeIt() { m_keptForLayer = {}; }
     void onDisplayChanged(const VorlRuntimeQt::Graphic::Display& former);
     void onContentChanged(VorlRuntimeQt::Feature::Content content);
 

@@ -282,8 +282,10 @@ MapTestCase {
             compare(graphic.uniqueId, id)
             gc()
             graphics.removeGraphic(id)
-            graphic.visible = false
-            compare(graphics.addGraphic(graphic), "-1")
+            compare([graphic.uniqueId, graphic.layer, graphic.geometry.y], ["-1", null, point(0, 200).y])
+            const again = graphics.addGraphic(graphic)
+            verify(Number(again) > id)
+            graphics.removeGraphic(again)
             graphic = null
             other.findGraphic(10 * round, 200, 2)
             gc()
@@ -327,6 +329,39 @@ MapTestCase {
         gc()
         wait(1)
         compare(layer.graphicIds, [kept])
+    }
+
+    function test_anUpdateLeavesTheGraphicItsObject(data) {
+        open(data)
+        const loader = createTemporaryObject(loaderComponent, test)
+        const graphic = loader.item
+        const id = graphics.addGraphic(graphic)
+        const moves = spyOn(graphic, "geometryChanged")
+        verify(graphics.updateGraphic(id, {geometry: point(100, 100), symbol: square(green)}))
+        compare([moves.count, graphic.geometry.x, graphic.uniqueId], [1, point(100, 100).x, id])
+        paints([100, 100, green])
+        graphic.moveTo(point(200, 50))
+        paints([100, 100, white], [200, 50, green])
+        loader.active = false
+        paints([200, 50, white])
+    }
+
+    function test_tellsOfAnotherSpatialReference(data) {
+        const layer = createTemporaryObject(tellingLayer, test, {renderingMode: data.mode})
+        open(data)
+        map.addLayer(layer)
+        const degrees = {x: 10, y: 20, spatialReference: {wkid: 4326}}
+        const inDegrees = () => KartixRuntime.createObject("Point", {json: degrees})
+        const id = layer.addGraphic({geometry: point(1, 1), symbol: square(red)})
+        layer.graphic(id).moveTo(degrees)
+        fuzzyCompare(layer.graphic(id).geometry.x, 1113194.9, 0.1)
+        compare(layer.told, [])
+        for (const write of [() => layer.graphic(id).geometry = inDegrees(),
+                             () => layer.updateGraphic(id, {geometry: degrees})]) {
+            write()
+            verify(/4326.*Project/.test(layer.told.join()), layer.told.join())
+        }
+        compare(layer.told.length, 1)
     }
 
     function test_aGraphicOutlivesAScriptsLookAtIt(data) {

@@ -1,7 +1,10 @@
 #include "runtime_qt/layers/graphics/graphics_layer.h"
 
 #include "core/map_renderer/graphics/graphics_layer.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
+#include "runtime_qt/map/map.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
@@ -186,7 +189,15 @@ void GraphicsLayer::moveGraphic(const qint64& id, const Point& point) {
     if (point.isEmpty())
         return;
     change_graphic(*this, id, [&](Core_graphics& core, int core_id) {
-        core.move_graphic(core_id, point.x(), point.y());
+        SpatialReference own = graphic(id)->spatialReference();
+        if (own.isEmpty() && map())
+            own = map()->spatialReference();
+        const bool isElsewhere = !own.isEmpty() && !point.spatialReference().isEmpty() &&
+                                 !GeometryEngine::isSameSystem(own, point.spatialReference());
+        const Point target = isElsewhere ? Point(GeometryEngine::project(point, own)) : point;
+        if (target.isEmpty())
+            throw Exception("The point does not exist in the graphic's spatial reference.");
+        core.move_graphic(core_id, target.x(), target.y());
     });
 }
 

@@ -34,8 +34,9 @@ public:
     MarkerRotationMode markerRotationMode() const;
     void setMarkerRotationMode(MarkerRotationMode mode);
 
-    // The layer takes the graphic from its parent, and deletes it when it is removed or replaced.
-    // Of one that is in a layer already, it takes a clone. Gives the id, or -1 for null.
+    // The layer takes the graphic from its parent. When it is removed or replaced, it goes back to
+    // its keeper, or is deleted if it has none. Of one that is in a layer already, it takes a
+    // clone. Gives the id, or -1 for null.
     qint64 addGraphic(Graphic* graphic);
 
     // The ids of all but the null ones.
@@ -73,7 +74,8 @@ public:
     bool isGraphicVisible(const qint64& id) const;
     void setGraphicVisible(const qint64& id, bool visible);
 
-    // Brings the middle of the geometry to the point, unless that is empty.
+    // Brings the middle of the geometry to the point, which is projected if need be. An empty one
+    // is ignored. Throws if the point cannot be projected.
     void moveGraphic(const qint64& id, const Point& point);
 
     QVariantMap attributes(const qint64& id) const;

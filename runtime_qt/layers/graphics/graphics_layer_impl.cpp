@@ -10,6 +10,15 @@
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+void give_up(Graphic* graphic) {
+    if (graphic && !graphic->returnToKeeper())
+        delete graphic;
+}
+
+} // namespace
+
 // The core may complete a hit test on any thread, and after the layer has gone.
 struct Graphics_layer_impl::Hit_receiver {
     void deliver(const QList<qint64>& ids) {
@@ -131,11 +140,11 @@ bool Graphics_layer_impl::replace_graphic(qint64 id, Graphic* graphic) {
     if (graphic == former) // all its changes have reached the core already
         return true;
     Graphic* const taken = take_(graphic);
-    container_->replace_graphic(int(id), taken->core());
+    replace_held(int(id), taken->core());
     graphics_.insert(int(id), taken);
     if (former)
         former->setHolder(nullptr);
-    delete former;
+    give_up(former);
     return true;
 }
 
@@ -148,7 +157,7 @@ Core_map::Graphics_container::Ids Graphics_layer_impl::known_ids(const QList<qin
     return {known.begin(), known.end()};
 }
 
-// Deleting a graphic may run a script, so that comes last.
+// This may run a script, so it comes last.
 void Graphics_layer_impl::remove_graphics(const QList<qint64>& ids, bool delete_graphics) {
     container_->remove_graphics(known_ids(ids));
     QList<QPointer<Graphic>> removed;
@@ -158,8 +167,10 @@ void Graphics_layer_impl::remove_graphics(const QList<qint64>& ids, bool delete_
             removed.append(graphic);
         }
     }
-    if (delete_graphics)
-        qDeleteAll(removed);
+    for (const QPointer<Graphic>& graphic : removed) {
+        if (delete_graphics)
+            give_up(graphic);
+    }
 }
 
 void Graphics_layer_impl::remove_all() {
@@ -267,6 +278,12 @@ void Graphics_layer_impl::release_held(int id) {
         container_->remove_graphic(id);
 }
 
+void Graphics_layer_impl::replace_held(int id, const Core_map::Graphic_ptr& graphic) {
+    const int former_order = container_->graphic_draw_index(id);
+    container_->replace_graphic(id, graphic);
+    tell_draw_order_(id, former_order);
+}
+
 void Graphics_layer_impl::set_held_geometry(int id, const Geometry& geometry) {
     container_->set_geometry(id, geometry.getImpl()->core());
 }
@@ -279,11 +296,15 @@ void Graphics_layer_impl::set_held_attributes(int id, Core_map::Attribute_map at
     container_->set_attributes(id, std::move(attributes), {}, true);
 }
 
-// Told later: the graphic may be in the middle of reading its JSON.
 void Graphics_layer_impl::set_held_draw_order(int id, int order) {
-    const bool is_change = container_->graphic_draw_index(id) != order;
+    const int former_order = container_->graphic_draw_index(id);
     container_->set_graphic_draw_index(id, order);
-    if (is_change)
+    tell_draw_order_(id, former_order);
+}
+
+// Told later: the graphic may be in the middle of reading its JSON.
+void Graphics_layer_impl::tell_draw_order_(int id, int former) {
+    if (container_->graphic_draw_index(id) != former)
         QMetaObject::invokeMethod(graphics_layer(), &GraphicsLayer::drawOrderChanged,
                                   Qt::QueuedConnection);
 }

@@ -83,6 +83,7 @@ private:
     struct Hit_receiver;
 
     void release_held(int id) override;
+    void replace_held(int id, const Core_map::Graphic_ptr& graphic) override;
     void set_held_geometry(int id, const Geometry& geometry) override;
     void set_held_symbol(int id, const Symbol& symbol) override;
     void set_held_attributes(int id, Core_map::Attribute_map attributes) override;
@@ -96,6 +97,7 @@ private:
     // The graphic, or a clone if it is in a layer.
     Graphic* take_(Graphic* graphic);
     void follow_renderer_(Renderer* renderer);
+    void tell_draw_order_(int id, int former);
 
     RenderingMode rendering_mode_;
     std::shared_ptr<Core_map::Graphics_container> container_;

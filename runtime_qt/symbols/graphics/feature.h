@@ -87,6 +87,12 @@ protected:
     // For `clone`. The copy is in no layer.
     Feature(const Feature& other, QObject* parent);
 
+    // Puts another core graphic, in that spatial reference, in the place of the feature's own.
+    void exchangeCore(Core core, const SpatialReference& reference) {
+        core_ = std::move(core);
+        reference_ = reference;
+    }
+
     // Makes the core graphic if there is none. For whatever changes it.
     Core_renderer::Graphic& ownCore();
 

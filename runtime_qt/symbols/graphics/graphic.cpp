@@ -2,7 +2,6 @@
 
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 
-#include <QPointer>
 #include <QSignalBlocker>
 
 namespace VorlRuntimeQt {
@@ -98,6 +97,10 @@ void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
     if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
         setSelected(selected->toBool());
     untilAllIsRead.unblock();
+    tellAll(former);
+}
+
+void Graphic::tellAll(const Display& former) {
     const QPointer<Graphic> alive(this);
     for (const Content content : {Content::Geometry, Content::Attributes, Content::Symbol})
         if (alive)
@@ -111,6 +114,26 @@ QVariantMap Graphic::toVariantMap(const SpatialReference& spatialReference) cons
     if (const QVariantMap written = symbol().toVariantMap(); !written.isEmpty())
         json.insert(QStringLiteral("symbol"), written);
     return json;
+}
+
+// Other threads may still draw the core graphic that was in the layer.
+bool Graphic::returnToKeeper() {
+    if (!keeper_)
+        return false;
+    const Core own = core()->clone();
+    own->set_id(-1);
+    exchangeCore(own, spatialReference());
+    setParent(keeper_);
+    emit returned();
+    return true;
+}
+
+void Graphic::replaceContent(const Graphic& other) {
+    const Display former = display();
+    if (holder_)
+        holder_->replace_held(core()->id(), other.core());
+    exchangeCore(other.core(), other.spatialReference());
+    tellAll(former);
 }
 
 GraphicsLayer* Graphic::graphicsLayer() const {

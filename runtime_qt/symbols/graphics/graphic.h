@@ -2,6 +2,8 @@
 
 #include "runtime_qt/symbols/graphics/feature.h"
 
+#include <QPointer>
+
 namespace VorlRuntimeQt {
 
 class GraphicsLayer;
@@ -10,7 +12,8 @@ class GraphicsLayer;
 // flags for being visible and selected. It always has a core graphic.
 //
 // A layer that takes it owns it, and draws that very core graphic: every change then shows on the
-// map, and deleting the graphic takes it out of the layer.
+// map, and deleting the graphic takes it out of the layer. When the layer gives it up, it goes back
+// to its keeper; without one, it is deleted.
 class Graphic : public Feature {
     Q_OBJECT
 
@@ -75,6 +78,14 @@ public:
     // For the layer, which clears it before it deletes or gives up the graphic.
     void setHolder(Graphic_holder* holder) { holder_ = holder; }
 
+    // Becomes the parent again. May be null.
+    void setKeeper(QObject* keeper) { keeper_ = keeper; }
+    // For the layer that has taken the graphic out, as the last thing. False without a keeper.
+    bool returnToKeeper();
+
+    // Takes all that `other`, which is in no layer, consists of.
+    void replaceContent(const Graphic& other);
+
 signals:
     // After every change, which its layer may have made. A receiver may delete the graphic.
     void displayChanged(const VorlRuntimeQt::Graphic::Display& former);
@@ -82,11 +93,19 @@ signals:
     // After each time that one of its own setters has set it.
     void contentChanged(VorlRuntimeQt::Feature::Content content);
 
+    // It is its keeper's again.
+    void returned();
+
 protected:
     void told(Content content) override { emit contentChanged(content); }
 
     // For `clone`.
     Graphic(const Graphic& other, QObject* parent) : Feature(other, parent) {}
+
+private:
+    void tellAll(const Display& former);
+
+    QPointer<QObject> keeper_;
 };
 
 } // namespace VorlRuntimeQt

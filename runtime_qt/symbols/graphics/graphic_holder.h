@@ -19,6 +19,9 @@ public:
     // The public graphic is being destroyed: the layer removes it, and does not delete it again.
     virtual void release_held(int id) = 0;
 
+    // Draws another core graphic, which takes the id, in the place of that one.
+    virtual void replace_held(int id, const std::shared_ptr<Core_renderer::Graphic>& graphic) = 0;
+
     // The geometry is never null. A null symbol leaves the choice to the layer's renderer.
     virtual void set_held_geometry(int id, const Geometry& geometry) = 0;
     virtual void set_held_symbol(int id, const Symbol& symbol) = 0;

@@ -16,6 +16,9 @@ public:
 
     GraphicsLayer* graphics_layer() override { return nullptr; }
     void release_held(int id) override { note_("release", id); }
+    void replace_held(int id, const std::shared_ptr<Core_renderer::Graphic>&) override {
+        note_("replace", id);
+    }
     void set_held_geometry(int id, const Geometry&) override { note_("geometry", id); }
     void set_held_symbol(int id, const Symbol& symbol) override {
         note_(symbol.isNull() ? "no symbol" : "symbol", id);
