@@ -276,8 +276,8 @@ public:
     bool mapPanningByMagnifierEnabled() const { return m_map->mapPanningByMagnifierEnabled(); }
     void setMapPanningByMagnifierEnabled(bool enabled);
     // Whether the plus and minus keys zoom the map, and the arrow keys pan it, while it has the
-    // focus. On at first. Handlers of `keyPressed` and `keyReleased` switch it on, and off when the
-    // last one goes.
+    // focus. No other item gets them then. On at first. Handlers of `keyPressed` and `keyReleased`
+    // switch it on, and off when the last one goes.
     bool keyboardEnabled() const { return m_map->isKeyboardEnabled(); }
     void setKeyboardEnabled(bool enabled);
 

@@ -255,6 +255,27 @@ MapTestCase {
         hasExtent(map, [-128, -128, 128, 128])
     }
 
+    Component {
+        id: surroundings
+
+        Item {
+            property var leftOver: []
+
+            Keys.onPressed: leftOver.push(event.key)
+        }
+    }
+
+    function test_onlyUnusedKeysGoOnToWhatIsAroundTheMap() {
+        const around = createTemporaryObject(surroundings, this)
+        const map = readyMap(plainMap, {parent: around})
+        const keys = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Plus, Qt.Key_Minus, Qt.Key_Return]
+        keys.forEach(key => keyClick(key))
+        compare(around.leftOver, [Qt.Key_Return])
+        map.keyboardEnabled = false
+        keys.forEach(key => keyClick(key))
+        compare(around.leftOver.length, 1 + keys.length)
+    }
+
     function test_keyHandlersSwitchTheKeyboard() {
         const map = readyMap(plainMap, {keyboardEnabled: false})
         const handler = () => {}

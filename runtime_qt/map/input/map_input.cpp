@@ -138,37 +138,44 @@ void Map_input::wheel_event(QWheelEvent event, bool taken) {
         map_.zoom_step(position, (degrees > 0) == forward_zooms_in);
 }
 
-void Map_input::key_press_event(QKeyEvent event, bool taken) {
+bool Map_input::key_press_event(QKeyEvent event, bool taken) {
     static bool escape_seen = false;
 
     const Map_impl::Busy_scope busy(map_);
     if (!offer_(&Map_impl::key_press, event, taken))
-        return;
+        return true;
     if (event.key() == Qt::Key_Escape && !std::exchange(escape_seen, true))
         rebuild_bottom_group_();
     if (!map_.settings().keyboard)
-        return;
+        return false;
 
     const int across = map_.view_size().width() / 4;
     const int down = map_.view_size().height() / 4;
     switch (event.key()) {
     case Qt::Key_Plus:
-        return map_.zoom_step(map_.view_center(), true);
+        map_.zoom_step(map_.view_center(), true);
+        return true;
     case Qt::Key_Minus:
-        return map_.zoom_step(map_.view_center(), false);
+        map_.zoom_step(map_.view_center(), false);
+        return true;
     case Qt::Key_Left:
-        return map_.pan_by(QPoint(across, 0));
+        map_.pan_by(QPoint(across, 0));
+        return true;
     case Qt::Key_Right:
-        return map_.pan_by(QPoint(-across, 0));
+        map_.pan_by(QPoint(-across, 0));
+        return true;
     case Qt::Key_Up:
-        return map_.pan_by(QPoint(0, down));
+        map_.pan_by(QPoint(0, down));
+        return true;
     case Qt::Key_Down:
-        return map_.pan_by(QPoint(0, -down));
+        map_.pan_by(QPoint(0, -down));
+        return true;
     }
+    return false;
 }
 
-void Map_input::key_release_event(QKeyEvent event, bool taken) {
-    offer_(&Map_impl::key_release, event, taken);
+bool Map_input::key_release_event(QKeyEvent event, bool taken) {
+    return !offer_(&Map_impl::key_release, event, taken);
 }
 
 void Map_input::touch_event(QTouchEvent& event, bool taken) {

@@ -17,8 +17,9 @@ public:
     void mouse_release_event(QMouseEvent event, bool taken);
     void mouse_double_click_event(QMouseEvent event, bool taken);
     void wheel_event(QWheelEvent event, bool taken);
-    void key_press_event(QKeyEvent event, bool taken);
-    void key_release_event(QKeyEvent event, bool taken);
+    // These two say whether the application or the map has used the key.
+    bool key_press_event(QKeyEvent event, bool taken);
+    bool key_release_event(QKeyEvent event, bool taken);
     void touch_event(QTouchEvent& event, bool taken);
 
     // For a view that loses the pointer and will see no release. The application is told of one.

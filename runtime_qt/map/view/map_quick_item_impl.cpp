@@ -252,13 +252,13 @@ void Map_quick_item_impl::claim_drags_() {
 void Map_quick_item_impl::keyPressEvent(QKeyEvent* event) {
     QQuickItem::keyPressEvent(event);
     if (Map_impl* impl = map_impl_())
-        impl->input().key_press_event(*event, event->isAccepted());
+        event->setAccepted(impl->input().key_press_event(*event, event->isAccepted()));
 }
 
 void Map_quick_item_impl::keyReleaseEvent(QKeyEvent* event) {
     QQuickItem::keyReleaseEvent(event);
     if (Map_impl* impl = map_impl_())
-        impl->input().key_release_event(*event, event->isAccepted());
+        event->setAccepted(impl->input().key_release_event(*event, event->isAccepted()));
 }
 
 void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
