@@ -56,6 +56,8 @@ void QmlPositionDisplay::setCompass(QObject* compass) {
     }
     m_display->setCompass(sensor);
     m_compass = compass;
+    m_keptCompass.clear();
+    m_keptCompass.keep(compass, qjsEngine(compass));
     emit compassChanged();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_fill_symbol.h"
 #include "runtime_qml/symbols/qml_marker_symbol.h"
@@ -131,6 +132,7 @@ private:
     VorlRuntimeQt::PositionDisplay* m_display = nullptr; // never null afterwards
     QmlPositionSource* m_adapter = nullptr;
     QPointer<QObject> m_compass;
+    ScriptReferences m_keptCompass;
 
     // The map keeps the last position, which must not pass for the present one. Before the first
     // source, a host program may have given the runtime display one of its own.

@@ -34,6 +34,7 @@ QGeoPositionInfo positionInfoOf(const QObject* position) {
 QmlPositionSource::QmlPositionSource(QObject* source, QObject* parent)
     : QGeoPositionInfoSource(parent), m_source(source) {
     qCDebug(QML_UTILITY) << Q_FUNC_INFO;
+    m_kept.keep(source, qjsEngine(source));
     // By name, as the class is private to Qt's QML module. QML's handlers of a signal run before
     // all slots, but the source's position tells of its parts first.
     if (const auto* position = sourceProperty("position").value<QObject*>()) {

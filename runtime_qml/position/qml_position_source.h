@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime_qml/base/script_references.h"
+
 #include <QGeoPositionInfoSource>
 #include <QPointer>
 
@@ -16,7 +18,7 @@ public:
         return object && object->inherits("QDeclarativePositionSource");
     }
 
-    // `source` stays its owner's.
+    // `source` stays its owner's, but the script's collector does not take it meanwhile.
     QmlPositionSource(QObject* source, QObject* parent);
 
     QObject* declarativeSource() const { return m_source; }
@@ -44,6 +46,7 @@ private:
     void onPositionChanged();
 
     const QPointer<QObject> m_source;
+    ScriptReferences m_kept;
     QGeoPositionInfo m_lastPosition;
     bool m_isTold = false; // ahead of the source's own signal
 };

@@ -55,6 +55,24 @@ MapTestCase {
     }
 
     Compass { id: compass }
+    Component { id: sourceComponent; PositionSource {} }
+    Component { id: compassComponent; Compass {} }
+
+    function test_keepsWhatAScriptHasGiven() {
+        const layer = createTemporaryObject(layerComponent, this)
+        const display = createTemporaryObject(mapComponent, this).positionDisplay
+        const give = () => {
+            layer.positionSource = sourceComponent.createObject()
+            display.positionSource = sourceComponent.createObject()
+            display.compass = compassComponent.createObject()
+        }
+        give()
+        for (let i = 0; i < 5; ++i) { // the stack may still name them
+            gc()
+            wait(1)
+        }
+        verify(layer.positionSource && display.positionSource && display.compass)
+    }
 
     // At 10 m a pixel with the start in the middle, so that the end lies 111 pixels to its right.
     function mapAtTheStart() {
