@@ -78,7 +78,8 @@ public:
     // An empty Field if the table has none of that name.
     Q_INVOKABLE QmlField* field(const QString& fieldName) const;
 
-    // Takes a Query or its JSON. A call is ignored while the last one is in progress.
+    // Takes a Query or its JSON. While the last one is in progress, a call is refused with an
+    // `error`: ask again when `queryIdsStatus` changes.
     Q_INVOKABLE void queryIds(const QVariant& query);
     QVariant queryIdsResults() const { return m_queryIds.elements(); }
     QmlEnums::QueryIdsStatus queryIdsStatus() const {
@@ -86,7 +87,8 @@ public:
     }
     QString queryIdsError() const { return m_queryIds.errorMessage(); }
 
-    // Takes a Query or its JSON. A call is ignored while the last one is in progress.
+    // Takes a Query or its JSON. While the last one is in progress, a call is refused with an
+    // `error`: ask again when `queryFeaturesStatus` changes.
     Q_INVOKABLE void queryFeatures(const QVariant& query);
     QmlFeatureResult* queryFeaturesResult() const {
         return m_queryFeatures.keptResult<QmlFeatureResult>();
@@ -108,7 +110,8 @@ public:
     // As `addFeature`, and gives the ids. It ends at the first feature that is refused, and keeps
     // those before.
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
-    // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970.
+    // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970, or a
+    // text. There a day alone, such as "2024-05-17", begins at midnight on the device's clock.
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
