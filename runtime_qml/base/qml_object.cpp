@@ -3,7 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/script_objects.h"
 #include "runtime_qml/base/value_conversions.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/secret_utility.h"
 

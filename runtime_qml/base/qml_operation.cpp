@@ -1,6 +1,6 @@
 #include "runtime_qml/base/qml_operation.h"
 
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
 using VorlRuntimeQt::Identity_manager_impl;

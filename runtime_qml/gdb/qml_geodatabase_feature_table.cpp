@@ -3,7 +3,7 @@
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
 
 #include "runtime_qml/base/value_conversions.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 using namespace VorlRuntimeQt;

@@ -4,7 +4,7 @@
 #include "runtime_qml/geometry/engine_result.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 

@@ -5,7 +5,7 @@
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
 #include "runtime_qt/core/exception.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 #include "utility_qt/json_utility.h"
 

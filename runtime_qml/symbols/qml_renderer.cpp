@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "utility_qt/json_utility.h"
 

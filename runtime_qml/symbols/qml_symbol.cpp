@@ -4,7 +4,7 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_line_symbol.h"
 #include "runtime_qml/symbols/qml_symbol_image.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/geometry/point.h"
 #include "utility_qt/json_utility.h"

@@ -40,13 +40,6 @@ private:
 // only a job that asks for it catches it; uncaught, it is the error "Operation canceled".
 struct Job_cancelled {};
 
-// For a handler: the exception being handled, as an error that is never empty.
-ServiceError error_of_current_exception();
-// The same with its cause, if it has one.
-Job_failure failure_of_current_exception();
-// The exception's message alone: what was wrong, where `what` only names the kind of fault.
-QString message_of_current_exception();
-
 // A run is the machinery behind one started job. Only job.h, Job_runner and new kinds of steps use
 // it, all on the thread that made it.
 class Job_run : public std::enable_shared_from_this<Job_run> {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job.h"
 
 #include <vector>

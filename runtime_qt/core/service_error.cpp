@@ -21,6 +21,7 @@ void ServiceError::fromVariantMap(const QVariantMap& reply) {
     code_ = error.value("code", -1).toInt();
     message_ = error.value("message", error.value("description")).toString();
     details_ = error.value("details").toStringList().join(u' ');
+    is_of_network_ = false;
 }
 
 QString ServiceError::toJson() const {

@@ -11,11 +11,19 @@ public:
     ServiceError() = default;
     ServiceError(int code, const QString& message, const QString& details)
         : code_(code), message_(message), details_(details) {}
+    // `code` is one of QNetworkReply's, and no service has sent this error.
+    static ServiceError of_network(int code, const QString& message, const QString& details) {
+        ServiceError error(code, message, details);
+        error.is_of_network_ = true;
+        return error;
+    }
 
     // An HTTP status, a service's token code (498, 499) or a QNetworkReply error; -1 for none.
     int code() const { return code_; }
     QString message() const { return message_; }
     QString details() const { return details_; }
+    // False for an error that was read from JSON.
+    bool is_of_network() const { return is_of_network_; }
 
     bool isEmpty() const { return code_ == -1 && message_.isEmpty() && details_.isEmpty(); }
     void clear() { *this = ServiceError(); }
@@ -31,6 +39,7 @@ private:
     int code_ = -1;
     QString message_;
     QString details_;
+    bool is_of_network_ = false;
 };
 
 } // namespace VorlRuntimeQt

@@ -1,6 +1,6 @@
 #include "runtime_qt/geoprocessing/gp_record_sets.h"
 
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"

@@ -1,7 +1,7 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/tiles/tiled_layer.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"

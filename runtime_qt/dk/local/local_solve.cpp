@@ -1,5 +1,6 @@
 #include "runtime_qt/dk/local/local_solve.h"
 
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/dk/model/core_texts.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/dromik/task/route_task.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/dk/local/local_route_task_parameters.h"
 #include "runtime_qt/dk/local/solver_features.h"
 #include "runtime_qt/dk/model/routing_result.h"

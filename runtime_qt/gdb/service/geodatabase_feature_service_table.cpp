@@ -6,6 +6,7 @@
 #include "core/common/json_parser.h"
 #include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"

@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"

@@ -1,6 +1,7 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
 #include "core/geodatabase/sync/renewed_replica.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"

@@ -1,5 +1,6 @@
 // How a GeodatabaseSyncTask exchanges edits with the service.
 
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"

@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/sql/transaction.h"
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 

@@ -3,6 +3,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"

@@ -7,6 +7,7 @@
 #include "core/geodatabase/tables/domain_schema.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"

@@ -1,6 +1,7 @@
 // How a GeodatabaseFeatureTable reads features and answers queries.
 
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/tasks/query/related_records.h"

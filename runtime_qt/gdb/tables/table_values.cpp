@@ -4,7 +4,7 @@
 #include "core/geodatabase/base/bound_row_value.h"
 #include "core/geodatabase/base/text.h"
 #include "runtime_qt/core/exception.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 

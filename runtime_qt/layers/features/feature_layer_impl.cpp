@@ -3,7 +3,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/features/feature_source_layer.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"

@@ -1,5 +1,6 @@
 // How a KartixFeatureLayer edits features and their attachments on the service.
 
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"

@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/renderers/outside_pictures.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"

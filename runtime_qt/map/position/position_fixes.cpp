@@ -1,6 +1,6 @@
 #include "runtime_qt/map/position/position_fixes.h"
 
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/images.h"
 

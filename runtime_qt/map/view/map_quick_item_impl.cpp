@@ -3,7 +3,7 @@
 #include "core/hal/device.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
 

@@ -3,7 +3,7 @@
 #include "core/hal/capabilities.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/exception.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 
 #include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>

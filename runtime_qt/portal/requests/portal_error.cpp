@@ -7,7 +7,7 @@
 namespace VorlRuntimeQt {
 
 bool Portal_error::passes_by_itself(const ServiceError& error) {
-    if (!error.message().startsWith(network_text_))
+    if (!error.is_of_network())
         return error.code() > 0 && NetworkUtility::passesByItself(error.code());
     switch (error.code()) { // the HTTP status, as Qt words it
     case QNetworkReply::ContentAccessDenied:

@@ -19,14 +19,12 @@ struct Portal_error {
 
     // `code` is one of QNetworkReply's.
     static ServiceError network_error(int code, const QString& text) {
-        return {code, network_text_ + QString::number(code), text};
+        return ServiceError::of_network(code, "Network Error " + QString::number(code), text);
     }
     // Whether a request that has failed so is worth repeating. See NetworkUtility::passesByItself.
     static bool passes_by_itself(const ServiceError& error);
 
 private:
-    static inline const QString network_text_ = "Network Error ";
-
     static ServiceError of_(int code, const char* text) { return {code, text, text}; }
 };
 

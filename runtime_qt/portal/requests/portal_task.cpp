@@ -76,6 +76,7 @@ void PortalTask::clear() {
 }
 
 void PortalTask::store_error_(const ServiceError& error) {
+    error_ = error;
     values_.clear();
     PortalRestValue stored = values_[KEY_ERROR];
     stored[KEY_CODE].fromInt(error.code());
@@ -96,7 +97,9 @@ void PortalTask::raiseError(const ServiceError& error) {
 ServiceError PortalTask::serviceError() const {
     ServiceError error;
     error.fromVariantMap(values_.toVariantMap());
-    return error;
+    const bool is_stored = error.code() == error_.code() && error.message() == error_.message() &&
+                           error.details() == error_.details();
+    return is_stored ? error_ : error;
 }
 
 void PortalTask::dropSurplus(const QString& key) {

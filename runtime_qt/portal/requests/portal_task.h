@@ -206,6 +206,7 @@ private:
     QPointer<QIODevice> device_;
     bool answered_securely_ = false;
     std::chrono::seconds clock_lead_{0};
+    ServiceError error_; // the last one stored in `values_`, which don't hold all of it
 
     PortalProgressInfo progress_;
     int upload_share_ = 50;

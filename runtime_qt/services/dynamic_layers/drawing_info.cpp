@@ -1,6 +1,6 @@
 #include "runtime_qt/services/dynamic_layers/drawing_info.h"
 
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 
 #include <QDebug>
 

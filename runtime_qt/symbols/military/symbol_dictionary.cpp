@@ -3,7 +3,7 @@
 #include "core/cim_rule_engine_plugin/engines/military_rule_engine.h"
 #include "core/common/runtime_environment.h"
 #include "core/map_renderer/military/dictionary_adapter.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 

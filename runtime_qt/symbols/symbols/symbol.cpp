@@ -3,7 +3,7 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 

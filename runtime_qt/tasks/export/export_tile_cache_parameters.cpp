@@ -1,6 +1,6 @@
 #include "runtime_qt/tasks/export/export_tile_cache_parameters.h"
 
-#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/literals.h"
 #include "runtime_qt/geometry/geometry_engine.h"
