@@ -192,10 +192,8 @@ Military_message_processor::dictionary_attributes_(const Property_set& message,
     // A circle that is only moved keeps its code and its radius, but not its former reference.
     Attribute_map attributes = graphic_attributes_of(message, former);
     const bool has_reference = names_a_spatial_reference(message);
-    if (!has_reference)
-        std::erase_if(attributes, [](const auto& attribute) {
-            return !has_an_attribute_update(attribute.first);
-        });
+    for (auto entry = attributes.begin(); !has_reference && entry != attributes.end();)
+        entry = has_an_attribute_update(entry->first) ? std::next(entry) : attributes.erase(entry);
     for (const auto& [name, value] : former)
         if (has_an_attribute_update(name))
             attributes.emplace(name, value);

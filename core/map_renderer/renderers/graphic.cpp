@@ -164,9 +164,9 @@ Attribute_map Graphic::attributes_from_JSON(std::string_view json,
 
 Attribute_map Graphic::attributes_from_JSON(Common::JSON_parser& parser,
                                             const Attribute_type_map& field_types) {
-    Attribute_map attributes;
     if (!Rest_json::is_at_object(parser))
-        return attributes;
+        return {};
+    Attribute_list attributes;
     while (parser.next_token() == JSON_token::field_name) {
         std::string name = parser.current_string();
         const JSON_token token = parser.next_token();
@@ -177,12 +177,12 @@ Attribute_map Graphic::attributes_from_JSON(Common::JSON_parser& parser,
             type = known->second;
 
         if (token == JSON_token::value_null)
-            attributes[std::move(name)] = Variant::Null{};
+            attributes.emplace_back(std::move(name), Variant::Null{});
         else if (auto value = type ? read_typed_attribute(parser, *type) : std::nullopt)
-            attributes[std::move(name)] = std::move(*value);
+            attributes.emplace_back(std::move(name), std::move(*value));
         parser.skip_children();
     }
-    return attributes;
+    return to_attribute_map(std::move(attributes));
 }
 
 std::string Graphic::attributes_to_JSON_() const {

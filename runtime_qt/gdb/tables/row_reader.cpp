@@ -29,12 +29,13 @@ std::vector<Table_row> take_all(Read_rows rows) {
 } // namespace
 
 Table_row Read_rows::take(std::size_t place) {
-    Core_renderer::Attribute_map attributes;
+    Core_renderer::Attribute_list attributes;
+    attributes.reserve(names_.size());
     auto value = values_.begin() + std::ptrdiff_t(place * names_.size());
     for (const std::string& name : names_)
-        attributes.emplace_hint(attributes.end(), name, std::move(*value++));
+        attributes.emplace_back(name, std::move(*value++));
     auto graphic = Core_renderer::Graphic_2D::create(nullptr, std::move(shapes_[place]));
-    graphic->set_attributes(std::move(attributes));
+    graphic->set_attributes(Core_renderer::to_attribute_map(std::move(attributes)));
     return {ids_[place], std::move(graphic)};
 }
 

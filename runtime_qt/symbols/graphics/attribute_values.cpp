@@ -76,6 +76,7 @@ QVariant from_runtime_variant(const Variant& value) {
 
 Attribute_map to_runtime_attributes(const QVariantMap& attributes) {
     Attribute_map converted;
+    converted.reserve(std::size_t(attributes.size()));
     for (auto entry = attributes.begin(); entry != attributes.end(); ++entry)
         converted.emplace_hint(converted.end(), to_core_text(entry.key()),
                                to_runtime_variant(entry.value()));

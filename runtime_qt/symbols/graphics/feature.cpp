@@ -55,6 +55,7 @@ std::optional<Variant> attribute_from_JSON(const QVariant& value) {
 
 Attribute_map attributes_from_JSON(const QVariantMap& json) {
     Attribute_map attributes;
+    attributes.reserve(std::size_t(json.size()));
     for (auto entry = json.begin(); entry != json.end(); ++entry) {
         if (auto value = attribute_from_JSON(entry.value()))
             attributes.emplace_hint(attributes.end(), to_core_text(entry.key()), std::move(*value));

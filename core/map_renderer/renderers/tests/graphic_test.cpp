@@ -31,6 +31,9 @@ TEST(Graphic, reads_attributes_by_their_own_kind_or_by_field_types) {
     EXPECT_EQ(graphic->to_JSON(), R"({"a":"","d":2.5,"g":"0000000a-0000-0000-0000-000000000000",)"
                                   R"("i":4464,"l":4000000000,"n":null,"s":true})");
     EXPECT_EQ(graphic->get_attribute("d").type(), date);
+
+    graphic->from_JSON(R"({"b":1,"c":2,"b":3,"a":4,"b":null,"c":5})", {});
+    EXPECT_EQ(graphic->to_JSON(), R"({"a":4,"b":null,"c":5})") << "the last of a name counts";
 }
 
 TEST(Graphic, has_the_time_of_those_attributes_that_are_numbers) {
