@@ -91,8 +91,10 @@ public:
                              end(outcome);
                          });
         m_task.setPollingInterval(std::chrono::milliseconds(1));
-        QObject::connect(&m_task, &GeodatabaseSyncTask::generateGeodatabaseComplete,
-                         [] { end({}); });
+        QObject::connect(&m_task, &GeodatabaseSyncTask::generateGeodatabaseComplete, [this] {
+            m_geodatabase.reset(); // another file may have taken its place
+            end({});
+        });
         QObject::connect(&m_task, &GeodatabaseSyncTask::syncGeodatabaseComplete,
                          [](GeodatabaseFeatureTableEditErrors* given) {
                              const std::unique_ptr<GeodatabaseFeatureTableEditErrors> errors(given);

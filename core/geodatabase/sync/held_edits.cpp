@@ -32,9 +32,10 @@ constexpr char deleted_at_service[] =
     "The service has deleted this feature. It stays here because edits that belong to it have not "
     "been uploaded.";
 
-constexpr char is_disputed[] =
-    "The service does not tell whether it had these values, and somebody has changed them there "
-    "since. Change the feature again to send it.";
+constexpr char is_disputed[] = "Somebody else has changed the same values at the service. Change "
+                               "the feature again to send yours.";
+constexpr char is_disputed_file[] =
+    "Somebody else has replaced this file at the service. Replace it again to send yours.";
 
 constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
 
@@ -313,7 +314,8 @@ void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t r
         "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
         " Description, ChangeType) values (?, ?, ?, -1, ?, ?)",
         table.get_name(), row, *find_version(database_, table, row, latest_moment),
-        std::string_view(is_disputed), int(DataChangesDelta_type::updates));
+        std::string_view(table.is_attachment_table_() ? is_disputed_file : is_disputed),
+        int(DataChangesDelta_type::updates));
 }
 
 void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {

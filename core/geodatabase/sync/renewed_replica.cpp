@@ -9,7 +9,6 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
-#include "core/geodatabase/sync/undone_edits.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -91,6 +90,17 @@ public:
         const std::string global_id = definition_.get_field_name(Value_type::global_id);
         if (global_id.empty())
             throw Field_not_found_exception(name + " has no global id", this_library);
+        for (Sqlite_rs::Statement row =
+                 sql_of(*database).query("select " + quote_name(global_id) + ", " +
+                                             oid_column(definition_) + " from " + quote_name(name) +
+                                             " group by 2 having min(gdb_from_date) > ? and"
+                                             " max(gdb_to_date) < " +
+                                             infinite_date,
+                                         moment_);
+             row.step();) {
+            if (!row[0].is_null())
+                deleted_.emplace(from_string(row[0].text()), row[1].integer());
+        }
         for (Sqlite_rs::Statement row = sql_of(*database).query(
                  "select " + quote_name(global_id) + ", " + oid_column(definition_) + " from " +
                      quote_name(name) +
@@ -103,12 +113,31 @@ public:
     }
 
     void take_from(Table& copy) {
-        if (edited_.empty())
+        if (edited_.empty() && deleted_.empty())
             return;
         for (Cursor theirs = copy.query(); theirs.next();) {
-            if (const auto row = edited_.find(theirs.get_global_id()); row != edited_.end())
+            const Guid id = theirs.get_global_id();
+            if (const auto row = edited_.find(id); row != edited_.end())
                 merge_row_(row->second, theirs);
+            if (const auto row = deleted_.find(id); row != deleted_.end()) {
+                backdate_insert(database_, definition_, row->second, moment_of_download_());
+                deleted_.erase(row); // and so is a deletion to be sent
+            }
         }
+    }
+
+    // What was added here and deleted with its owner returns with that, if the service has not had
+    // it.
+    void note_new_parts() const {
+        const std::set<std::int64_t> parts =
+            deleted_.empty() ? std::set<std::int64_t>()
+                             : Held_edits(database_).rows_deleted_with_owners(definition_);
+        Table::Ids rows;
+        for (const auto& [id, row] : deleted_) {
+            if (parts.contains(row))
+                rows.push_back(row);
+        }
+        Held_edits(database_).note_new_parts(definition_, rows);
     }
 
 private:
@@ -165,10 +194,11 @@ private:
 
     // The service has all of them. The row is about to be replaced by the service's.
     void forget_edits_(std::int64_t id) {
-        const double moment = time_of_download(acknowledged_).to_julian_date();
-        backdate_insert(database_, definition_, id, moment);
-        revert_versions(database_, definition_, moment, id);
+        backdate_insert(database_, definition_, id, moment_of_download_());
+        revert_versions(database_, definition_, moment_of_download_(), id);
     }
+
+    double moment_of_download_() const { return time_of_download(acknowledged_).to_julian_date(); }
 
     Database& database_;
     const std::shared_ptr<Table> table_;
@@ -177,16 +207,17 @@ private:
     const double moment_;
     std::vector<std::string> fields_;
     std::unordered_map<Guid, std::int64_t> edited_;
+    std::unordered_map<Guid, std::int64_t> deleted_; // that were added since then, too
 };
 
-std::int64_t unanswered_upload(const Sync_replica_definition& replica) {
-    std::int64_t latest = 0;
-    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
-        const Sync_state& state = *sync_state_of(replica, dataset.get_name());
-        if (state.client_upload_gen > state.client_acknowledge_upload_gen)
-            latest = std::max(latest, state.client_upload_gen);
-    }
-    return latest;
+// An upload without an answer is settled by the copy, which shows what of it has arrived.
+void forget_unanswered_uploads(Sync_replica_definition& replica) {
+    const auto forget = [](Sync_state& state) {
+        state.client_upload_gen = state.client_acknowledge_upload_gen;
+    };
+    forget(replica);
+    for (Sync_dataset_definition& dataset : replica.sync_datasets)
+        forget(dataset);
 }
 
 } // namespace
@@ -214,10 +245,11 @@ void renew_replica(const std::shared_ptr<Database>& replica,
     make_snapshot(copy);
     const Sync_replica_definition present = copy->get_sync_replica_definition_();
     const auto transaction = replica->start_transaction();
-    if (const std::int64_t upload = unanswered_upload(replica->get_sync_replica_definition_()))
-        keep_deletions_since_upload(*replica, upload);
-    for (const Table_definition& table : tracked_tables(*replica))
-        Merge(replica, table.get_name()).take_from(*copy->open<Table>(table.get_name()));
+    std::vector<std::unique_ptr<Merge>> merges;
+    for (const Table_definition& table : tracked_tables(*replica)) {
+        merges.push_back(std::make_unique<Merge>(replica, table.get_name()));
+        merges.back()->take_from(*copy->open<Table>(table.get_name()));
+    }
     replica->change_replica_([&](Sync_replica_definition& definition) {
         definition.replica_id = present.replica_id;
         definition.creation_date = present.creation_date;
@@ -231,6 +263,9 @@ void renew_replica(const std::shared_ptr<Database>& replica,
             throw Common::Illegal_state_exception(error.table_name + ": " + error.description,
                                                   this_library);
     }
+    replica->change_replica_(forget_unanswered_uploads);
+    for (const auto& merge : merges)
+        merge->note_new_parts();
     transaction->commit();
     marking->abort();
 }

@@ -1,7 +1,8 @@
 // Two apps and the service edit at random, and sync over a bad network while the apps are killed.
 // The service refuses what the apps do to rows whose value ends in "x", until somebody corrects
 // them. In every third trial it forgets an upload as soon as that was named, and in every fifth it
-// sends all rows in place of the changes. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence
+// sends all rows in place of the changes. In every seventh the apps generate their geodatabases
+// anew now and then. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence
 // allEndWithTheSameRows:17` runs one. QT_LOGGING_RULES=trial.debug=true also tells the stories of
 // those that pass.
 
@@ -207,7 +208,7 @@ class Trial {
 public:
     explicit Trial(int seed)
         : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0),
-          m_ledger(seed % 5 == 0) {
+          m_isRenewing(seed % 7 == 4), m_ledger(seed % 5 == 0) {
         m_service.setAnswersWithSnapshots(seed % 5 == 0);
         chooseTroubles({});
     }
@@ -224,11 +225,8 @@ public:
         });
         for (int i = 0; i < 5; ++i)
             edit(theService, serviceRows());
-        for (const int app : {0, 1}) {
-            const QVariantMap generate{{"do", "generate"}, {"perLayer", m_isPerLayer[app]}};
-            if (below(3) != 0 || !succeeded(troubled(app, generate)))
-                quiet(app, generate);
-        }
+        for (const int app : {0, 1})
+            generate(app);
         for (int round = 0; round < 8; ++round) {
             const int app = below(2);
             for (int edits = below(3); edits > 0; --edits)
@@ -236,6 +234,8 @@ public:
             for (int edits = below(4); edits > 0; --edits)
                 edit(app, m_apps[app].rows());
             sync(app);
+            if (m_isRenewing && below(2) == 0)
+                renew(app);
         }
         settle();
     }
@@ -467,9 +467,25 @@ private:
             edit = rows.value(edit.key()).value == *edit ? edit + 1 : entered.erase(edit);
     }
 
+    void generate(int app) {
+        const QVariantMap command{{"do", "generate"}, {"perLayer", m_isPerLayer[app]}};
+        if (below(3) != 0 || !succeeded(troubled(app, command)))
+            quiet(app, command);
+    }
+
+    // With edits that were not sent, or whose upload had no answer.
+    void renew(int app) {
+        for (int edits = below(4); edits > 0; --edits)
+            edit(app, m_apps[app].rows());
+        for (int edits = below(3); edits > 0; --edits)
+            edit(theService, serviceRows());
+        generate(app);
+        checkThatNothingIsGone(app);
+    }
+
     // Then only refusals stand between the two.
     void syncWholly(int app) {
-        const Rows before = serviceRows();
+        const Rows before = serviceRows(), own = m_apps[app].rows();
         quiet(app, {{"do", "sync"}, {"direction", Bidirectional}});
         m_ledger.noteUpload(app, true);
         checkThatNothingIsGone(app);
@@ -477,6 +493,7 @@ private:
         m_ledger.checkGone(before, truth);
         for (auto row = rows.begin(); row != rows.end(); ++row) {
             const bool isRefused = row->value.endsWith(refusedEnd) ||
+                                   !own.contains(row.key()) || // has just returned with its owner
                                    (!row->parent.isEmpty() && !truth.contains(row->parent)) ||
                                    (!truth.contains(row.key()) && // stays for what belongs to it
                                     m_ledger.isDeleted(row.key(), truth)) ||
@@ -496,7 +513,8 @@ private:
 
     // The service may have had the app's value before the one that it has.
     bool isDisputed(const QString& key, const Row& row, const Rows& truth) const {
-        return m_isForgetful && truth.contains(key) && truth[key].value != row.value &&
+        return (m_isForgetful || m_isRenewing) && truth.contains(key) &&
+               truth[key].value != row.value &&
                (row.parent.isEmpty() || truth.contains(row.parent));
     }
 
@@ -594,15 +612,16 @@ private:
 
     void settle() {
         const QVariantMap command{{"do", "sync"}, {"direction", Bidirectional}};
-        for (int rounds = 0, pending = 2; pending > 0; ++rounds) {
+        // What the last one has brought back can bring back edits of the other.
+        for (int rounds = 0, quietRounds = 0; quietRounds < 2; ++rounds) {
             require(rounds < 20, "edits stay pending");
-            pending = 0;
+            ++quietRounds;
             for (const int app : {0, 1}) {
                 syncWholly(app);
                 if (!m_apps[app].hasLocalEdits())
                     continue;
                 correct(app);
-                ++pending;
+                quietRounds = 0;
             }
         }
         const int uploads = m_service.requestCount(Request::RegisterUpload);
@@ -623,6 +642,7 @@ private:
     std::mt19937 m_random;
     const bool m_isPerLayer[2];
     const bool m_isForgetful;
+    const bool m_isRenewing;
     const std::shared_ptr<QSet<QString>> m_namedUploads = std::make_shared<QSet<QString>>();
     FeatureService m_service;
     App m_apps[2]{App(m_service.url()), App(m_service.url())};

@@ -449,7 +449,7 @@ SyncTestCase {
         compare(service.rows(0, "Note = 'arrived'").map(feature => feature.GlobalID), [arrived])
         const reasons = refusals().map(error => error.error.description.slice(0, 30)).sort()
         compare(reasons, ["It belongs to a feature that t", "It belongs to a feature that t",
-                          "The service does not tell whet", "The service has deleted this f"])
+                          "Somebody else has changed the ", "The service has deleted this f"])
         const present = geodatabase.geodatabaseFeatureTableByLayerId(0)
         for (const note of ["also mine", "observation 3"]) {
             present.queryIds({ where: `Note = '${note}'` })
