@@ -4,6 +4,7 @@
 #include "testing/feature_service/replica_desk.h"
 
 #include <QDateTime>
+#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -111,6 +112,9 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
         break;
     }
     case Trouble::HalveBody:
+        if (QFile file(reply.bodyFile); !reply.bodyFile.isEmpty() && file.open(QIODevice::ReadOnly))
+            reply.body = file.readAll();
+        reply.bodyFile.clear();
         reply.body.truncate(reply.body.size() / 2);
         break;
     case Trouble::Stall:

@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
+#include "core/geometry/relations/relation_operators.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -35,8 +36,8 @@ bool covers(const Query_geometry& area, const Query_geometry& former) {
     if (!present || area == former)
         return true;
     const auto before = former.get_geometry(area.get_spatial_ref());
-    return before && present->get_geometry_type() == Geometry::Geometry::GEOMETRY_ENVELOPE &&
-           present->get_envelope_2D().contains(before->get_envelope_2D());
+    return before && Geometry::Operator_contains::local()->execute(*present, *before,
+                                                                   area.get_spatial_ref(), nullptr);
 }
 
 bool is_same_selection(const Sync_dataset_definition& one, const Sync_dataset_definition& other) {

@@ -3,6 +3,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/tables/attachment_manager.h"
+#include "core/geodatabase/xml/xml_reader.h"
 
 #include <gmock/gmock.h>
 
@@ -86,7 +87,37 @@ TEST_P(Renewed_replica, keeps_what_was_entered_on_either_side) {
     ASSERT_EQ(photos_left.size(), 1);
 }
 
-TEST_P(Renewed_replica, has_the_layers_and_the_area_of_the_former_one) {
+Query_geometry square(int size) {
+    const std::string far = std::to_string(size);
+    const auto point = [](const std::string& x, const std::string& y) {
+        return "<Point><X>" + x + "</X><Y>" + y + "</Y></Point>";
+    };
+    const std::string document =
+        R"(<Root><QueryGeometry xsi:type="typens:PolygonN"><HasID>false</HasID><HasZ>false</HasZ>)"
+        R"(<HasM>false</HasM><Extent xsi:nil="true"/><RingArray><Ring><PointArray>)" +
+        point("0", "0") + point("0", far) + point(far, far) + point(far, "0") + point("0", "0") +
+        "</PointArray></Ring></RingArray></QueryGeometry><Next/></Root>";
+    Xml_reader reader(document);
+    reader.move_to_inner();
+    Query_geometry area;
+    area.read(reader);
+    return area;
+}
+
+TEST_P(Renewed_replica, has_the_layers_and_at_least_the_area_of_the_former_one) {
+    const auto limit = [](Database& replica, int size) {
+        replica.change_replica_(
+            [&](Sync_replica_definition& definition) { definition.query_geometry = square(size); });
+    };
+    limit(*database, 2);
+    EXPECT_TRUE(can_renew_replica(*database, *copy)); // which has no limits
+    limit(*copy, 2);
+    EXPECT_TRUE(can_renew_replica(*database, *copy));
+    limit(*copy, 3);
+    EXPECT_TRUE(can_renew_replica(*database, *copy));
+    limit(*copy, 1);
+    EXPECT_FALSE(can_renew_replica(*database, *copy));
+    limit(*copy, 2);
     copy->change_replica_([](Sync_replica_definition& replica) {
         replica.sync_datasets[0].where_clause = "Depth > 20";
     });

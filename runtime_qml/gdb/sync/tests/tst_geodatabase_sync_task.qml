@@ -409,6 +409,21 @@ SyncTestCase {
         compare(service.attachments("ATT_NAME = 'small'").length, 1)
     }
 
+    function test_aFileThatWasCutShortIsCalledSo() {
+        const geodatabase = generate()
+        service.edit(0, { Note: "theirs" })
+        for (const operation of ["sync", "generate"]) {
+            service.troubleNext("Download", "HalveBody", "After", 1)
+            if (operation === "sync")
+                task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+            else
+                task.generateGeodatabase(request(), path)
+            verify(/incomplete or damaged|malformed/.test(ends(operation, errored).details), errors)
+        }
+        sync(geodatabase, completed)
+        verify(localNotes(geodatabase).includes("theirs"))
+    }
+
     // The service has forgotten the replica, after an upload whose answer was lost.
     function test_aNewCopyKeepsWhatWasNotSent_data() { return models }
     function test_aNewCopyKeepsWhatWasNotSent(row) {
