@@ -17,17 +17,41 @@ std::string is_new_version() {
     return std::string("A.gdb_from_date > ?1 and A.gdb_to_date = ") + infinite_date;
 }
 
-// The inner select reads only an index, however wide the rows are.
+// The inner select reads only indexes, however wide the rows are.
 std::string is_deletion(const Table_definition& table, const std::string& also) {
-    return "A.gdb_archive_oid in (select A.gdb_archive_oid from " + quote_name(table.get_name()) +
-           " A where A.gdb_to_date < " + infinite_date + " and A.gdb_to_date > ?1 and not " +
-           has_version(table, "B.gdb_to_date > A.gdb_to_date") + also + ")";
+    return "A.gdb_archive_oid in (" +
+           select_ended_versions(table.get_name(), "gdb_archive_oid",
+                                 "A.gdb_to_date > ?1 and not " +
+                                     has_version(table, "B.gdb_to_date > A.gdb_to_date") + also) +
+           ")";
 }
 
 constexpr std::int64_t least_worth_freeing = 16 << 20;
 constexpr std::int64_t most_copied = 100 << 20;
 
 } // namespace
+
+std::string beginnings_of_versions(const std::string& table, int limit) {
+    const std::string earliest =
+        "select min(gdb_from_date) from " + quote_name(table) + " where gdb_from_date ";
+    return "beginnings (at) as (" + earliest + "is not null and exists (select 1 from" +
+           " pragma_index_list(" + Sqlite_rs::quote_text(unquote_name(table)) +
+           ") i, pragma_index_info(i.name) c where c.seqno = 0 and c.name = 'gdb_from_date'" +
+           " collate nocase) union all select (" + earliest +
+           "> at) from beginnings where at is not null limit " + std::to_string(limit) + ')';
+}
+
+// What began later than the first moments is read as a whole.
+std::string select_ended_versions(const std::string& table, const std::string& column,
+                                  const std::string& condition) {
+    const std::string versions = quote_name(table) + " A where A.gdb_from_date ";
+    const std::string ended =
+        std::string(" and A.gdb_to_date < ") + infinite_date + " and " + condition;
+    return "with recursive " + beginnings_of_versions(table, 100) + " select A." + column +
+           " from beginnings cross join " + versions + "= at" + ended + " union all select A." +
+           column + " from " + versions + "> ifnull((select max(at) from beginnings), -1e9)" +
+           ended;
+}
 
 std::string change_condition(const Table_definition& table, Difference_type type) {
     const std::string existed = has_version(table, "B.gdb_from_date <= ?1 and B.gdb_to_date > ?1");

@@ -10,6 +10,18 @@ namespace Vorl_runtimecore::Geodatabase {
 
 using Difference_type = Difference_cursor::Difference_type;
 
+// For "with recursive": `beginnings`, whose column `at` has the earliest moments at which versions
+// of the table began, at most `limit`, and then null if these are all. It has only that null if no
+// index begins with those moments.
+//
+// Versions that have ended aren't next to each other in any index, but are among those that began
+// at one moment. As most versions began with one of a few transactions, they are found by these.
+std::string beginnings_of_versions(const std::string& table, int limit);
+
+// Selects `column` of the table's versions A that have ended and for which `condition` holds.
+std::string select_ended_versions(const std::string& table, const std::string& column,
+                                  const std::string& condition);
+
 // Asking and trimming leave a table that is not change tracked alone. Trimming removes the versions
 // that ended before the last acknowledged upload.
 bool get_table_has_changed(const std::shared_ptr<Database>& database, const Table_definition& table,

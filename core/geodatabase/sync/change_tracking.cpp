@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/sql/schema_introspection.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -267,11 +268,10 @@ Common::Date_time get_maximum_write_time(Database* database) {
 }
 
 Common::Date_time get_maximum_write_time(Database* database, const std::string& table) {
-    const std::string from = " from " + quote_name(table);
-    Sqlite_rs::Statement latest =
-        sql_of(*database).query("select max(gdb_date) from (select max(gdb_from_date) as gdb_date" +
-                                from + " union all select max(gdb_to_date)" + from +
-                                " where gdb_to_date < " + infinite_date + ")");
+    Sqlite_rs::Statement latest = sql_of(*database).query(
+        "select max(moment) from (select max(gdb_from_date) as moment from " + quote_name(table) +
+        " union all select max(gdb_to_date) from (" +
+        select_ended_versions(table, "gdb_to_date", "true") + "))");
     return latest.step() && !latest[0].is_null()
                ? Common::Date_time::from_julian_date(latest[0].real())
                : Common::Date_time();

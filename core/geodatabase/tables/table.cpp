@@ -5,6 +5,7 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sql/clause_rewriter.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/tables/relationship_class.h"
 
@@ -46,15 +47,13 @@ std::optional<std::int64_t> count_by_versions(Database& database, const std::str
     index.bind(1, std::string_view(unquote_name(name)));
     if (!index.next())
         return std::nullopt;
-    const std::string from = " from " + quote_name(name) + " where gdb_from_date ";
-    const std::string ended = "(select count(*)" + from + "= at and gdb_to_date ";
-    Cursor count = database.query("with recursive beginnings (at) as (select min(gdb_from_date)" +
-                                  from + "is not null union all select (select min(gdb_from_date)" +
-                                  from + "> at) from beginnings where at is not null limit " +
-                                  std::to_string(most_beginnings) +
-                                  ") select (select count(*) from " + quote_name(name) +
-                                  ") - total(" + ended + "< " + Change_tracking::GDB_INFINITE_DATE +
-                                  ") + " + ended + "is null)), count(*) from beginnings");
+    const std::string ended =
+        "(select count(*) from " + quote_name(name) + " where gdb_from_date = at and gdb_to_date ";
+    Cursor count =
+        database.query("with recursive " + beginnings_of_versions(name, most_beginnings) +
+                       " select (select count(*) from " + quote_name(name) + ") - total(" + ended +
+                       "< " + Change_tracking::GDB_INFINITE_DATE + ") + " + ended +
+                       "is null)), count(*) from beginnings");
     if (!count.next() || count[1].as<std::int64_t>() == most_beginnings)
         return std::nullopt;
     return std::int64_t(count[0].as<double>());
