@@ -178,8 +178,17 @@ Geometry::Envelope Table::bind_field_(Database_command& command, int index,
     }
     validate_geometry_properties_(geometry, height.has_value());
     command.set_default_z(height);
-    return command.bind_map_geometry(index, {std::move(geometry), given.get_spatial_reference()},
-                                     known_simple);
+    const bool has_outline = geometry && geometry->get_dimension() > 0 && !geometry->is_empty();
+    const Geometry::Envelope stored = command.bind_map_geometry(
+        index, {std::move(geometry), given.get_spatial_reference()}, known_simple);
+    // A ring that leads back on itself, or a line that stays on one spot, would erase the outline
+    // that the row has. What a service has stored is taken as it is.
+    if (!known_simple && has_outline && stored.is_empty())
+        throw Common::Invalid_argument_exception(
+            "The shape is empty once it is cleaned up: an area needs three corners that are not in "
+            "one line, and a line needs two different points.",
+            this_library);
+    return stored;
 }
 
 void Table::touch_geopackage_contents_() {

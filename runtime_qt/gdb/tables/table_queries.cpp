@@ -37,7 +37,9 @@ class Filter_builder {
 public:
     Filter_builder(const Core_cache::Data_source& source, const Query& query)
         : source_(source), query_(query), table_(source.describe()),
-          oid_(Core_cache::quote_identifier(source.get_oid_field_name())) {}
+          oid_(Core_cache::quote_identifier(source.get_oid_field_name())),
+          dates_are_text_(source.read_table()->open_database_()->get_database_type() ==
+                          Core_gdb::Database_type::geopackage) {}
 
     Query_filter ids() const {
         Query_filter filter = rows_();
@@ -73,6 +75,14 @@ public:
 private:
     std::string column_(const QString& name) const {
         return Core_cache::quote_identifier(field(name).get_name());
+    }
+
+    // How a field's values are compared. The times of GeoPackages are texts, and may have different
+    // offsets from UTC.
+    std::string collation_(const Field_definition& field) const {
+        if (field.get_type() == Value_type::string)
+            return " collate " + std::string(Core_gdb::people_order);
+        return field.get_type() == Value_type::date && dates_are_text_ ? " collate gdb_date" : "";
     }
 
     std::string columns_(const QStringList& names) const {
@@ -150,10 +160,11 @@ private:
             if (function.isEmpty())
                 throw Exception("A statistic has no type.");
             const QString on = statistic.onStatisticField();
-            const std::string value =
-                is_average_date(*this, statistic)
-                    ? average_date_(field(on))
-                    : function.toStdString() + '(' + (on == "*" ? "*" : column_(on)) + ')';
+            const std::string value = is_average_date(*this, statistic)
+                                          ? average_date_(field(on))
+                                          : function.toStdString() + '(' +
+                                                (on == "*" ? "*" : column_(on)) +
+                                                date_order_(statistic) + ')';
             append_item(list, value + ' ' + alias_of_(statistic));
         }
         filter.set_subfields(std::move(list));
@@ -173,13 +184,18 @@ private:
             name_of_statistic(statistic).toStdString());
     }
 
+    std::string date_order_(const OutStatistics& statistic) const {
+        const QString on = statistic.onStatisticField();
+        const bool is_date = on != "*" && field(on).get_type() == Value_type::date;
+        return is_date ? collation_(field(on)) : "";
+    }
+
     std::string order_key_(const QString& name) const {
         for (const OutStatistics& statistic : query_.outStatistics()) {
             if (name_of_statistic(statistic).compare(name, Qt::CaseInsensitive) == 0)
-                return alias_of_(statistic);
+                return alias_of_(statistic) + date_order_(statistic);
         }
-        const bool is_text = field(name).get_type() == Value_type::string;
-        return column_(name) + (is_text ? " collate " + std::string(Core_gdb::people_order) : "");
+        return column_(name) + collation_(field(name));
     }
 
     Query_filter ordered_and_limited_(Query_filter filter) const {
@@ -198,6 +214,7 @@ private:
     const Query& query_;
     const std::shared_ptr<const Core_gdb::Table_definition> table_;
     const std::string oid_;
+    const bool dates_are_text_;
 };
 
 bool is_average_date(const Filter_builder& builder, const OutStatistics& statistic) {

@@ -807,6 +807,40 @@ private slots:
         QCOMPARE(idsByGdal(path, "\"group\" < 3", area), expected + Ids{copy});
     }
 
+    void aGeoPackageKeepsAnOutlineFromAnUnfinishedSketch() {
+        const std::string path = newPath(".gpkg");
+        writeParcels(path);
+        open(path);
+        const Geometry outline = m_trees->feature(1)->geometry();
+        Polygon sketch(utm());
+        sketch.startPath(380000, 5935000);
+        sketch.lineTo(380100, 5935000);
+        Feature change(sketch, {});
+        expectRefusal("three corners");
+        QVERIFY(!m_trees->updateFeature(1, &change));
+        QVERIFY(m_trees->feature(1)->geometry() == outline);
+    }
+
+    void aGeoPackagesTimesAreOrderedAsMoments() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('visits', 'attributes');
+            create table visits (id INTEGER PRIMARY KEY, seen DATETIME);
+            insert into visits values (1, '2026-06-01T08:00:00+02:00'),
+                (2, '2026-06-01T06:30:00Z'), (3, '2026-06-01T09:00:00+02:00'))");
+        open(path);
+        Query query;
+        query.setOrderByFields({{"seen", OrderByFieldsDescending}});
+        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({3, 2, 1}));
+        query.setOrderByFields({});
+        query.setOutStatistics(
+            {{StatisticsTypeMin, "seen", "first"}, {StatisticsTypeMax, "seen", "last"}});
+        const auto ends = resultOf(*m_trees, query);
+        const QDateTime day(QDate(2026, 6, 1), {}, Qt::UTC);
+        QCOMPARE(column(*ends, "first")[0], day.addSecs(6 * 3600).toMSecsSinceEpoch());
+        QCOMPARE(column(*ends, "last")[0], day.addSecs(7 * 3600).toMSecsSinceEpoch());
+    }
+
     void aFullDiskIsTheReasonOfARefusedPhoto() {
         const GeodatabaseAttachment photo("photo", "a.jpg", "image/jpeg");
         const Testing::Full_disk disk(0);
