@@ -25,18 +25,21 @@ unsigned sides_passed(const Raster::Rect& box, Geometry::Point_2D point) {
            (point.y > box.bottom) << 3;
 }
 
-// Leaves out the points that share a pixel with the one before, and those in the midst of a stretch
-// that stays beyond one side of `window`. Neither changes what a fill covers within it.
+// Leaves out points whose absence changes what a fill covers by no more than a trace of a pixel,
+// and those in the midst of a stretch that stays beyond one side of `window`.
 void add_contour(Raster::Path& path, std::span<const Geometry::Point_2D> points,
                  const Geometry::Transformation_2D& to_device, const Raster::Rect& window) {
+    constexpr double most_lost_area = 1.0 / 32; // of a pixel
     Geometry::Point_2D kept = to_device.transform(points.front());
     Geometry::Point_2D before = kept;
+    double lost_area = 0; // between the contour and the chord from `kept` to `before`
     bool is_before_left_out = false;
     unsigned common_sides = sides_passed(window, kept);
     path.move_to({kept.x, kept.y});
     const auto keep = [&](Geometry::Point_2D point) {
         path.line_to({point.x, point.y});
         kept = point;
+        lost_area = 0;
     };
 
     for (const Geometry::Point_2D source : points.subspan(1)) {
@@ -48,9 +51,14 @@ void add_contour(Raster::Path& path, std::span<const Geometry::Point_2D> points,
         } else {
             if (common_sides && is_before_left_out)
                 keep(before);
+            else if (is_before_left_out) {
+                lost_area += (before - kept).cross_product(point - kept) / 2;
+                if (std::abs(lost_area) > most_lost_area)
+                    keep(before);
+            }
             common_sides = sides;
-            is_before_left_out = !sides && std::floor(point.x) == std::floor(kept.x) &&
-                                 std::floor(point.y) == std::floor(kept.y);
+            is_before_left_out =
+                !sides && std::abs(point.x - kept.x) < 1 && std::abs(point.y - kept.y) < 1;
             if (!is_before_left_out)
                 keep(point);
         }

@@ -201,6 +201,52 @@ TEST(Canvas_drawing, is_the_same_whichever_window_it_is_seen_through) {
     Common::pplx_extensions::release();
 }
 
+TEST(Canvas_drawing, fills_areas_thinner_than_a_pixel_evenly) {
+    using Ring = std::vector<Geometry::Point_2D>;
+    struct Ink {
+        double amount = 0;
+        Geometry::Point_2D moment{};
+    };
+    const auto ink_of = [](const std::vector<Ring>& rings) {
+        const auto area = std::make_shared<Geometry::Polygon>();
+        for (const Ring& ring : rings)
+            area->add_path(ring);
+        Sheet sheet(128, 1);
+        const Raster::Bitmap& drawn =
+            sheet.draw(Simple_fill_symbol::create(ink, Fill_style::solid), area).finish();
+        Ink found;
+        for (int y = 0; y < drawn.height(); ++y)
+            for (int x = 0; x < drawn.width(); ++x) {
+                const double share = (drawn.pixel(x, y) >> 24) / 255.0;
+                found.amount += share;
+                found.moment += Geometry::Point_2D{x - 63.5, 63.5 - y} * share;
+            }
+        return found;
+    };
+    const Ring square{{-60, -60}, {-60, 60}, {60, 60}, {60, -60}};
+    const Ink whole = ink_of({square});
+    for (const double width : {0.3, 0.8})
+        for (const double length : {0.8, 80.0})
+            for (int degrees = 0; degrees < 360; degrees += 15) {
+                SCOPED_TRACE(testing::Message() << width << ' ' << length << ' ' << degrees);
+                const double angle = degrees * radians_per_degree;
+                const Geometry::Point_2D along{std::cos(angle), std::sin(angle)};
+                const Geometry::Point_2D middle{0.4, 0.3};
+                const auto corner = [&](double x, double y) {
+                    return middle + along * (x * length / 2) +
+                           Geometry::Point_2D{along.y, -along.x} * (y * width / 2);
+                };
+                const Ring thin{corner(-1, -1), corner(-1, 1), corner(1, 1), corner(1, -1)};
+                const Ink filled = ink_of({thin});
+                const Ink holed = ink_of({square, thin});
+                for (const Ink& found :
+                     {filled, Ink{whole.amount - holed.amount, whole.moment - holed.moment}}) {
+                    EXPECT_NEAR(found.amount, width * length, 0.1 * width * length + 0.02);
+                    EXPECT_LT(Geometry::Point_2D::distance(found.moment / found.amount, middle), 1);
+                }
+            }
+}
+
 TEST(Canvas_drawing, sizes_turns_and_shifts_markers_alike_with_and_without_a_reference_scale) {
     const auto image = HAL::Image_ARGB_32::create(10, 20);
     image->fill(0, 0, 0, 255);
