@@ -92,9 +92,11 @@ void trim_table_history(const std::shared_ptr<Database>& database, const Table_d
     const Common::Date_time acknowledged = database->get_last_upload_time_(
         table.get_name(), Difference_from::last_acknowledged_upload);
     if (acknowledged != Common::Date_time())
-        sql_of(*database).run("delete from " + quote_name(table.get_name()) +
-                                  " where gdb_to_date < min(?, " + infinite_date + ")",
-                              acknowledged.to_julian_date());
+        sql_of(*database).run(
+            "delete from " + quote_name(table.get_name()) + " where gdb_archive_oid in (" +
+                select_ended_versions(table.get_name(), "gdb_archive_oid", "A.gdb_to_date < ?1") +
+                ")",
+            acknowledged.to_julian_date());
 }
 
 void compact_if_mostly_free(Database& database) {
@@ -115,11 +117,15 @@ void revert_versions(Database& database, const Table_definition& table, double m
     const std::string name = quote_name(table.get_name());
     const std::string only_row =
         row ? " and " + oid_column(table) + " = " + std::to_string(*row) : "";
+    const std::string ended =
+        row ? std::string("gdb_to_date > ?1 and gdb_to_date < ") + infinite_date + only_row
+            : "gdb_archive_oid in (" +
+                  select_ended_versions(table.get_name(), "gdb_archive_oid", "A.gdb_to_date > ?1") +
+                  ")";
     const auto transaction = database.start_transaction();
     sql_of(database).run("delete from " + name + " where gdb_from_date > ?" + only_row, moment);
-    sql_of(database).run("update " + name + " set gdb_to_date = " + infinite_date +
-                             " where gdb_to_date > ? and gdb_to_date < " + infinite_date + only_row,
-                         moment);
+    sql_of(database).run(
+        "update " + name + " set gdb_to_date = " + infinite_date + " where " + ended, moment);
     transaction->commit();
 }
 

@@ -88,8 +88,9 @@ bool end_undone_edits(Database& database) {
             is_undone = '(' + is_undone + " or " + content_of(table, "A") +
                         " in (select Content from GDB_FormerValues where TableName = ?2 and"
                         " Version = B.gdb_archive_oid))";
+        // A cross join begins with the edited rows, which are few.
         Sqlite_rs::Statement rows =
-            sql.query("select A." + oid_column(table) + " from " + name + " A join " + name +
+            sql.query("select A." + oid_column(table) + " from " + name + " A cross join " + name +
                           " B on B." + oid_column(table) + " = A." + oid_column(table) +
                           " where A.gdb_from_date > ?1 and A.gdb_to_date = " + infinite_date +
                           " and B" + is_before_edits + infinite_date + " and " + is_undone,
