@@ -15,6 +15,8 @@ public:
     explicit NetworkRetry(QObject* parent = nullptr);
 
     bool isWaiting() const { return m_isMissing || m_isSilent; }
+    // Of what was asked for, nothing has come for long.
+    bool isSilent() const { return m_isSilent; }
 
     // Something has been asked for, or one of several answers has come. Ten seconds without another
     // call count as waiting too, but whoever sends the request sees to it that it ends.

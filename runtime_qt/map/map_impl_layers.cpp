@@ -185,16 +185,19 @@ void Map_impl::on_layer_stream_progress() {
     emit layer_progress(sum / layers_.size());
 }
 
-// What waits for the network does not count: the view shows all that there is.
+// What nobody answers does not count, nor does asking again for what a view lacks that was drawn
+// already: it shows all that there is. But where one tile is missing, the others may be on their
+// way.
 bool Map_impl::is_drawn_() const {
-    const auto is_waiting = [](const Layer* layer) {
-        return layer->getImpl()->is_waiting_for_network();
+    const auto is_held_up = [this](const Layer* layer) {
+        const Layer_impl& impl = *layer->getImpl();
+        return impl.is_service_silent() || (progress_ == 100 && impl.is_waiting_for_network());
     };
     const auto is_fetching = [&](const Layer* layer) {
-        return layer->getImpl()->is_fetching() && !is_waiting(layer);
+        return layer->getImpl()->is_fetching() && !is_held_up(layer);
     };
     return !core_->is_drawing() && std::ranges::none_of(layers_, is_fetching) &&
-           (!core_->is_busy() || std::ranges::any_of(layers_, is_waiting));
+           (!core_->is_busy() || std::ranges::any_of(layers_, is_held_up));
 }
 
 // The application may have changed a map at rest in this very turn, of which only a pulse tells.

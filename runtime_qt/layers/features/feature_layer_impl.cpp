@@ -64,6 +64,11 @@ bool Feature_layer_impl::is_waiting_for_network() const {
     return table && table->retry().isWaiting();
 }
 
+bool Feature_layer_impl::is_service_silent() const {
+    GeodatabaseFeatureServiceTable* const table = service_table_();
+    return table && table->retry().isSilent();
+}
+
 void Feature_layer_impl::retry_now() {
     if (GeodatabaseFeatureServiceTable* const table = service_table_())
         table->retry().askNow();

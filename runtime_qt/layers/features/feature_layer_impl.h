@@ -37,6 +37,7 @@ public:
     void recycle() override;
     bool is_fetching() const override;
     bool is_waiting_for_network() const override;
+    bool is_service_silent() const override;
     void retry_now() override;
 
     QList<qint64> feature_ids(float x, float y, int tolerance, int count) const;

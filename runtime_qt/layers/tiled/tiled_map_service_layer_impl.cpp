@@ -6,6 +6,7 @@
 #include "utility_qt/file_utility.h"
 
 #include <QDir>
+#include <QPointer>
 #include <QUuid>
 
 namespace VorlRuntimeQt {
@@ -159,13 +160,16 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     const bool hidden = !hidden_etag_.isEmpty() && message.etag == hidden_etag_;
     const Tile_address tile = pending->first;
     pending_requests_.erase(pending);
-    retry().expect(); // the others
+    const QPointer<Tiled_map_service_layer_impl> alive(this);
     if (hidden)
         exchange_->deliver(tile, {});
     else if (message.lost)
         exchange_->miss(tile, message.url);
     else
         exchange_->deliver(tile, message.data, message.url);
+    if (!alive || !exchange_)
+        return;
+    retry().expect(); // the others
     if (message.status == Message_status::failed && !message.lost)
         look_for_sign_in();
 }

@@ -129,6 +129,10 @@ bool Group_layer_base_impl::is_waiting_for_network() const {
     return std::ranges::any_of(layers_, &Layer_impl::is_waiting_for_network, &Layer::getImpl);
 }
 
+bool Group_layer_base_impl::is_service_silent() const {
+    return std::ranges::any_of(layers_, &Layer_impl::is_service_silent, &Layer::getImpl);
+}
+
 void Group_layer_base_impl::retry_now() {
     const QList<QPointer<Layer>> layers(layers_.begin(), layers_.end());
     for (Layer* layer : layers)

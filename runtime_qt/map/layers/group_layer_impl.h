@@ -31,6 +31,7 @@ public:
     void recycle() override;
     bool is_fetching() const override;
     bool is_waiting_for_network() const override;
+    bool is_service_silent() const override;
     void retry_now() override;
 
     void initialize() override;

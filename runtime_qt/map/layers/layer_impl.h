@@ -80,6 +80,8 @@ public:
     // Whether something that the map would show is missing for want of the network. The layer asks
     // for it again by itself, and at once by `retry_now`.
     virtual bool is_waiting_for_network() const { return retry_.isWaiting(); }
+    // Whether it has waited for an answer for so long that none may come.
+    virtual bool is_service_silent() const { return retry_.isSilent(); }
     virtual void retry_now() { retry_.askNow(); }
 
     virtual void initialize() { internal_init(); }

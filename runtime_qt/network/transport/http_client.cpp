@@ -169,8 +169,9 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
 }
 
 bool Http_result::is_unanswered() const {
+    // A file that is not on the device will not come by itself.
     return ((!complete && !is_too_large) || NetworkUtility::passesByItself(status)) &&
-           !certificate_refused;
+           !certificate_refused && !url.isLocalFile();
 }
 
 bool Http_result::is_lost() const {

@@ -6,6 +6,7 @@
 #include "runtime_qt/layers/tiled/tile_handler.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/services/map_service/legend_info.h"
 
@@ -114,6 +115,31 @@ class TestTiledLayers : public QObject {
 private slots:
     // The first public map chooses the graphics API, which cannot be done once a Screen has drawn.
     void initTestCase() { const Map first; }
+
+    void aMapIsNotWholeWhileOtherTilesAreOnTheirWay() {
+        ScriptedServer server;
+        server.answer("/15/*", {.status = 503});
+        server.answer("/15/16384/16384.png", {.body = png(green), .heldUntil = "later"});
+        OpenStreetMapLayer layer({server.url().toString()}, 15, 15, {});
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_VERIFY(layer.isWaitingForNetwork());
+        QTest::qWait(300);
+        QVERIFY(window.map->progress() < 100);
+        server.release("later");
+        QTRY_COMPARE(window.map->progress(), 100);
+        QCOMPARE(window.colorAt(300, 200), QColor(Qt::green));
+        QVERIFY(layer.isWaitingForNetwork());
+    }
+
+    void aFolderWithoutATileIsNoFailureOfTheNetwork() {
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("No tile could be had"));
+        OpenStreetMapLayer layer({"file:///nowhere"}, 15, 15, {});
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.map->progress(), 100);
+        QVERIFY(!layer.isWaitingForNetwork());
+    }
 
     void packageArrivesAsPixels() {
         Sample_data::Tile_cache cache;
