@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/polyline.h"
+#include "core/labeling/engine/box_grid.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
@@ -46,6 +47,19 @@ std::shared_ptr<Texture_font_symbol> grid_text_symbol() {
     return Texture_font_symbol::create({}, {"Arial", 10, Font::bold | Font::antialiased}, info);
 }
 
+// What the label covers, as far as `trim` leaves its box.
+template <class Trim>
+Labeling::Rect area_of(const Grid_sequences::Label& label, Texture_font_symbol& symbol,
+                       float text_scale, double rotation, double units_per_pixel, Trim trim) {
+    const auto& placement = label.placement;
+    symbol.set_horizontal_alignment(placement.horizontal);
+    symbol.set_vertical_alignment(placement.vertical);
+    const double turn = placement.angle + (placement.screen_aligned ? rotation : 0);
+    const double angle = -turn * radians_per_degree;
+    return Labeling::Rect::of_box(trim(symbol.measure_text(label.text, text_scale)), label.point,
+                                  {std::cos(angle), std::sin(angle)}, units_per_pixel);
+}
+
 } // namespace
 
 void Grid_sequences::add_to_buffer(std::span<const Point_2D> points, const Grid_style& style) {
@@ -69,16 +83,33 @@ std::vector<Labeling::Rect> Grid_sequences::areas_of(std::span<const Label> labe
     const auto symbol = grid_text_symbol();
     const double halo = symbol->text_info().border_line_size * pixels_per_point() * text_scale;
     std::vector<Labeling::Rect> areas;
-    for (const auto& [point, text, placement, color] : labels) {
-        symbol->set_horizontal_alignment(placement.horizontal);
-        symbol->set_vertical_alignment(placement.vertical);
-        const double turn = placement.angle + (placement.screen_aligned ? display.rotation() : 0);
-        const double angle = -turn * radians_per_degree;
-        areas.push_back(Labeling::Rect::of_box(
-            symbol->measure_text(text, text_scale).get_inflated(halo, halo), point,
-            {std::cos(angle), std::sin(angle)}, display.units_per_pixel()));
-    }
+    for (const Label& label : labels)
+        areas.push_back(area_of(
+            label, *symbol, text_scale, display.rotation(), display.units_per_pixel(),
+            [&](const Geometry::Envelope_2D& box) { return box.get_inflated(halo, halo); }));
     return areas;
+}
+
+void Grid_sequences::add_where_free(std::span<const Label> labels, double rotation,
+                                    double units_per_pixel) {
+    // Digits and capitals leave about this much of their line free below and above.
+    constexpr double free_part = 0.2;
+    const auto inked = [](const Geometry::Envelope_2D& box) {
+        return box.get_inflated(0, -free_part * box.get_height());
+    };
+    const auto symbol = grid_text_symbol();
+    Labeling::Box_grid<std::size_t> taken(50 * units_per_pixel, 0);
+    std::vector<Labeling::Rect> areas;
+    for (const Label& label : labels) {
+        const Labeling::Rect area =
+            area_of(label, *symbol, text_scale, rotation, units_per_pixel, inked);
+        const Geometry::Envelope_2D box = area.bnds();
+        if (taken.any_of(box, [&](std::size_t i) { return areas[i].overlaps(area); }))
+            continue;
+        taken.insert(box, areas.size());
+        areas.push_back(area);
+        labels_.push_back(label);
+    }
 }
 
 Multi_sequence_ptr Grid_sequences::create_line_sequences(const Sequence_factory& factory) const {

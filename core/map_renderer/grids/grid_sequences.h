@@ -52,6 +52,10 @@ public:
     void add_to_buffer(Point_2D point, std::string text, const Placement& placement,
                        const Grid_style& style);
 
+    // Adds the labels, the most important first, and leaves out those that would cover another one
+    // in a view with that rotation and so many map units to a pixel.
+    void add_where_free(std::span<const Label> labels, double rotation, double units_per_pixel);
+
     const std::vector<Line>& lines() const { return lines_; }
     const std::vector<Label>& labels() const { return labels_; }
 

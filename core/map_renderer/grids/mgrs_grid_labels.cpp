@@ -71,9 +71,12 @@ int MGRS_grid_renderer::calc_geographic_labelling_parameters_(
     return lines >= 10 ? 10 : lines >= 5 ? 5 : 1;
 }
 
+double MGRS_grid_renderer::units_per_pixel_(const Request& request) const {
+    return request.display.units_per_pixel() * lettering_scale_ / request.display.scale();
+}
+
 double MGRS_grid_renderer::units_per_point_(const Request& request) const {
-    return request.display.units_per_pixel() * lettering_scale_ / request.display.scale() *
-           pixels_per_point() * request.collector.text_scale;
+    return units_per_pixel_(request) * pixels_per_point() * request.collector.text_scale;
 }
 
 std::string MGRS_grid_renderer::modulo_100KM_label_(int coordinate, char suffix) const {
@@ -84,10 +87,10 @@ std::string MGRS_grid_renderer::modulo_100KM_label_(int coordinate, char suffix)
 }
 
 // Every so manyth column has the northings, and every so manyth row the eastings. Where two such
-// lines meet stands the designation of the square to the north-east.
+// lines meet stands the designation of the square to the north-east. Where there is no room for
+// all, the designations at every fifth line come first, and the others last.
 void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
                                                 const Request& request) const {
-    Grid_sequences& collector = request.collector;
     using enum Grid_sequences::Horizontal;
     using enum Grid_sequences::Vertical;
     const auto is_major = [&](int coordinate) {
@@ -98,32 +101,49 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
         for (int x = range.west; x <= range.east; x += interval_)
             if (is_major(x) || is_major(y))
                 nodes.push_back({double(x), double(y)});
+
+    // So that the same labels give way wherever the view begins.
+    const auto irregularity = [&](Point_2D node) {
+        const auto is_on = [&](int lines) {
+            return int(node.x) % (lines * interval_) == 0 && int(node.y) % (lines * interval_) == 0;
+        };
+        return is_on(10) ? 0 : is_on(5) ? 1 : is_on(2) ? 2 : 3;
+    };
+    std::ranges::stable_sort(nodes, {}, irregularity);
+
     // Beside the edge of a zone, a label would lie on that of the next zone's first line.
     constexpr double line_height = 12; // points
     const Points places = places_with_room(patch, nodes, line_height * units_per_point_(request));
 
     constexpr double inwards = 0.01; // metres; more than the series can be off
-    Points designated;
-    Points probes;
+    Grid_sequences found;
+    const auto designate = [&](bool every_fifth) {
+        Points designated;
+        Points probes;
+        for (std::size_t i = 0; i < nodes.size(); ++i)
+            if (is_major(int(nodes[i].x)) && is_major(int(nodes[i].y)) &&
+                (irregularity(nodes[i]) <= 1) == every_fifth) {
+                designated.push_back(places[i]);
+                probes.push_back(nodes[i] + Point_2D{inwards, inwards});
+            }
+        label_100km_(designated, patch.to_geographic(probes), Square_label::designation,
+                     {right, baseline}, found);
+    };
+    designate(true);
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const int x = int(nodes[i].x);
         const int y = int(nodes[i].y);
         if (is_major(x))
-            collector.add_to_buffer(places[i], modulo_100KM_label_(y, northing_suffix_),
-                                    is_major(y) ? Placement{left, baseline}
-                                                : Placement{right, middle},
-                                    matching_style_(y));
+            found.add_to_buffer(places[i], modulo_100KM_label_(y, northing_suffix_),
+                                is_major(y) ? Placement{left, baseline} : Placement{right, middle},
+                                matching_style_(y));
         if (is_major(y))
-            collector.add_to_buffer(places[i], modulo_100KM_label_(x, easting_suffix_),
-                                    {left, is_major(x) ? baseline : middle, 90},
-                                    matching_style_(x));
-        if (is_major(x) && is_major(y)) {
-            designated.push_back(places[i]);
-            probes.push_back(nodes[i] + Point_2D{inwards, inwards});
-        }
+            found.add_to_buffer(places[i], modulo_100KM_label_(x, easting_suffix_),
+                                {left, is_major(x) ? baseline : middle, 90}, matching_style_(x));
     }
-    label_100km_(designated, patch.to_geographic(probes), Square_label::designation,
-                 {right, baseline}, collector);
+    designate(false);
+    request.collector.add_where_free(found.labels(), request.display.rotation(),
+                                     units_per_pixel_(request));
 }
 
 // The edge of a zone cuts squares down to slivers, whose letters would run into their neighbours'.

@@ -59,7 +59,8 @@ private:
     // Of the lines, only every so manyth has labels at its intersections.
     int calc_geographic_labelling_parameters_(const Display_properties& display) const;
 
-    // How many map units a point of a label covers, at most.
+    // How many map units a pixel or a point of a label covers, at most.
+    double units_per_pixel_(const Request& request) const;
     double units_per_point_(const Request& request) const;
 
     void label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
@@ -86,6 +87,7 @@ private:
 
     int label_step_ = 1;
     double lettering_scale_ = 0; // the view's, rounded up so that a zoom seldom changes it
+    double lettering_turn_ = 0;  // the view's, rounded for the same reason
     int seen_coarser_style_changes_ = 0;
 };
 

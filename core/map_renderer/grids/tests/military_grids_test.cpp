@@ -155,6 +155,34 @@ TEST(Military_grids, the_letters_of_squares_keep_apart) {
     }
 }
 
+TEST(Military_grids, numbers_and_designations_keep_apart) {
+    constexpr double halo_and_free_space = 6;
+    for (const double rotation : {0, 30, 90})
+        for (const auto& [level, scale] : {std::pair{4, 3000.},
+                                           {4, 5500.},
+                                           {4, 7800.},
+                                           {4, 9900.},
+                                           {3, 60'000.},
+                                           {3, 95'000.},
+                                           {2, 700'000.}}) {
+            SCOPED_TRACE(testing::Message() << scale << ", turned by " << rotation);
+            Grid_scene scene(Grid_type::mgrs, {3857, {13.26, 53.56}, scale, rotation});
+            const Grid_sequences built = scene.build(level);
+            auto areas = Grid_sequences::areas_of(built.labels(), 1, *scene.display);
+            for (Labeling::Rect& area : areas)
+                area.expand(-halo_and_free_space * scene.display->units_per_pixel());
+            std::set<char> kinds; // by the last letter
+            for (std::size_t i = 0; i < areas.size(); ++i) {
+                if (scene.display->visible_bounds().contains(built.labels()[i].point))
+                    kinds.insert(built.labels()[i].text.back());
+                for (std::size_t k = 0; k < i; ++k)
+                    ASSERT_FALSE(areas[i].overlaps(areas[k]))
+                        << built.labels()[i].text << ' ' << built.labels()[k].text;
+            }
+            EXPECT_TRUE(kinds.contains('e') && kinds.contains('n') && kinds.size() > 2);
+        }
+}
+
 // The view is 13.5 km high by the map's metres, and half of that on the ground.
 TEST(Military_grids, a_view_far_north_has_eastings_and_northings_wherever_it_lies) {
     Grid_scene scene(Grid_type::mgrs, {3857, {27, 60}, 85'000});
