@@ -1,5 +1,6 @@
 // How a Query is put to a table of a geodatabase.
 
+#include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/graphics/time_info.h"
