@@ -202,6 +202,16 @@ TestCase {
         compare([trees.numberOfFeatures, trees.feature(id).attributes.Name], ["7", "there"])
     }
 
+    function test_aFileIsWholeOnceItsPathIsTakenAway() {
+        const path = survey.path
+        for (const id of ["1", "2"])
+            verify(trees.deleteFeature(id))
+        survey.path = ""
+        const copy = TestFiles.temporaryFolder() + "/copy.geodatabase"
+        TestFiles.writeBytes(copy, TestFiles.readBytes(path))
+        compare(make(geodatabaseComponent, {path: copy}).geodatabaseFeatureTable("Trees").numberOfFeatures, "4")
+    }
+
     function test_iteratorsOutliveTheirResults() {
         trees.queryFeatures(make(queryComponent, {where: "Kind = 2"}))
         tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)

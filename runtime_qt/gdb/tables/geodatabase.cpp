@@ -10,6 +10,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/gdb/tables/log_merger.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QThread>
@@ -78,6 +79,17 @@ Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path,
 void Geodatabase::keepWhole() {
     if (cache_)
         merging_ = new LogMerger(cache_->get_shared_database(), this);
+}
+
+void Geodatabase::finishFile() {
+    constexpr int patience_ms = 1000;
+    const QDeadlineTimer end(patience_ms);
+    while (cache_ && !cache_->merge_log()) {
+        if (end.hasExpired())
+            return qWarning("%s is still in use. Its last edits are in %s-wal until that ends.",
+                            qUtf8Printable(path_), qUtf8Printable(path_));
+        QThread::msleep(5);
+    }
 }
 
 // A script's tables and results go on holding the file until they are collected.

@@ -39,6 +39,10 @@ public:
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
+    // Brings the last edits into the file itself, so that it may be copied. A query that is being
+    // read may keep it waiting for a moment.
+    void finishFile();
+
     // Empty if there was no such file.
     QString path() const { return path_; }
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }

@@ -22,7 +22,9 @@
 #include <ogr_srs_api.h>
 
 #include <csignal>
+#include <future>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 using namespace VorlRuntimeQt;
@@ -947,6 +949,21 @@ private slots:
         QVERIFY(table.deleteFeature(2));
         QVERIFY(!isWhole());
         QTRY_VERIFY(isWhole());
+    }
+
+    void aQueryKeepsAFileFromBeingWholeOnlyWhileItIsRead() {
+        QVERIFY(m_trees->deleteFeature(1));
+        std::promise<void> reading;
+        const auto reader = std::async([&] {
+            auto rows = m_trees->dataSource()->query(Core_gdb::Query_filter());
+            rows.next();
+            reading.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        });
+        reading.get_future().wait();
+        QVERIFY(m_trees->deleteFeature(2));
+        m_survey->finishFile();
+        QCOMPARE(QFileInfo(m_survey->path() + "-wal").size(), 0);
     }
 
     void closingDuringQueriesIsHarmless() {
