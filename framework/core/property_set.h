@@ -25,8 +25,8 @@ public:
     using QQmlPropertyMap::value;
     // `defaultValue` for a key that is missing or has been cleared.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue) const;
-    // Puts each value in place of its marker: `variableFormat`, by default "@key@", with the key's
-    // name for "key".
+    // Puts each value in place of its marker: `variableFormat` with the key's name for "key". An
+    // empty one stands for "@key@".
     Q_INVOKABLE QString replaceMarkers(const QString& text, bool caseSensitive,
                                        const QString& variableFormat) const;
     // Also true for a key that has been cleared.

@@ -177,7 +177,7 @@ public:
 signals:
     // Some types send it after any change, such as geometries, renderers and graphics.
     void objectChanged();
-    // The object has refused a call or a value for a property. It is also logged, as a warning.
+    // The object has refused a call or a value for a property. If nothing handles it, it is logged.
     void error(QmlError* error);
 
 protected slots:

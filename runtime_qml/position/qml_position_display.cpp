@@ -39,7 +39,7 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
         connect(m_adapter, &QmlPositionSource::positionUpdated, this,
                 &QmlPositionDisplay::onPositionUpdated);
     } else if (source) {
-        qCCritical(QML_MAP) << Q_FUNC_INFO << "Not a QDeclarativePositionSource";
+        raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
     }
     showWhile(m_adapter && m_adapter->isActive());
     emit positionSourceChanged();
@@ -50,10 +50,8 @@ void QmlPositionDisplay::setCompass(QObject* compass) {
     if (!compass || compass == m_compass)
         return;
     auto* const sensor = compass->findChild<QCompass*>({}, Qt::FindDirectChildrenOnly);
-    if (!sensor) {
-        qCCritical(QML_MAP) << Q_FUNC_INFO << "Not a QML Compass";
-        return;
-    }
+    if (!sensor)
+        return raiseError(QmlEnums::CategoryProperty, "compass: Not a QML Compass");
     m_display->setCompass(sensor);
     m_compass = compass;
     m_keptCompass.clear();

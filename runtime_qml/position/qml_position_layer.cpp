@@ -33,7 +33,7 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
     if (QmlPositionSource::canAdapt(source))
         m_adapter = new QmlPositionSource(source, this);
     else if (source)
-        qCCritical(QML_LAYER) << Q_FUNC_INFO << "Not a QDeclarativePositionSource";
+        raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
     rtPositionLayer()->setPositionSource(m_adapter);
     emit positionSourceChanged();
 }

@@ -179,10 +179,13 @@ MapTestCase {
         display.positionSource = map.source
         compare(changes.count, 0)
 
+        const refusals = []
+        display.error.connect(error => refusals.push(error.description))
         display.compass = compass
         display.compass = map
         compare(display.compass, compass)
         display.positionSource = compass
+        compare(refusals, ["compass: Not a QML Compass", "positionSource: Not a QDeclarativePositionSource"])
         compare(display.positionSource, null)
         compare(changes.count, 1)
 
