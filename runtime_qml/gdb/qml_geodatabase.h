@@ -12,8 +12,8 @@ class QmlSyncGeodatabaseParameters;
 // The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
 // `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out. The
 // same path again opens the file that has taken the place of the open one, if there is one. With an
-// empty path the file is closed, has all edits, and may be copied. A table ends with its geodatabase,
-// so a script that keeps one keeps the other too, unless a layer has it.
+// empty path the file is closed, has all edits, and may be copied. A table ends with its
+// geodatabase, so a script that keeps one keeps the other too, unless a layer has it.
 class QmlGeodatabase : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)

@@ -129,6 +129,27 @@ TEST(Table, gives_back_every_type_of_value) {
     EXPECT_THROW(table->query({"", "DropGeometryMetadata(null, 'all')"}), Common::Sqlite_exception);
 }
 
+TEST(Table, keeps_an_outline_from_an_unfinished_sketch) {
+    Table_definition zones;
+    zones.set_name("zones");
+    zones.add_field({"Id", Value_type::object_id});
+    zones.add_field(
+        {"Shape", Geometry::Geometry::GEOMETRY_POLYGON, Geometry::Spatial_reference::WGS_1984});
+    const auto table = create(*Database::create_memory_database(), zones);
+    const auto ring = [](const std::vector<Geometry::Point_2D>& corners) {
+        const auto shape = std::make_shared<Geometry::Polygon>();
+        shape->add_path(corners);
+        return Row_values{{"Shape", shape}};
+    };
+    const std::int64_t id = table->insert(ring({{0, 0}, {0, 1}, {1, 0}}));
+    for (const Row_values& sketch : {ring({{5, 5}}), ring({{5, 5}, {6, 5}})}) {
+        EXPECT_THROW(table->update(id, sketch), Common::Invalid_argument_exception);
+        EXPECT_THROW(table->insert(sketch), Common::Invalid_argument_exception);
+        EXPECT_FALSE(row_of(*table, id)["Shape"].get_geometry()->is_empty());
+        EXPECT_GT(table->insert(sketch, true), 0); // as a service has it
+    }
+}
+
 TEST(Table, counts_the_limit_after_the_exact_test) {
     const auto table = create(*Database::create_memory_database(), places("p", true));
     for (int size = 1; size <= 9; ++size)
