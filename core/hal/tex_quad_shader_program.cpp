@@ -23,18 +23,23 @@ bool Tex_quad_shader_program::init(const Device_ptr& device) {
     Variant simple;
     Variant premultiplied;
     Variant advanced;
+    Variant sharpened;
     if (!simple.create(device, Programs::tex_quad, "tex_quad_shader_program") ||
         !premultiplied.create(device, Programs::tex_quad_premultiplied,
                               "tex_quad_shader_program_premultiplied") ||
-        !advanced.create(device, Programs::tex_quad_advanced, "tex_quad_shader_program_advanced"))
+        !advanced.create(device, Programs::tex_quad_advanced, "tex_quad_shader_program_advanced") ||
+        !sharpened.create(device, Programs::tex_quad_sharpened,
+                          "tex_quad_shader_program_sharpened"))
         return false;
     lookup_location_ =
         advanced.quad->program->locate_uniform(Shader_stage::fragment, "sampler_effects_lookup", 1);
-    if (lookup_location_ < 0)
+    texel_location_ = sharpened.quad->program->locate_uniform(Shader_stage::fragment, "texel", 1);
+    if (lookup_location_ < 0 || texel_location_ < 0)
         return false;
     simple_ = std::move(simple);
     premultiplied_ = std::move(premultiplied);
     advanced_ = std::move(advanced);
+    sharpened_ = std::move(sharpened);
     return true;
 }
 
@@ -51,6 +56,13 @@ bool Tex_quad_shader_program::begin_blended_draw(const Device_ptr& device,
     device->set_blend_function(current_ == &premultiplied_ ? one : source_alpha,
                                one_minus_source_alpha, one, one_minus_source_alpha);
     return true;
+}
+
+bool Tex_quad_shader_program::begin_sharpened_draw(const Device_ptr& device,
+                                                   std::span<const float, 16> matrix,
+                                                   double units_per_texel) {
+    units_per_texel_ = units_per_texel;
+    return begin_(device, matrix, 1, sharpened_);
 }
 
 bool Tex_quad_shader_program::begin_(const Device_ptr& device, std::span<const float, 16> matrix,
@@ -106,6 +118,10 @@ bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
                                 width, height);
     quad.program->set_uniform1f(device, Shader_stage::fragment, current_->alpha_location,
                                 batch_opacity_ ? opacity * *batch_opacity_ : 1);
+    if (current_ == &sharpened_)
+        quad.program->set_uniform4f(device, Shader_stage::fragment, texel_location_,
+                                    float(units_per_texel_ / width),
+                                    float(units_per_texel_ / height), 0, 0);
     quad.draw(device);
     return true;
 }

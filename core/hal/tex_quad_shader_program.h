@@ -32,6 +32,11 @@ public:
     // unadjusted tiles a division for each pixel.
     bool begin_blended_draw(const Device_ptr& device, std::span<const float, 16> matrix);
 
+    // The same, for tiles that are drawn at another angle than they were made for, which takes off
+    // some of their contrast. Unadjusted tiles get it back.
+    bool begin_sharpened_draw(const Device_ptr& device, std::span<const float, 16> matrix,
+                              double units_per_texel);
+
     // `corners` holds x and y, relative to the matrix's origin, of the lower left, upper left,
     // lower right and upper right corner of a rectangle; the texture's first row comes to the top.
     // False outside a batch and without a valid texture.
@@ -79,6 +84,9 @@ private:
     Variant premultiplied_;
     Variant advanced_;
     int lookup_location_ = -1;
+    Variant sharpened_;
+    int texel_location_ = -1;
+    double units_per_texel_ = 1;
     std::shared_ptr<Texture> lookup_texture_;
 
     Image_modify adjustment_;

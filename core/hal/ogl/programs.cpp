@@ -135,6 +135,50 @@ MUL result.color, c, alpha.x;
 END)",
 };
 
+// Each texel stands out against those beside it by about what linear sampling has taken off.
+const Program_sources tex_quad_sharpened{
+    .glsl_vertex = tex_quad_vertex_glsl,
+    .glsl_fragment = R"(
+uniform sampler2D sampler2d;
+uniform float alpha;
+uniform vec4 texel; // width, height
+varying vec2 v_texCoord;
+void main() {
+    vec4 beside = texture2D(sampler2d, v_texCoord + texel.xz) +
+                  texture2D(sampler2d, v_texCoord - texel.xz) +
+                  texture2D(sampler2d, v_texCoord + texel.zy) +
+                  texture2D(sampler2d, v_texCoord - texel.zy);
+    vec4 c = clamp(texture2D(sampler2d, v_texCoord) * 1.56 - beside * 0.14, 0.0, 1.0);
+    c.rgb = min(c.rgb, c.aaa);
+    gl_FragColor = vec4(c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0)), c.a * alpha);
+})",
+    .arb_vertex = tex_quad_vertex_arb,
+    .arb_fragment = R"(!!ARBfp1.0
+PARAM alpha = program.local[0];
+PARAM texel = program.local[1];
+TEMP c, k, at, beside;
+TEX c, fragment.texcoord[0], texture[0], 2D;
+MUL c, c, 1.56;
+ADD at, fragment.texcoord[0], texel.xzzz;
+TEX beside, at, texture[0], 2D;
+MAD c, beside, -0.14, c;
+SUB at, fragment.texcoord[0], texel.xzzz;
+TEX beside, at, texture[0], 2D;
+MAD c, beside, -0.14, c;
+ADD at, fragment.texcoord[0], texel.zyzz;
+TEX beside, at, texture[0], 2D;
+MAD c, beside, -0.14, c;
+SUB at, fragment.texcoord[0], texel.zyzz;
+TEX beside, at, texture[0], 2D;
+MAD_SAT c, beside, -0.14, c;
+MIN c.xyz, c, c.w;
+MAX_SAT k.w, c.w, 0.00390625;
+RCP k.w, k.w;
+MUL result.color.xyz, c, k.w;
+MUL result.color.w, c.w, alpha.x;
+END)",
+};
+
 // The lookup texture's bytes adjust red, green and blue in this order, and are uploaded as blue,
 // green, red.
 const Program_sources tex_quad_advanced{

@@ -11,6 +11,7 @@ extern const Program_sources image_renderer;
 extern const Program_sources screen_image_renderer;
 extern const Program_sources tex_quad;
 extern const Program_sources tex_quad_advanced;
+extern const Program_sources tex_quad_sharpened;
 extern const Program_sources magnifier;
 
 // The exception: its colours stay multiplied by alpha.

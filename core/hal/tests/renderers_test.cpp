@@ -77,6 +77,31 @@ TEST_P(Renderers, tiles_are_adjusted_channel_by_channel_and_follow_changes) {
     EXPECT_THAT(pixel(5, 5), Looks_like(0xFF702018));
 }
 
+TEST_P(Renderers, a_tile_between_pixels_keeps_its_contrast_when_sharpened) {
+    std::vector<Raster::Pixel> texels(64 * 32);
+    for (int i = 0; i < 64 * 32; ++i)
+        texels[i] = i % 64 == 10 || i % 64 >= 40 ? white : 0;
+    const auto tile = texture(64, texels);
+    const double half_a_pixel_aside[] = {0.5, 0, 0.5, 32, 64.5, 0, 64.5, 32};
+    const auto brightness_at = [&](std::initializer_list<int> columns) {
+        tiles.draw_quad(device, tile, 1, Texture_sampling_mode::linear, half_a_pixel_aside);
+        tiles.finish_draw(device);
+        std::vector<int> found;
+        for (const int x : columns)
+            found.push_back(int(pixel(x, 15) & 255));
+        return found;
+    };
+    tiles.begin_draw(device, Scene::projection, 1);
+    const auto plain = brightness_at({9, 10, 11, 25, 50});
+    begin();
+    tiles.begin_sharpened_draw(device, Scene::projection, 1);
+    const auto sharpened = brightness_at({9, 10, 11, 25, 50});
+    EXPECT_THAT(plain,
+                testing::ElementsAre(0, testing::AllOf(testing::Gt(120), testing::Lt(135)),
+                                     testing::AllOf(testing::Gt(120), testing::Lt(135)), 0, 255));
+    EXPECT_THAT(sharpened, testing::ElementsAre(0, testing::Gt(140), testing::Gt(140), 0, 255));
+}
+
 TEST_P(Renderers, a_screen_image_lies_on_its_pixels_without_dark_edges) {
     const auto image = Image_ARGB_32::create(bitmap_of(1, {red, 0x80808080}));
     Screen_image_renderer::create(image)->draw(device, 10, 4, 1, 2, 64, 32, 1);
@@ -190,6 +215,12 @@ std::shared_ptr<Raster::Bitmap> picture_of_everything(Language language) {
                         corners);
         tiles.finish_draw(device);
     }
+    tiles.set_gamma(0);
+    tiles.set_contrast(0);
+    tiles.begin_sharpened_draw(device, turned, 1);
+    tiles.draw_quad(device, scene.texture(12, noise()), 0.8f, Texture_sampling_mode::linear,
+                    std::array<double, 8>{20, 5, 20, 17, 32, 5, 32, 17});
+    tiles.finish_draw(device);
     const auto offscreen = Offscreen_buffer::create({});
     EXPECT_TRUE(offscreen->bind(device, 64, 32, false));
     Image_renderer().draw(device, turned, {}, scene.texture(12, noise()),

@@ -211,6 +211,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     Image_container::Chunks beneath;
     Image_container::Chunks chunks;
     bool is_sharp = false;
+    double turned_resolution = 0; // of an image that is turned but not scaled
     if (program) {
         const Geometry::Envelope_2D view = display->visible_bounds();
         const std::lock_guard lock(image_mutex_);
@@ -220,8 +221,11 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                 last_fade_step_.restart();
             }
             chunks = current_->begin_frame(view);
-            is_sharp = is_same_resolution(current_->resolution(), display->units_per_pixel()) &&
-                       std::fmod(display->rotation(), 90) == 0;
+            if (is_same_resolution(current_->resolution(), display->units_per_pixel())) {
+                is_sharp = std::fmod(display->rotation(), 90) == 0;
+                if (!is_sharp)
+                    turned_resolution = current_->resolution();
+            }
             if (current_->is_complete())
                 keep_wider_image_(std::move(previous_));
         }
@@ -230,6 +234,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         if (const auto wider = wider_image_for_(view)) {
             beneath = wider->begin_frame(view);
             chunks.clear();
+            turned_resolution = 0;
         }
     }
     if (chunks.empty() && beneath.empty()) {
@@ -245,7 +250,10 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     program->set_gamma(gamma_);
 
     Opacity_pass pass(device, map.get(), *display, opacity);
-    if (!pass.is_ready() || !program->begin_draw(device, matrix, 1))
+    if (!pass.is_ready())
+        return;
+    if (turned_resolution > 0 ? !program->begin_sharpened_draw(device, matrix, turned_resolution)
+                              : !program->begin_draw(device, matrix, 1))
         return;
     using enum HAL::Texture_sampling_mode;
     bool fading = draw_chunks(device, *program, beneath, display->world_origin(), linear);

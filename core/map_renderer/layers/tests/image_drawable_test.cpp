@@ -71,6 +71,26 @@ TEST_F(Image_drawable_test, every_pixel_lands_in_its_place) {
     EXPECT_EQ(middle(), 0xFF000000);
 }
 
+TEST_F(Image_drawable_test, fine_lines_keep_their_contrast_on_a_turned_map) {
+    const auto image = Raster::Bitmap::create(512, 512);
+    for (int i = 0; i < 512 * 512; ++i)
+        image->pixels()[i] = i % 4 == 0 ? 0xFF000000 : 0xFFFFFFFF;
+    scene->set_orientation(30);
+    const auto contrast_at = [&](double resolution) {
+        layer->set_image(*image, square(resolution), resolution);
+        scene.settle();
+        const auto picture = scene.picture();
+        int sum = 0;
+        for (int y = 0; y < 64; ++y)
+            for (int x = 1; x < 64; ++x)
+                sum +=
+                    std::abs(int(picture->pixel(x, y) & 255) - int(picture->pixel(x - 1, y) & 255));
+        return sum;
+    };
+    const double stretched = 1.02; // just sampled
+    EXPECT_GT(contrast_at(1), 1.15 * contrast_at(stretched));
+}
+
 TEST_F(Image_drawable_test, a_merge_replaces_what_was_set_as_a_whole) {
     layer->set_image(*filled_bitmap(512, 512, red), square(1), 1);
     EXPECT_TRUE(merge(green, 2));
