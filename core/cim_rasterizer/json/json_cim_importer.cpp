@@ -189,6 +189,7 @@ auto JSON_CIM_importer::import_layer_(const std::string& type) -> Layer_ptr {
         return import_text_layer_();
     if (type == "CIMGroupLayer")
         return nested_([this] { return import_group_layer_(); });
+    report_unknown_part(type);
     return nullptr;
 }
 
@@ -259,6 +260,8 @@ bool JSON_CIM_importer::read_marker_field_(Name name, Marker_layer& layer) {
     for (const auto fields : {Fields<Marker>(marker_size_fields), Fields<Marker>(marker_fields)})
         if (const Outcome outcome = read_field_(name, marker, fields))
             return *outcome;
+    if (name == "markerPlacement") // only placed point symbols and patterns have one
+        report_unknown_part("markerPlacement");
     return read_layer_field_(name, layer);
 }
 
@@ -435,6 +438,7 @@ std::shared_ptr<Pattern> JSON_CIM_importer::import_pattern_() {
         return import_<Tiled_pattern>([this](Tiled_pattern& pattern, Name name) {
             return read_field_(name, pattern, tiled_pattern_fields).value_or(true);
         });
+    report_unknown_part(type);
     return nullptr;
 }
 

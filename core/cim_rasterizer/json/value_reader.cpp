@@ -1,8 +1,32 @@
 #include "core/cim_rasterizer/json/value_reader.h"
 
+#include "core/common/report.h"
 #include "core/geometry/formats/operator_json.h"
 
+#include <algorithm>
+#include <mutex>
+#include <set>
+
 namespace Vorl_runtimecore::Cim_rasterizer {
+
+void report_unknown_part(const std::string& name) {
+    // The same symbols come again and again, and their names from outside.
+    constexpr std::size_t most_names = 100;
+    constexpr std::size_t longest_name = 60;
+    static std::mutex mutex;
+    static std::set<std::string> reported;
+
+    const auto is_plain = [](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    };
+    if (name.empty() || name.size() > longest_name || !std::ranges::all_of(name, is_plain))
+        return;
+    const std::lock_guard lock(mutex);
+    if (reported.size() < most_names && reported.insert(name).second)
+        Common::report("Symbols with a \"%s\" are drawn without it or not at all, as it is not "
+                       "supported there.",
+                       name.c_str());
+}
 
 Value_reader::Value_reader(Common::JSON_parser& parser) : parser_(parser) {
     if (is_at_(Token::none))
@@ -102,9 +126,12 @@ bool Value_reader::read_(Geometry_ptr& value) {
 }
 
 void Value_reader::read_property_set(Property_set& set, Property_set_defs defs) {
-    const Property_set_def* def = find_property_set_def(peek_type_(), defs);
-    if (!def)
+    const std::string type = peek_type_();
+    const Property_set_def* def = find_property_set_def(type, defs);
+    if (!def) {
+        report_unknown_part(type);
         return parser_.skip_children();
+    }
     set.type_ = def->type;
     read_object_([&](std::string_view name) {
         const Property_def* property = find_property_in_set(name, def->defs);

@@ -5,6 +5,10 @@
 
 namespace Vorl_runtimecore::Cim_rasterizer {
 
+// Tells the log, once for each name, of a part of symbols that is not known here: the symbols are
+// drawn without it or, if it is a layer or a pattern, not at all.
+void report_unknown_part(const std::string& name);
+
 // This reads the values that symbols are made of. Each function takes the parser standing on a
 // value; those that return a flag give false for a value of the wrong kind.
 class Value_reader {

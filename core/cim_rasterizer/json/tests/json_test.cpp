@@ -1,6 +1,7 @@
 #include "core/cim_rasterizer/json/json_cim_exporter.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/common/json_parser.h"
+#include "core/common/report.h"
 
 #include <gtest/gtest.h>
 
@@ -79,6 +80,25 @@ TEST(Symbol_JSON, a_bad_field_fails_the_symbol_and_the_parser_reads_on) {
         EXPECT_FALSE(import_symbol_from_JSON(parser)) << layer;
         EXPECT_EQ(parser.next_token(), Common::JSON_token::value_int32) << layer;
     }
+}
+
+TEST(Symbol_JSON, a_part_that_is_not_known_is_reported_once) {
+    static std::string reported;
+    Common::set_report_sink([](const char* text) { reported += text; });
+    for (int i = 0; i < 2; ++i)
+        for (const std::string layer :
+             {R"({"type":"CIMSpottedFill"})", R"({"type":"CIMFill","pattern":{"type":"CIMSpots"}})",
+              R"({"type":"CIMFill","effects":[{"type":"CIMShiver"}]})",
+              R"({"type":"CIMVectorMarker","markerPlacement":{"type":"CIMHere"}})",
+              R"({"type":"CIMFill%s\n","primitiveName":"p"})"})
+            import_symbol_from_JSON(with_layers(layer));
+    Common::set_report_sink(nullptr);
+    for (const std::string name : {"CIMSpottedFill", "CIMSpots", "CIMShiver", "markerPlacement"}) {
+        const std::size_t first = reported.find('"' + name + '"');
+        EXPECT_NE(first, std::string::npos) << name;
+        EXPECT_EQ(reported.find('"' + name + '"', first + 1), std::string::npos) << name;
+    }
+    EXPECT_EQ(std::ranges::count(reported, '"'), 8);
 }
 
 TEST(Symbol_JSON, a_bad_structure_throws) {
