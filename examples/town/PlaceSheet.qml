@@ -10,6 +10,8 @@ Sheet {
     property TownMap map
     property Router router
     property Point place
+    // Kept here, since a view does not keep the objects in an array.
+    readonly property var steps: router.steps()
 
     function show(name, point) {
         title = name
@@ -70,7 +72,7 @@ Sheet {
     }
 
     Repeater {
-        model: sheet.router.steps()
+        model: sheet.steps
 
         BaseButton {
             Layout.fillWidth: true

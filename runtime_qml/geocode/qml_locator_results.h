@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qml/base/value_conversions.h"
@@ -53,9 +54,13 @@ public:
     QVariantMap attributes() const { return Utility::toVariantMap(m_result->attributes()); }
     // The area that a map should show for it. A local locator gives the area that was searched
     // instead.
-    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_result->extent()); }
+    QmlEnvelope* extent() const {
+        return keptPart(this, newScriptObject<QmlEnvelope>(m_result->extent()));
+    }
     // The place of the address.
-    QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
+    QmlPoint* location() const {
+        return keptPart(this, newScriptObject<QmlPoint>(m_result->location()));
+    }
     // How well the address fits: 100 is a perfect match.
     int score() const { return m_result->score(); }
     QString toText() const override { return m_result->toString(); }
@@ -79,7 +84,9 @@ public:
     // The parts of the address by the names of the locator's fields, all as texts.
     QVariantMap addressFields() const { return Utility::toVariantMap(m_result->addressFields()); }
     // The place of the address, which may lie beside the point that was asked about.
-    QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
+    QmlPoint* location() const {
+        return keptPart(this, newScriptObject<QmlPoint>(m_result->location()));
+    }
     QString toText() const override { return m_result->toString(); }
 };
 

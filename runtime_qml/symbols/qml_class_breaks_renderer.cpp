@@ -1,5 +1,6 @@
 #include "runtime_qml/symbols/qml_class_breaks_renderer.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
 
 using namespace VorlRuntimeQt;
@@ -11,7 +12,7 @@ void QmlClassBreakInfo::setJson(const QVariantMap& json) {
 }
 
 QmlSymbol* QmlClassBreakInfo::symbol() const {
-    return QmlSymbolFactory::create(m_value.symbol());
+    return keptPart(this, QmlSymbolFactory::create(m_value.symbol()));
 }
 
 void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {

@@ -1,5 +1,6 @@
 #include "runtime_qml/symbols/qml_feature.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/services/qml_field.h"
@@ -94,7 +95,9 @@ void QmlFeature::setJson(const QVariantMap& json) {
 }
 
 QmlGeometry* QmlFeature::geometry() const {
-    return m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
+    QmlGeometry* const copy =
+        m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
+    return isCaching() ? copy : keptPart(this, copy); // a graphic may move for days
 }
 
 void QmlFeature::setGeometry(QmlGeometry* geometry) {

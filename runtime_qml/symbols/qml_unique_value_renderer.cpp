@@ -1,11 +1,12 @@
 #include "runtime_qml/symbols/qml_unique_value_renderer.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
 
 using namespace VorlRuntimeQt;
 
 QmlSymbol* QmlUniqueValueInfo::symbol() const {
-    return QmlSymbolFactory::create(m_value.symbol());
+    return keptPart(this, QmlSymbolFactory::create(m_value.symbol()));
 }
 
 void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {

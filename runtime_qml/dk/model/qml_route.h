@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qml/base/script_references.h"
@@ -43,7 +44,9 @@ public:
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
     // Null where the solve drew no lines.
-    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    QmlGeometry* geometry() const {
+        return keptPart(this, QmlGeometryFactory::create(m_value.geometry()));
+    }
     // What there is to say of the event.
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);
@@ -81,7 +84,9 @@ public:
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
     // The line of the stretch; empty where there is none.
-    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    QmlGeometry* geometry() const {
+        return keptPart(this, QmlGeometryFactory::create(m_value.geometry()));
+    }
     // What the driver does at the start of the stretch.
     QmlEnums::RoutingManeuver maneuver() const {
         return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver());

@@ -32,6 +32,40 @@ TestCase {
         verify(identities.removeCredential(url))
     }
 
+    Component { id: views; Repeater { delegate: Item { readonly property var part: () => modelData.part } } }
+
+    // A function of its own, so that no variable keeps the part.
+    function showPart(view, owner, name) {
+        view.model = [owner].map(each => ({ part: each[name] }))
+    }
+
+    function test_a_view_over_plain_objects_may_use_parts_data() {
+        const place = { x: 3, y: 4, spatialReference: { wkid: 102100 } }
+        const symbol = { type: "vorlSMS", style: "vorlSMSCircle", color: [1, 2, 3, 255], size: 5 }
+        return [
+            { tag: "Feature", name: "geometry", json: { geometry: place, attributes: {} } },
+            { tag: "LocatorGeocodeResult", name: "location", json: { address: "Here", location: place, score: 1, attributes: {} } },
+            { tag: "IdentifyResult", name: "feature", json: { layerId: 1, attributes: {}, geometry: place } },
+            { tag: "RoutingDirection", name: "geometry", json: { attributes: {}, compressedGeometry: "+1+1+1" } },
+            { tag: "UniqueValueInfo", name: "symbol", values: { symbol: KartixRuntime.createObject("SimpleMarkerSymbol") } },
+            { tag: "ClassBreakInfo", name: "symbol", json: { classMaxValue: 1, symbol } },
+        ]
+    }
+
+    function test_a_view_over_plain_objects_may_use_parts(row) {
+        const owner = KartixRuntime.createObject(row.tag, row.values || { json: row.json })
+        const expected = owner[row.name].objectType
+        const view = createTemporaryObject(views, test)
+        showPart(view, owner, row.name)
+        for (let i = 0; i < 3; ++i) {
+            gc()
+            wait(1)
+        }
+        const others = Array.from({ length: 1000 }, () => KartixRuntime.createObject("Point")) // where it would have been
+        compare(view.itemAt(0).part().objectType, expected)
+        compare(others.length, 1000)
+    }
+
     function test_types_that_cannot_be_declared() {
         for (const name of ["RuntimeObject", "Enums", "RuntimeError", "IdentityManager", "Geometry", "Unit"]) {
             let message = ""

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/symbols/qml_feature.h"
 #include "runtime_qt/tasks/identify/find_task.h"
 #include "runtime_qt/tasks/identify/identify_task.h"
@@ -29,7 +30,7 @@ public:
         QmlFeature* const wrapper = QmlFeatureFactory::create(m_hit->feature());
         if (wrapper) // the connection holds the share
             connect(wrapper, &QObject::destroyed, [share = m_hit] {});
-        return wrapper;
+        return keptPart(this, wrapper);
     }
 
 protected:
