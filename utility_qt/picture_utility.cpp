@@ -9,6 +9,8 @@
 #include <QXmlStreamReader>
 #include <QtEndian>
 
+#include <limits>
+
 namespace {
 
 qint64 claimedPixelsOf(const QImageReader& reader) {
@@ -109,6 +111,8 @@ bool PictureUtility::isCutShort(const QByteArray& bytes) {
 }
 
 qint64 PictureUtility::claimedPixels(const QByteArray& bytes) {
+    if (isDangerous(bytes)) // Qt draws an SVG to learn its size
+        return std::numeric_limits<qint64>::max();
     QBuffer device;
     device.setData(bytes);
     device.open(QIODevice::ReadOnly);

@@ -24,7 +24,8 @@ bool isCutShort(const QByteArray& bytes);
 // what it names, even a device that never comes to an end. `read` refuses it.
 bool isDangerous(const QByteArray& bytes);
 
-// From the picture's head alone; 0 when that doesn't tell.
+// From the picture's head alone; 0 when that doesn't tell, and beyond any limit for one that is
+// dangerous.
 qint64 claimedPixels(const QByteArray& bytes);
 
 } // namespace PictureUtility

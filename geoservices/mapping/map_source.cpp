@@ -22,6 +22,12 @@ void fillFrom(QString& text, const QStringList& fallbacks) {
     }
 }
 
+// The map shows it as HTML, which could fetch pictures from anywhere, and lays all of it out.
+QString shownCopyright(const QString& text) {
+    constexpr int longest = 1000;
+    return (text.size() > longest ? text.left(longest) + "…" : text).toHtmlEscaped();
+}
+
 } // namespace
 
 MapSourceEntry MapSourceEntry::fromMap(const QVariantMap& entry) {
@@ -122,9 +128,8 @@ TilePackageMapSource::TilePackageMapSource(MapSourceEntry entry)
     const TilePackage::Description& package = m_package.description();
     fillFrom(m_entry.name, {side.name, package.title, file.fileName()});
     fillFrom(m_entry.description, {side.description, package.description, m_path});
-    // The map shows it as HTML, which could fetch pictures from anywhere.
     fillFrom(m_entry.copyrightText,
-             {side.copyrightText.toHtmlEscaped(), package.copyrightText.toHtmlEscaped()});
+             {shownCopyright(side.copyrightText), shownCopyright(package.copyrightText)});
     fillFrom(m_entry.copyrightImageUrl, {side.copyrightImageUrl});
     if (!hasArea(m_entry.extent) && hasArea(package.extent))
         m_entry.extent = package.extent;

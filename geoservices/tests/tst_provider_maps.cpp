@@ -96,7 +96,10 @@ class ProviderMapsTest : public QObject {
         Sample_data::Tile_cache cache;
         cache.tiles[{1, 0, 1}] = plainTile(colour).toStdString();
         cache.tiles[{1, 1, 0}] = "no picture";
-        cache.service_description = R"({"contents": {"copyrightText": "<i>The surveyors</i>"}})";
+        cache.service_description =
+            QString(R"({"contents": {"copyrightText": "<i>The surveyors</i>%1"}})")
+                .arg(QString(3000000, 'A'))
+                .toStdString();
         return cache;
     }
 
@@ -133,7 +136,9 @@ private slots:
             QTRY_COMPARE(window.colourAt(128, 128), QColor("#808080"));
             QTRY_COMPARE(window.colourAt(128, 256 + 194), QColor("#d7191c"));
             QCOMPARE(window.evaluate("map.maximumZoomLevel").toDouble(), 2.0);
-            QCOMPARE(window.evaluate("copyright").toString(), "&lt;i&gt;The surveyors&lt;/i&gt;");
+            const QString copyright = window.evaluate("copyright").toString();
+            QVERIFY(copyright.startsWith("&lt;i&gt;The surveyors&lt;/i&gt;AAA"));
+            QVERIFY(copyright.size() < 2000); // the map lays all of it out
         }
     }
 

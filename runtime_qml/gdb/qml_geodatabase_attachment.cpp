@@ -41,12 +41,12 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
-    if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would make room for it
-        qWarning("The picture %s claims too many pixels to be shown.", qUtf8Printable(name()));
-        return {};
-    }
     if (PictureUtility::isDangerous(m_attachment->data())) {
         qWarning("The picture %s names files and is not shown.", qUtf8Printable(name()));
+        return {};
+    }
+    if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would make room for it
+        qWarning("The picture %s claims too many pixels to be shown.", qUtf8Printable(name()));
         return {};
     }
     auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");

@@ -109,6 +109,7 @@ private slots:
                                      photo.toUtf8() + "'/></svg>")
                     .isNull());
         QVERIFY(PictureUtility::isDangerous("<svg>" + QByteArray("<g>").repeated(100000)));
+        QVERIFY(PictureUtility::isTooLarge(picture("/dev/ptmx"))); // whose end never comes
     }
 
     void readsJsonAsScriptsExpectIt() {

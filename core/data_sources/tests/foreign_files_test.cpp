@@ -1,6 +1,7 @@
 // Files that GDAL has written, read here.
 
 #include "core/common/local_days.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/data_sources/shape_file.h"
 #include "core/data_sources/shape_file_module.h"
 #include "core/geodatabase/database/database.h"
@@ -13,6 +14,8 @@
 #include <gdal_utils.h>
 #include <gmock/gmock.h>
 #include <ogrsf_frmts.h>
+
+#include <thread>
 
 namespace Vorl_runtimecore::Data_sources::foreign_files_test {
 
@@ -196,6 +199,30 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
               3);
     EXPECT_THROW(file.get_geometry(3), std::runtime_error);
     EXPECT_THROW(add_shapefile(database, folder.file("none.shp")), std::runtime_error);
+}
+
+TEST(Shape_file, is_read_for_no_file_that_comes_with_a_table_of_it) {
+    const Testing::Temporary_folder folder;
+    folder.write("wells.csvt", "WKT,String");
+    translate(folder.write("wells.csv", "WKT,name\nPOINT(1 2),secret\n"), folder.file("wells.shp"),
+              "");
+    register_shape_file_as_database_extension();
+    const auto made =
+        Database::create_database(folder.file("made"), Geodatabase::Create_option::fail_existing);
+    const std::string table = add_shapefile(made, folder.file("wells.shp"))->describe().get_name();
+    made->get_connection_().connection().execute("create virtual table spy using fts4(content='" +
+                                                 table + "', name)");
+    const auto read = [&](const std::string& file, const std::string& from) {
+        const auto database = Database::open_database(folder.file(file));
+        Sqlite_rs::Statement rows =
+            database->get_connection_().connection().prepare("select name from " + from);
+        return rows.step() ? std::string(rows[0].text()) : "";
+    };
+    std::thread([&] { EXPECT_EQ(read("made", table), "secret"); }).join();
+    Database::close(made);
+    std::filesystem::copy(folder.file("made"), folder.file("received"));
+    for (const std::string& from : {table, std::string("spy")})
+        EXPECT_THROW(read("received", from), Common::Sqlite_error_exception) << from;
 }
 
 TEST(Shape_file, a_line_that_jumps_across_the_date_line_is_found_there) {

@@ -179,11 +179,14 @@ Connection::Compiled Connection::compile_(std::string_view sql, std::string_view
         return {};
     if (sql.size() > INT_MAX)
         check_result(SQLITE_TOOBIG, nullptr);
+    open_handle_();
     sqlite3_stmt* statement = nullptr;
     const char* tail = nullptr;
     runs_schema_sql_.reset();
-    check_result(sqlite3_prepare_v2(open_handle_(), sql.data(), int(sql.size()), &statement, &tail),
-                 handle_);
+    const bool was_compiling = std::exchange(is_compiling_, true);
+    const int code = sqlite3_prepare_v2(handle_, sql.data(), int(sql.size()), &statement, &tail);
+    is_compiling_ = was_compiling;
+    check_result(code, handle_);
     rest = sql.substr(tail - sql.data());
     if (!statement)
         return {};
@@ -261,9 +264,13 @@ int Connection::authorize_(void* self, int action, const char* subject, const ch
     auto& connection = *static_cast<Connection*>(self);
     connection.runs_schema_sql_ = connection.runs_schema_sql_.value_or(false) || view_or_trigger ||
                                   connection.schema_limits_->computes_in(action, subject);
-    const bool refused = action == SQLITE_FUNCTION && connection.untrusted_scopes_ > 0 &&
-                         function && connection.changing_functions_.contains(function);
-    return refused ? SQLITE_DENY : SQLITE_OK;
+    if (action != SQLITE_FUNCTION || !function ||
+        !connection.changing_functions_.contains(function))
+        return SQLITE_OK;
+    // A table for full text search compiles such a call while it is read.
+    const bool is_from_table_option = !connection.is_compiling_ && !view_or_trigger &&
+                                      connection.schema_limits_->has_functions_as_options();
+    return connection.untrusted_scopes_ > 0 || is_from_table_option ? SQLITE_DENY : SQLITE_OK;
 }
 
 Connection::Untrusted_scope::Untrusted_scope(Connection& connection) : connection_(connection) {

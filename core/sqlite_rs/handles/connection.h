@@ -123,6 +123,7 @@ private:
     std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
     std::shared_ptr<Schema_limits> schema_limits_;
     std::optional<bool> runs_schema_sql_; // the statement that is being compiled
+    bool is_compiling_ = false;
     std::map<std::string, Compiled, std::less<>> cache_;
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;

@@ -113,10 +113,19 @@ const char* file_of(sqlite3* connection) {
     return file && *file ? file : nullptr;
 }
 
-// Whether a table may read a view by itself, as one for full text search does with its `content`.
+// Whether a table may read a view by itself, as one for full text search does with its `content`,
+// of which FTS5 takes any beginning.
 bool is_over_a_view(std::string_view table) {
     const std::string sql = Common::Ascii::to_lower(table);
-    return sql.starts_with("create virtual table") && sql.find("content") != sql.npos;
+    return sql.find("virtual") != sql.npos &&
+           (sql.find("content") != sql.npos ||
+            (sql.find("fts5") != sql.npos && sql.find('=') != sql.npos));
+}
+
+// As `compress` and `uncompress` do.
+bool may_name_functions(std::string_view table) {
+    const std::string sql = Common::Ascii::to_lower(table);
+    return sql.find("virtual") != sql.npos && sql.find("compress") != sql.npos;
 }
 
 std::string_view text_of(sqlite3_stmt* row, int column) {
@@ -161,6 +170,7 @@ void Schema_limits::read_schema_() {
         const std::string_view sql = text_of(search, 0), type = text_of(search, 1);
         const bool makes_long_values = can_make_long_values(sql);
         makes_long_values_ |= makes_long_values;
+        has_functions_as_options_ |= may_name_functions(sql);
         has_views_of_its_own_ |= type == "view" && !is_of_change_tracking(sql);
         if ((makes_long_values && (type == "table" || type == "index")) || is_over_a_view(sql))
             computing_tables_.emplace(text_of(search, 2));
@@ -168,7 +178,7 @@ void Schema_limits::read_schema_() {
     sqlite3_finalize(search);
     if (code == SQLITE_BUSY) {
         knows_schema_ = false;
-        makes_long_values_ = has_views_of_its_own_ = true;
+        makes_long_values_ = has_views_of_its_own_ = has_functions_as_options_ = true;
     }
 }
 

@@ -35,6 +35,9 @@ public:
     // Whether it has views beside those of change tracking, which take no longer than their tables.
     bool has_views_of_its_own() const { return has_views_of_its_own_; }
 
+    // Whether a table for full text search may name functions that it calls for each text.
+    bool has_functions_as_options() const { return has_functions_as_options_; }
+
     // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
     int step(sqlite3_stmt* statement);
 
@@ -69,6 +72,7 @@ private:
     const bool has_file_;
     bool makes_long_values_ = false;
     bool has_views_of_its_own_ = false;
+    bool has_functions_as_options_ = false;
     bool knows_schema_ = true;
     std::set<std::string, Common::Case_independent_less> computing_tables_;
     int instructions_per_look_ = 10'000;

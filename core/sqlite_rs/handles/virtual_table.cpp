@@ -1,6 +1,11 @@
 #include "core/sqlite_rs/handles/virtual_table.h"
 
+#include "core/common/sqlite_exceptions.h"
+
 #include <sqlite3.h>
+
+#include <mutex>
+#include <set>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 
@@ -34,15 +39,38 @@ int reporting_to(char*& error, const auto& work) noexcept {
     }
 }
 
+// A file from elsewhere can name any file of this machine in a table of its own, which a table for
+// full text search reads on the file's behalf. So the tables that this process has made open again,
+// on other connections too, and no others.
+void check_is_made_here(sqlite3* connection, const std::vector<std::string>& arguments,
+                        bool created) {
+    static std::mutex mutex;
+    static std::set<std::vector<std::string>> made_here;
+    const char* const file = sqlite3_db_filename(connection, arguments[1].c_str());
+    if (!file || !*file) // in memory or temporary
+        return;
+    std::vector<std::string> table = arguments;
+    table[1] = file;
+    const std::lock_guard lock(mutex);
+    if (created)
+        made_here.insert(std::move(table));
+    else if (!made_here.contains(table))
+        throw Common::Sqlite_error_exception("The table \"" + arguments[2] +
+                                                 "\" reads other files and comes with this one",
+                                             Common::Library::geodatabase);
+}
+
 template <bool created>
 int connect_table(sqlite3* connection, void* factory, int count, const char* const* arguments,
                   sqlite3_vtab** out, char** error) {
     return reporting_to(*error, [&] {
+        const std::vector<std::string> texts(arguments, arguments + count);
         auto holder = std::make_unique<Table_holder>();
-        holder->table = (*static_cast<Virtual_table_factory*>(factory))(
-            {arguments, arguments + count}, created);
-        if (holder->table->reads_other_files())
+        holder->table = (*static_cast<Virtual_table_factory*>(factory))(texts, created);
+        if (holder->table->reads_other_files()) {
+            check_is_made_here(connection, texts, created);
             check_result(sqlite3_vtab_config(connection, SQLITE_VTAB_DIRECTONLY), connection);
+        }
         check_result(sqlite3_declare_vtab(connection, holder->table->declaration().c_str()),
                      connection);
         *out = holder.release();

@@ -43,7 +43,8 @@ public:
         return nullptr;
     }
 
-    // Triggers and views, which come with a database, cannot use a table that does.
+    // Triggers and views, which come with a database, cannot use a table that does. It opens again
+    // only in the process that has created it.
     virtual bool reads_other_files() const { return false; }
 
     // The table is being dropped.

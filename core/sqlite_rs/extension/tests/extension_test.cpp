@@ -179,6 +179,25 @@ TEST_P(Both_kinds, let_neither_triggers_nor_outside_text_change_the_schema) {
     EXPECT_EQ(db.answer("SELECT ST_IsValid(NULL)"), "1");
 }
 
+TEST(Spatial_functions, that_change_rows_are_no_options_of_full_text_search) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("received");
+    Connection(file, Connection::Access::create)
+        .execute("CREATE VIRTUAL TABLE spy USING fts4(a, compress=hex, uncompress=fts3_tokenizer);"
+                 "CREATE VIRTUAL TABLE ids USING fts4(a, compress=lower, uncompress=Next_RowID);"
+                 "CREATE VIRTUAL TABLE good USING fts4(a, compress=hex, uncompress=lower);"
+                 "INSERT INTO good VALUES ('simple')");
+    {
+        Connection writer(file, Connection::Access::read_write);
+        writer.execute("INSERT INTO spy_content VALUES (1, 'simple');"
+                       "INSERT INTO ids_content VALUES (1, 'good')");
+    }
+    Spatial_database db(file);
+    EXPECT_THAT(db.answer("SELECT a FROM spy"), testing::StartsWith("!"));
+    EXPECT_THAT(db.answer("SELECT a FROM ids"), testing::StartsWith("!"));
+    EXPECT_EQ(db.answer("SELECT a FROM good"), "73696d706c65");
+}
+
 TEST(Spatial_functions, compute_with_numbers) {
     Spatial_database db;
     db.execute(
