@@ -20,6 +20,7 @@ TestCase {
     property Item map
 
     FeatureService { id: service }
+    FeatureService { id: otherService }
 
     function start(size) {
         if (app) {
@@ -117,7 +118,8 @@ TestCase {
 
     function cleanup() {
         const folder = app.userFolder.path
-        for (const key of ["drafts", "forTheTeam", "saving", "doomed"])
+        wait(0) // in which the form keeps its draft
+        for (const key of ["drafts", "addressee", "saving", "doomed"])
             app.settings.remove(key)
         app.destroy()
         app = null
@@ -252,6 +254,96 @@ TestCase {
         verify(!map.observations.checkFeatureExists(2))
     }
 
+    function test_whatLiesOverTheMapTakesEveryButton() {
+        start({ width: 1000, height: 700 })
+        click("observe")
+        const sheet = app.sheet
+        const { x } = sheet.place
+        const covered = [shown("note")[0], sheet, shown("grid")[0], shown("search")[0]]
+        for (const button of [Qt.RightButton, Qt.MiddleButton])
+            covered.forEach(item => mouseClick(item, item.width / 2, item.height / 2, button))
+        wait(600) // in which the map would tell a click from a double click
+        compare(sheet.place.x, x)
+        compare(app.sheet, sheet)
+    }
+
+    function test_anObservationGoesOnlyToTheTeamItIsFor() {
+        start({ width: 1000, height: 700 })
+        joinTeam()
+        click("observe")
+        const form = app.sheet
+        click("forTheTeam")
+        type("note", "Heron")
+        for (const [url, isFor] of [[otherService.url(), false], [service.url(), true]]) {
+            click("team")
+            click("leave")
+            click("leaveForGood")
+            findChild(app, "address").text = url
+            click("transfer")
+            tryVerify(() => !!map.teamLayer, patience)
+            click("observe")
+            compare([texts("note")[0], shown("forTheTeam")[0].checked], ["Heron", isFor])
+            compare(form.table === map.teamLayer.featureTable, isFor)
+        }
+    }
+
+    function test_theSearchFindsObservationsByTheirNotes() {
+        start({ width: 1000, height: 700 })
+        const team = joinTeam()
+        for (const table of [map.observations, team])
+            table.addFeature({ geometry: { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } },
+                               attributes: { Note: "Bob's ÜBUNG" } })
+        click("close")
+        click("search")
+        findChild(app, "search").text = "bob's üb"
+        findChild(app, "search").textEdited()
+        tryVerify(() => texts("candidate").filter(text => text.startsWith("Bob's ÜBUNG")).length === 2, patience)
+        for (const candidate of texts("candidate"))
+            keyClick(Qt.Key_Down)
+        keyClick(Qt.Key_Return)
+        tryVerify(() => app.sheet && app.sheet.featureLayer === map.teamLayer && app.sheet.title.startsWith("Bob's"))
+    }
+
+    function test_anotherTapShowsTheNextAtTheSamePlace() {
+        start({ width: 1000, height: 700 })
+        for (const Note of ["First", "Second", "Third"])
+            map.observations.addFeature({ geometry: { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } },
+                                          attributes: { Note, Kind: 1 } })
+        const titles = [1, 2, 3, 4].map(() => {
+            const last = app.sheet ? app.sheet.feature.uniqueId : ""
+            tap(1475400, 7085900)
+            tryVerify(() => app.sheet && app.sheet.feature.uniqueId !== last, patience)
+            return app.sheet.title
+        })
+        compare(titles.slice(0, 3).sort(), ["First", "Second", "Third"])
+        compare(titles[3], titles[0])
+    }
+
+    function test_aStoredPhotoCanBeRemoved() {
+        const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+        start({ width: 1000, height: 700 })
+        const open = () => {
+            app.showFeature(map.layerOf(map.observations), "1")
+            click("change")
+        }
+        open()
+        for (const name of ["heron", "nest"]) {
+            TestFiles.writeBytes(`${pictures}/${name}.png`, TestTiles.png("#8fae6b"))
+            app.sheet.takePhoto(`file://${pictures}/${name}.png`)
+        }
+        click("save")
+        tryVerify(() => shown("photo").length === 2, patience)
+        click("change")
+        tryVerify(() => shown("discardPhoto").length === 2, patience)
+        click("discardPhoto")
+        compare(shown("discardPhoto").length, 1)
+        click("close")
+        open()
+        tryVerify(() => shown("discardPhoto").length === 1, patience)
+        click("save")
+        tryVerify(() => app.sheet && shown("photo").length === 1, patience)
+    }
+
     function test_anObservationOfAnAddressGoesThere() {
         start({ width: 1000, height: 700 })
         tryVerify(() => map.hasPosition, patience)
@@ -338,7 +430,7 @@ TestCase {
         click("change")
         findChild(app, "note").text = "Long"
         const form = app.sheet
-        form.saving = { table, id: "1", photos: ["file:///heron.png"], isNew: false, isForTheTeam: true, message: "" }
+        form.saving = { table, id: "1", photos: ["file:///heron.png"], removed: [], isNew: false, isForTheTeam: true, message: "" }
         form.keepSaving()
         click("team")
         click("leave")
@@ -566,6 +658,7 @@ TestCase {
         type("note", " with a fish")
         click("close")
         tap(1475400, 7085900, "#1f6fd0")
+        tryVerify(() => shown("photo").filter(photo => photo.status === Image.Ready).length === 2, patience)
         click("give") // with the change that is kept
         tryVerify(() => app.sheet.featureLayer === map.teamLayer, patience)
         verify(texts("value").includes("Heron with a fish"), texts("value"))

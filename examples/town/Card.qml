@@ -12,7 +12,7 @@ Rectangle {
         color: "#18000000"
     }
 
-    MouseArea { anchors.fill: parent; onWheel: wheel.accepted = true }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons; onWheel: wheel.accepted = true }
     LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
 }

@@ -94,12 +94,13 @@ Sheet {
         const table = featureLayer.featureTable
         const original = table.feature(feature.uniqueId)
         const model = attachments.model
-        const files = Array.from({ length: model ? model.count : 0 }, (_, index) => model.get(index))
         givenKey = form.keyOf(table, feature.uniqueId)
         form.change(table, feature.uniqueId)
         const newFiles = form.isBegun ? form.fillIn(original) : []
+        const rows = Array.from({ length: model ? model.count : 0 }, (_, index) => index)
+            .filter(index => !form.removed.includes(String(model.getInfo(index).attachmentId)))
         if (newFiles)
-            handover.give(table, original, files.concat(newFiles))
+            handover.give(table, original, rows.map(index => model.get(index)).concat(newFiles))
         else
             app.sheet = form // which says what is wrong
     }

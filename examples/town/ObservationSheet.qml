@@ -12,11 +12,13 @@ Sheet {
 
     property GeodatabaseFeatureTable ownTable
     property GeodatabaseFeatureTable teamTable
+    property string teamUrl
     // The observation that is being changed, and its table. A new one has no id.
     property string featureId
     property GeodatabaseFeatureTable featureTable
+    property GeodatabaseFeature feature // as it was, with its photos
     readonly property GeodatabaseFeatureTable table:
-        featureId ? featureTable : teamTable && forTheTeam.checked ? teamTable : ownTable
+        featureId ? featureTable : isForTheTeam ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
     // By its name, since each table may have types of its own. A new observation begins with the first.
     property string typeName
@@ -24,13 +26,18 @@ Sheet {
     property bool takesPhotos: false
     property Point place
     property string doubt // why the place may be wrong, until somebody sets the pin
-    property var photos: [] // their URLs
-    // What still gets its photos: { table, id, photos, isNew, isForTheTeam, message }. A table takes one at a time.
+    property var photos: [] // the URLs of those that are new
+    property var removed: [] // the ids of those that the observation has until it is saved
+    // The address of the team that is to get the observation. Another team does not.
+    property string addressee
+    readonly property bool isForTheTeam: !!teamTable && addressee === teamUrl
+    // What still gets or loses photos: { table, id, photos, removed, isNew, isForTheTeam, message }. A table takes
+    // one at a time.
     property var saving: null
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
-        note: note.text, photo: photos.join("\n"), type: typeName, place: placeText, doubt, isForTheTeam: forTheTeam.checked
+        note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, doubt, addressee
     })
     property string placeText
     property var original: ({})
@@ -47,17 +54,21 @@ Sheet {
             return
         place = point
         doubt = reason
-        forTheTeam.checked = app.settings.boolValue("forTheTeam")
+        addressee = app.settings.value("addressee", "")
     }
 
     function change(table, id) {
         const feature = table.feature(id)
         const type = table.featureType(feature.attributeValue(table.typeIdField))
-        edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", type: type ? type.name : "",
-                          place: JSON.stringify(feature.geometry.json) }, keyOf(table, id))
+        edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", removed: "",
+                          type: type ? type.name : "", place: JSON.stringify(feature.geometry.json),
+                          addressee: table === teamTable ? teamUrl : "" }, keyOf(table, id))
     }
 
     function edit(table, id, values, key) {
+        stored.model = null
+        feature = id ? table.feature(id) : null
+        stored.model = feature && table.hasAttachments ? feature.attachmentModel : null
         featureTable = table
         featureId = id
         original = values
@@ -107,8 +118,9 @@ Sheet {
     function renew() {
         featureId = ""
         featureTable = null
-        original = { note: "", photo: "", isForTheTeam: false }
-        forTheTeam.checked = true
+        stored.model = null
+        original = { note: "", photo: "", addressee: "" }
+        addressee = addressee || "?" // so that it has been begun
         warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
                             : qsTr("The team's observation is not here. Save yours as a new one, or discard it.")
     }
@@ -117,13 +129,14 @@ Sheet {
         warning = ""
         note.text = values.note
         photos = values.photo.split("\n").filter(url => url !== "")
+        removed = (values.removed || "").split(",").filter(id => id !== "")
         if ("place" in values) {
             typeName = values.type
             place = points.createObject(null, { json: JSON.parse(values.place) })
             doubt = values.doubt || ""
         }
-        if ("isForTheTeam" in values)
-            forTheTeam.checked = values.isForTheTeam
+        if ("addressee" in values)
+            addressee = values.addressee
     }
 
     function keep() {
@@ -199,7 +212,8 @@ Sheet {
         }
         const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
                                                    : qsTr("Saved on this device only")
-        saving = { table, id, photos: takesPhotos ? photos : [], isNew: !featureId, isForTheTeam: table === teamTable, message }
+        saving = { table, id, photos: takesPhotos ? photos : [], removed: featureId ? removed : [], isNew: !featureId,
+                   isForTheTeam: table === teamTable, message }
         fill(original)
         keep()
         keepSaving()
@@ -208,7 +222,11 @@ Sheet {
     }
 
     function goOn() {
-        const { table, id, photos, isNew, isForTheTeam, message } = saving
+        const { table, id, photos, removed, isNew, isForTheTeam, message } = saving
+        if (removed.length > 0) {
+            table.deleteAttachment(id, removed[0])
+            return
+        }
         if (photos.length > 0) {
             const file = read(photos[0])
             if (file)
@@ -228,14 +246,26 @@ Sheet {
 
     function endPhoto() {
         saving.photos.shift()
+        endStep()
+    }
+
+    function endRemoval(isDone) {
+        saving.removed.shift()
+        if (!isDone)
+            saving.message = qsTr("Saved, but a photo could not be removed")
+        endStep()
+    }
+
+    function endStep() {
         keepSaving()
         Qt.callLater(goOn)
     }
 
-    // The photos that the table lacks are in the settings, in case the app ends.
+    // What is still to be done is in the settings, in case the app ends.
     function keepSaving() {
-        const { id, photos, isForTheTeam } = saving
-        app.settings.setValue("saving", photos.length > 0 ? JSON.stringify({ isForTheTeam, id, photos }) : "")
+        const { id, photos, removed, isForTheTeam } = saving
+        app.settings.setValue("saving", photos.length + removed.length > 0
+                              ? JSON.stringify({ isForTheTeam, id, photos, removed }) : "")
         app.settings.synchronize()
     }
 
@@ -245,22 +275,30 @@ Sheet {
             saving = null
         if (JSON.parse(app.settings.value("saving", "{}")).isForTheTeam)
             app.settings.remove("saving")
+        // The next copy may have other photos under these ids.
+        const all = drafts()
+        for (const key of Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key))
+            all[key].removed = ""
+        app.settings.setValue("drafts", JSON.stringify(all))
+        if (featureTable !== ownTable)
+            removed = []
     }
 
-    // Stores the photos that the app had no time for when it ended.
+    // Stores and removes the photos that the app had no time for when it ended.
     function resume() {
-        const { isForTheTeam, id, photos } = JSON.parse(app.settings.value("saving", "{}"))
+        const { isForTheTeam, id, photos, removed = [] } = JSON.parse(app.settings.value("saving", "{}"))
         const table = isForTheTeam ? teamTable : ownTable
         if (!id || !table || !table.checkFeatureExists(id))
             return
-        saving = { table, id, photos, isNew: true, isForTheTeam, message: qsTr("Saved"), isUnsure: true }
+        saving = { table, id, photos, removed, isNew: true, isForTheTeam, message: qsTr("Saved"), isUnsure: true }
         table.queryAttachmentInfos(id)
     }
 
-    // The app may have ended after a photo was stored, and before that was noted.
+    // The app may have ended after a photo was stored or removed, and before that was noted.
     function goOnWithout(stored) {
         const isStored = file => !!file && stored.some(({ name, size }) => name === file.name && size === file.size)
         saving.photos = saving.photos.filter(url => !isStored(read(url)))
+        saving.removed = saving.removed.filter(id => stored.some(({ attachmentId }) => String(attachmentId) === id))
         saving.isUnsure = false
         keepSaving()
         goOn()
@@ -313,13 +351,17 @@ Sheet {
     }
 
     CheckBox {
-        id: forTheTeam
         objectName: "forTheTeam"
         visible: !!sheet.teamTable && !sheet.featureId
         padding: 0
         implicitHeight: 40
         text: qsTr("For the team")
-        onToggled: sheet.app.settings.setValue("forTheTeam", checked)
+        checked: sheet.isForTheTeam
+        onToggled: {
+            sheet.addressee = checked ? sheet.teamUrl : ""
+            sheet.app.settings.setValue("addressee", sheet.addressee)
+            checked = Qt.binding(() => sheet.isForTheTeam)
+        }
     }
 
     RowLayout {
@@ -331,30 +373,28 @@ Sheet {
 
     Flow {
         Layout.fillWidth: true
-        visible: sheet.takesPhotos && sheet.photos.length > 0
+        visible: sheet.takesPhotos && sheet.photos.length + stored.count > 0
         spacing: 8
 
+        Repeater {
+            id: stored
+
+            Preview {
+                readonly property string attachmentId: model.attachmentId
+
+                visible: model.contentType.startsWith("image/") && !sheet.removed.includes(attachmentId)
+                source: visible && model.isDataLocal ? model.attachmentUrl : ""
+                onDiscarded: sheet.removed = sheet.removed.concat(attachmentId)
+                Component.onCompleted: if (!model.isDataLocal) stored.model.fetchData(index)
+            }
+        }
         Repeater {
             id: previews
             model: sheet.photos
 
-            Image {
-                width: 96
-                height: 72
+            Preview {
                 source: modelData
-                sourceSize.width: 192
-                fillMode: Image.PreserveAspectFit
-                autoTransform: true
-
-                IconButton {
-                    objectName: "discardPhoto"
-                    anchors { right: parent.right; top: parent.top }
-                    width: 32
-                    radius: 16
-                    symbol: "close"
-                    hint: qsTr("Discard")
-                    onClicked: sheet.photos = sheet.photos.filter(url => url !== modelData)
-                }
+                onDiscarded: sheet.photos = sheet.photos.filter(url => url !== modelData)
             }
         }
     }
@@ -381,6 +421,28 @@ Sheet {
             onClicked: sheet.save()
         }
     ]
+
+    component Preview: Image {
+        id: preview
+
+        signal discarded()
+
+        width: 96
+        height: 72
+        sourceSize.width: 192
+        fillMode: Image.PreserveAspectFit
+        autoTransform: true
+
+        IconButton {
+            objectName: "discardPhoto"
+            anchors { right: parent.right; top: parent.top }
+            width: 32
+            radius: 16
+            symbol: "close"
+            hint: qsTr("Discard")
+            onClicked: preview.discarded()
+        }
+    }
 
     // A dialog is made when it is first needed, so that the camera stays off until then.
     function pick(component) {
@@ -423,6 +485,11 @@ Sheet {
                 sheet.missPhoto()
             else if (target.addAttachmentStatus === Enums.AttachmentEditStatusCompleted)
                 sheet.endPhoto()
+        }
+        function onDeleteAttachmentStatusChanged() {
+            const isOver = target.deleteAttachmentStatus !== Enums.AttachmentEditStatusInProgress
+            if (isOver && sheet.saving.removed.length > 0)
+                sheet.endRemoval(target.deleteAttachmentStatus === Enums.AttachmentEditStatusCompleted)
         }
         function onQueryAttachmentInfosStatusChanged() {
             if (sheet.saving.isUnsure && target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)

@@ -3,7 +3,7 @@ import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
 
-// Looks up addresses, places and coordinates while they are typed.
+// Looks up addresses, places, coordinates and observations while they are typed.
 Card {
     id: bar
 
@@ -12,6 +12,11 @@ Card {
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
+    // The tables of observations.
+    property alias ownTable: ownNotes.target
+    property alias teamTable: teamNotes.target
+    readonly property var notes: ownNotes.found.concat(teamNotes.found)
+    property var rows: [] // the candidates, and the notes that have the text
     property bool hasFoundNothing: false
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
@@ -19,10 +24,13 @@ Card {
     readonly property string leftToRight: "\u200e"
 
     signal chosen(string name, Point place)
+    signal noteChosen(GeodatabaseFeatureTable table, string id, Point place)
     signal left()
 
     // A locator takes one request at a time, so what is typed meanwhile is asked for afterwards.
     function search() {
+        for (const finder of [ownNotes, teamNotes])
+            finder.find(field.text)
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
         parameters.text = field.text
@@ -40,25 +48,36 @@ Card {
         const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
         candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
+        list.currentIndex = -1
+        fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
             pause.restart()
         else
             pause.stop()
-        list.currentIndex = -1
         if (isHurried && isAnswer && found.length > 0)
             choose(candidates[0])
         isHurried = false
     }
 
+    // The notes may come when one is on the way down already.
+    function fillList() {
+        const index = list.currentIndex
+        rows = candidates.concat(notes)
+        list.currentIndex = index
+    }
+
     function accept() {
         isHurried = list.currentIndex < 0 && (locator.findStatus === Enums.FindStatusInProgress || parameters.text !== field.text)
-        if (!isHurried && candidates.length > 0)
-            choose(candidates[Math.max(0, list.currentIndex)])
+        if (!isHurried && rows.length > 0)
+            choose(rows[Math.max(0, list.currentIndex)])
     }
 
     function choose(candidate) {
-        chosen(candidate.address, candidate.location)
+        if (candidate.table)
+            noteChosen(candidate.table, candidate.id, candidate.location)
+        else
+            chosen(candidate.address, candidate.location)
         leave()
     }
 
@@ -69,14 +88,20 @@ Card {
 
     function dismiss() {
         field.focus = false
+        for (const finder of [ownNotes, teamNotes])
+            finder.find("")
         show([], false)
     }
+
+    onNotesChanged: fillList()
 
     height: column.height
     border.color: field.activeFocus ? "#1a73e8" : "#30000000"
 
     Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
 
+    NoteFinder { id: ownNotes }
+    NoteFinder { id: teamNotes }
     LocatorFindParameters { id: parameters; maxLocations: 8 }
 
     LocalLocator {
@@ -154,7 +179,7 @@ Card {
             height: Math.min(contentHeight, bar.room - field.height)
             clip: true
             boundsBehavior: Flickable.StopAtBounds
-            model: bar.candidates
+            model: bar.rows
             ScrollIndicator.vertical: ScrollIndicator {}
 
             delegate: ItemDelegate {
@@ -165,7 +190,7 @@ Card {
                 contentItem: RowLayout { // since a control's own text takes markup
                     spacing: 10
 
-                    Image { source: "icons/place.svg"; sourceSize.width: 24; opacity: 0.55 }
+                    Image { source: modelData.table ? "icons/pin.svg" : "icons/place.svg"; sourceSize { width: 24; height: 24 } fillMode: Image.PreserveAspectFit; opacity: 0.55 }
                     Note { text: modelData.address }
                 }
                 highlighted: ListView.isCurrentItem
@@ -177,7 +202,7 @@ Card {
 
         Label {
             width: parent.width
-            visible: bar.hasFoundNothing
+            visible: bar.hasFoundNothing && bar.notes.length === 0
             text: qsTr("Nothing found")
             padding: 12
             leftPadding: 46

@@ -19,7 +19,7 @@ Card {
     y: app.isNarrow ? app.height - height : app.isLow ? 0 : 72
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
     height: app.isLow ? app.height
-          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.55 : app.height - 170)
+          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - 170)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items

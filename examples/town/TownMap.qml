@@ -108,18 +108,22 @@ Map {
 
     // The observation nearest to the middle of what no sheet covers, for those who have no pointer.
     function observationInView() {
-        return featureAt((coveredWidth + width) / 2, height / 2, (width - coveredWidth) / 2, [layerOf(observations)])
+        return featureAt((coveredWidth + width) / 2, height / 2, null, (width - coveredWidth) / 2, [layerOf(observations)])
     }
 
-    // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points.
-    function featureAt(x, y, reach = 10, layers = tappable) {
+    // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points. Of
+    // several at the same place, it is the one that follows the one that is `shown`.
+    function featureAt(x, y, shown = null, reach = 10, layers = tappable) {
         const place = toMapPoint(x, y)
         const hits = [teamLayer].concat(layers).filter(layer => !!layer).reduce((all, layer) => {
             const isArea = layer.geometryType === Enums.GeometryTypePolygon
             const distance = id => isArea ? Infinity : layer.featureTable.feature(id).geometry.distance(place)
             return all.concat(layer.findFeatures(x, y, isArea ? 1 : reach, 0).map(id => ({ layer, id, distance: distance(id) })))
         }, [])
-        return hits.reduce((nearest, hit) => hit.distance < nearest.distance ? hit : nearest, hits[0] || null)
+        const nearest = Math.min(...hits.map(hit => hit.distance))
+        const together = hits.filter(hit => hit.distance <= nearest + 0.01)
+        const last = together.findIndex(({ layer, id }) => shown && layer === shown.featureLayer && id === shown.feature.uniqueId)
+        return together[(last + 1) % together.length] || null
     }
 
     focus: true

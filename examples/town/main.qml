@@ -124,11 +124,13 @@ App {
         fitsRoute: isRouteShown && app.sheet === placeSheet
 
         onMouseClicked: {
+            if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
+                return
             search.dismiss()
             if (app.isObserving)
                 app.sheet.place = mouse.mapPoint
             else
-                app.inspect(map.featureAt(mouse.x, mouse.y))
+                app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null))
         }
         Keys.onReturnPressed: app.inspect(map.observationInView())
 
@@ -250,6 +252,7 @@ App {
         app: app
         ownTable: map.observations
         teamTable: team.table
+        teamUrl: team.serviceUrl
         onSaved: {
             if (isForTheTeam)
                 team.noteEdit()
@@ -274,6 +277,13 @@ App {
         onLeft: (app.sheet || map).forceActiveFocus()
         locatorPath: app.folder.filePath("data/town_locators/all.loc")
         spatialReference: map.spatialReference
+        ownTable: map.observations
+        teamTable: team.table
+        onNoteChosen: {
+            map.positionDisplay.mode = Enums.AutoPanModeOff
+            map.zoomToResolution(1, place)
+            app.showFeature(map.layerOf(table), id)
+        }
         onChosen: {
             if (!map.isNear(place)) {
                 notice.show(qsTr("%1 is not on this map").arg(`\u2068${name}\u2069`)) // or Arabic would swap coordinates

@@ -23,6 +23,7 @@
     <message><source>For the team</source><translation>للفريق</translation></message>
     <message><source>Save</source><translation>حفظ</translation></message>
     <message><source>Saved, but without the photo</source><translation>تم الحفظ، لكن بدون الصورة</translation></message>
+    <message><source>Saved, but a photo could not be removed</source><translation>تم الحفظ، لكن تعذّرت إزالة صورة</translation></message>
     <message><source>Change the observation</source><translation>تعديل الملاحظة</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>حُذفت هذه الملاحظة. احفظ ملاحظتك كملاحظة جديدة أو تجاهلها.</translation></message>
     <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>ملاحظة الفريق ليست هنا. احفظ ملاحظتك كملاحظة جديدة أو تجاهلها.</translation></message>

@@ -23,6 +23,7 @@
     <message><source>For the team</source><translation>Für das Team</translation></message>
     <message><source>Save</source><translation>Speichern</translation></message>
     <message><source>Saved, but without the photo</source><translation>Gespeichert, aber ohne das Foto</translation></message>
+    <message><source>Saved, but a photo could not be removed</source><translation>Gespeichert, aber ein Foto konnte nicht entfernt werden</translation></message>
     <message><source>Change the observation</source><translation>Beobachtung ändern</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>Diese Beobachtung wurde gelöscht. Speichern Sie Ihre als neue, oder verwerfen Sie sie.</translation></message>
     <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>Die Beobachtung des Teams ist nicht hier. Speichern Sie Ihre als neue, oder verwerfen Sie sie.</translation></message>

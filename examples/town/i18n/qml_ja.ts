@@ -23,6 +23,7 @@
     <message><source>For the team</source><translation>チーム用</translation></message>
     <message><source>Save</source><translation>保存</translation></message>
     <message><source>Saved, but without the photo</source><translation>写真以外を保存しました</translation></message>
+    <message><source>Saved, but a photo could not be removed</source><translation>保存しましたが、写真を1枚削除できませんでした</translation></message>
     <message><source>Change the observation</source><translation>観察記録の変更</translation></message>
     <message><source>This observation has been deleted. Save yours as a new one, or discard it.</source><translation>この観察記録は削除されています。新しい観察記録として保存するか、破棄してください。</translation></message>
     <message><source>The team's observation is not here. Save yours as a new one, or discard it.</source><translation>チームの観察記録はここにありません。あなたの記録を新しく保存するか、破棄してください。</translation></message>
