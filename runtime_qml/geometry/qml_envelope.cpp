@@ -1,10 +1,12 @@
 #include "runtime_qml/geometry/qml_envelope.h"
 
 #include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 #include <cmath>
 
 using VorlRuntimeQt::Envelope;
+constexpr auto beside = VorlRuntimeQt::Wrap_around_util::beside;
 
 // A null envelope would ignore every write.
 QmlEnvelope::QmlEnvelope(const Envelope& envelope, QObject* parent)
@@ -72,7 +74,7 @@ void QmlEnvelope::setRect(const QRectF& rect) {
 
 bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) const {
     noteReader();
-    return envelope && m_envelope.isIntersecting(envelope->m_envelope);
+    return envelope && m_envelope.isIntersecting(beside(m_envelope, envelope->m_envelope));
 }
 
 QmlPoint* QmlEnvelope::queryCornerByVal(int index) {
@@ -110,14 +112,14 @@ QmlEnvelope* QmlEnvelope::offset(double dx, double dy) {
 QmlEnvelope* QmlEnvelope::mergeEnvelope(QmlEnvelope* envelope) {
     if (!envelope)
         return this;
-    m_envelope.merge(envelope->m_envelope);
+    m_envelope.merge(beside(m_envelope, envelope->m_envelope));
     return edited();
 }
 
 QmlEnvelope* QmlEnvelope::mergePoint(QmlPoint* point) {
     if (!point)
         return this;
-    m_envelope.merge(point->rtPoint());
+    m_envelope.merge(beside(m_envelope, Envelope(point->rtPoint())));
     return edited();
 }
 
@@ -143,7 +145,7 @@ QmlEnvelope* QmlEnvelope::scale(double scaleFactor) {
 bool QmlEnvelope::intersect(QmlEnvelope* envelope) {
     if (!envelope)
         return false;
-    const bool overlaps = m_envelope.intersect(envelope->m_envelope);
+    const bool overlaps = m_envelope.intersect(beside(m_envelope, envelope->m_envelope));
     edited();
     return overlaps;
 }

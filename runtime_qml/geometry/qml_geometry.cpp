@@ -6,6 +6,7 @@
 #include "runtime_qml/geometry/qml_multi_point.h"
 #include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "utility_qt/json_utility.h"
 
 #include <QMetaMethod>
@@ -129,7 +130,8 @@ QmlGeometry* QmlGeometry::clone() const {
 
 QmlEnvelope* QmlGeometry::queryEnvelope() const {
     noteReader();
-    return newScriptObject<QmlEnvelope>(rtGeometry().queryEnvelope());
+    return newScriptObject<QmlEnvelope>(
+        VorlRuntimeQt::Wrap_around_util::narrowest_extent(rtGeometry()));
 }
 
 bool QmlGeometryFactory::isGeometry(const QString& typeName) {

@@ -6,6 +6,7 @@
 #include "core/geometry/model/point.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "utility_qt/string_utility.h"
 
 #include <QFile>
@@ -52,7 +53,7 @@ Point folded(const Point& point) {
 }
 Envelope folded(const Envelope& extent) {
     const Geometry pieces = GeometryEngine::normalizeCentralMeridianOfGeometry(extent);
-    return pieces.isEmpty() ? extent : pieces.queryEnvelope();
+    return pieces.isEmpty() ? extent : Wrap_around_util::narrowest_extent(pieces);
 }
 
 // What has no spatial reference is taken to lie in the target.

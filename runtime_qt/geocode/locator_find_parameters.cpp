@@ -1,6 +1,7 @@
 #include "runtime_qt/geocode/locator_find_parameters.h"
 
 #include "runtime_qt/geocode/locator_results.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/tasks/request_values.h"
@@ -28,7 +29,9 @@ QVariantMap LocatorFindParameters::generateRequestParams() const {
     QVariantMap items{{"text", Service_json::text(text_)},
                       {"outFields", out_fields_item(out_fields_)}};
     if (search_extent_.isValid())
-        items["bbox"] = object_of(Wrap_around_util::within_world(search_extent_).queryEnvelope());
+        // In one piece, though it may cross the edge of the world.
+        items["bbox"] = Service_json::parse(GeometryEngine::geometryToJson(
+            Wrap_around_util::narrowest_extent(Wrap_around_util::within_world(search_extent_))));
     if (max_locations_ > 0)
         items["maxLocations"] = max_locations_;
     if (!source_country_.isEmpty())

@@ -13,18 +13,23 @@ namespace {
 
 using Range = Core_geometry::Envelope_1D;
 
-// Where the parts of a geometry lie in x, from west to east.
-std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry) {
+// Where the parts of a geometry lie in x, from west to east, each beginning within the world.
+std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry,
+                                   const Envelope::Box& world) {
     std::vector<Range> ranges;
+    const auto add = [&](double west, double east) {
+        const double turns = std::floor((west - world.xmin) / world.get_width());
+        ranges.push_back({west - turns * world.get_width(), east - turns * world.get_width()});
+    };
     if (const auto* points = dynamic_cast<const Core_geometry::Multi_point*>(&geometry)) {
         for (const Core_geometry::Point_2D point : points->get_points())
-            ranges.push_back({point.x, point.x});
+            add(point.x, point.x);
     } else if (const auto* paths = dynamic_cast<const Core_geometry::Multi_path*>(&geometry)) {
         Envelope::Box box;
         for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
             paths->query_path_envelope(path, box);
             if (!box.is_empty())
-                ranges.push_back({box.xmin, box.xmax});
+                add(box.xmin, box.xmax);
         }
     }
     std::ranges::sort(ranges, {}, &Range::vmin);
@@ -82,16 +87,22 @@ Geometry Wrap_around_util::within_world(const Geometry& given) {
     return folded.isEmpty() ? geometry : folded;
 }
 
-Envelope Wrap_around_util::narrowest_extent(const Geometry& geometry) {
+Envelope Wrap_around_util::narrowest_extent(const Geometry& given) {
+    const Geometry geometry = by_short_way(given);
     const Envelope plain = geometry.queryEnvelope();
     const Envelope::Box world = plain.spatialReference().pannableExtent().box();
-    if (plain.isEmpty() || world.is_empty())
+    if (plain.isEmpty() || world.is_empty() || plain.width() <= world.get_width() / 2)
         return plain;
-    const std::vector<Range> parts = ranges_of_parts(*geometry.getImpl()->core());
-    double widest_gap = world.get_width() - plain.width();
+    const std::vector<Range> parts = ranges_of_parts(*geometry.getImpl()->core(), world);
+    if (parts.empty())
+        return plain;
+    const double rounding = 1e-12 * world.get_width();
+    double widest_gap = world.get_width() - plain.width() + rounding;
     double west = plain.xMin();
     double east = plain.xMax();
-    for (double reached = west; const Range& part : parts) {
+    // Round the world once, from the easternmost end.
+    double reached = std::ranges::max(parts, {}, &Range::vmax).vmax - world.get_width();
+    for (const Range& part : parts) {
         if (const double gap = part.vmin - reached; gap > widest_gap) {
             widest_gap = gap;
             west = part.vmin;
@@ -100,6 +111,25 @@ Envelope Wrap_around_util::narrowest_extent(const Geometry& geometry) {
         reached = std::max(reached, part.vmax);
     }
     return {west, plain.yMin(), east, plain.yMax(), plain.spatialReference()};
+}
+
+Envelope Wrap_around_util::beside(const Envelope& envelope, const Envelope& other) {
+    Envelope::Box box = other.box();
+    const SpatialReference& reference = envelope.spatialReference();
+    if (envelope.isEmpty() || other.isEmpty() || !reference.isPannable())
+        return other;
+    const double world = reference.pannableExtent().width();
+    if (box.get_width() >= world * (1 - 1e-12)) // which holds every place
+        return {std::min(box.xmin, envelope.xMin()), box.ymin, std::max(box.xmax, envelope.xMax()),
+                box.ymax, reference};
+    const auto width_with = [&](double turn) {
+        return std::max(envelope.xMax(), box.xmax + turn) -
+               std::min(envelope.xMin(), box.xmin + turn);
+    };
+    const double turn = std::round((envelope.centerX() - box.get_center().x) / world) * world;
+    if (turn != 0 && width_with(turn) < width_with(0) * (1 - 1e-12))
+        box.move(turn, 0);
+    return {box, reference};
 }
 
 void Wrap_around_util::normalize(Envelope& extent, double low, double high,

@@ -31,6 +31,10 @@ public:
     // the edge of the world when they lie on both sides of it.
     static Envelope narrowest_extent(const Geometry& geometry);
 
+    // `other` in the copy of the world where both lie together most narrowly. Envelopes themselves
+    // compare plain numbers, and -179.9 is far from 180 to them.
+    static Envelope beside(const Envelope& envelope, const Envelope& other);
+
     // Moves `extent` by whole turns until its centre lies between `low` and `high`, which are
     // opposite. Does nothing where the world has no width.
     static void normalize(Envelope& extent, double low, double high,

@@ -70,7 +70,7 @@ Envelope Map_impl::extent() const {
 void Map_impl::set_extent(const Geometry& geometry) {
     if (geometry.isEmpty())
         return;
-    const Envelope::Box wanted = geometry.queryEnvelope().box();
+    const Envelope::Box wanted = Wrap_around_util::narrowest_extent(geometry).box();
     core_->map_animator()->stop_zoom_animations();
     hold_center_();
     Envelope::Box shown;

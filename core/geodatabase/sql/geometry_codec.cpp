@@ -9,12 +9,14 @@
 #include "core/geometry/formats/operator_zq_shape.h"
 #include "core/geometry/model/multi_vertex_geometry.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 #include <cmath>
+#include <vector>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -53,6 +55,21 @@ void change_attribute(Geometry::Geometry& shape, Geometry::Semantics semantics,
     for (std::int64_t i = 0; vertices && i < vertices->get_point_count(); ++i)
         vertices->set_attribute(semantics, i, 0,
                                 change(vertices->get_attribute_as_dbl(semantics, i, 0)));
+}
+
+// Which ring is a hole has been read from the plain coordinates of `stored`. A ring that jumped
+// from one edge of the world to the other runs the other way round once it no longer does.
+void turn_rings_like(Geometry::Geometry& joined, const Geometry::Geometry& stored) {
+    auto* const polygon = dynamic_cast<Geometry::Polygon*>(&joined);
+    const auto* const read = dynamic_cast<const Geometry::Polygon*>(&stored);
+    if (!polygon || !read)
+        return;
+    std::vector<std::int64_t> turned;
+    for (std::int64_t ring = 0; ring < polygon->get_path_count(); ++ring)
+        if (polygon->calculate_ring_area_2D(ring) * read->calculate_ring_area_2D(ring) < 0)
+            turned.push_back(ring);
+    for (const std::int64_t ring : turned)
+        polygon->reverse_path(ring);
 }
 
 } // namespace
@@ -157,9 +174,10 @@ Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> b
     if (!world_repeats_ || !stored)
         return stored;
     const Geometry_ptr joined = Geometry::Projection_utils::by_short_way(stored, *reference_);
-    return joined == stored ? stored
-                            : shared_operator<Geometry::Operator_project>().fold_into_360_range(
-                                  joined, reference_);
+    if (joined == stored)
+        return stored;
+    turn_rings_like(*joined, *stored);
+    return shared_operator<Geometry::Operator_project>().fold_into_360_range(joined, reference_);
 }
 
 Geometry_codec::Geometry_ptr Geometry_codec::decode_(std::span<const std::byte> blob) const {

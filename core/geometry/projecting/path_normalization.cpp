@@ -10,6 +10,8 @@
 #include "core/geometry/relations/point_in_polygon_helper.h"
 #include "core/geometry/topology/operator_simplify.h"
 
+#include <array>
+#include <cmath>
 #include <functional>
 
 namespace Vorl_runtimecore::Geometry {
@@ -295,6 +297,26 @@ void connect_paths(Polyline& lines, double tolerance,
     }
 }
 
+// Whether a vertex lies on the straight way between its neighbours, in its height and measure, too.
+bool is_halfway(const Multi_path& paths, std::int64_t before, std::int64_t vertex,
+                std::int64_t after, double tolerance) {
+    const Point_2D from = paths.get_xy(before), to = paths.get_xy(after);
+    const Point_2D way = to - from, done = paths.get_xy(vertex) - from;
+    const double part = done.x / way.x;
+    if (!(part > 0 && part < 1) || !(std::abs(done.y - part * way.y) <= tolerance))
+        return false;
+    return std::ranges::all_of(std::array{Semantics::Z, Semantics::M}, [&](Semantics semantics) {
+        if (!paths.has_attribute(semantics))
+            return true;
+        const auto value = [&](std::int64_t at) {
+            return paths.get_attribute_as_dbl(semantics, at, 0);
+        };
+        const double expected = std::lerp(value(before), value(after), part);
+        return std::isnan(expected) ? std::isnan(value(vertex))
+                                    : std::abs(value(vertex) - expected) <= 1e-3;
+    });
+}
+
 } // namespace
 
 std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<Geometry>& geometry,
@@ -391,6 +413,35 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
         return count;
     };
     return part_count(*whole) < part_count(*geometry) ? whole : geometry;
+}
+
+std::shared_ptr<Geometry>
+Projection_utils::in_one_piece(const std::shared_ptr<Geometry>& geometry,
+                               const std::shared_ptr<Spatial_reference>& reference) {
+    if (!geometry || !Geometry::is_multi_path(geometry->get_geometry_type()) || !reference)
+        return geometry;
+    std::shared_ptr<Geometry> whole = rejoin_at_edge(geometry, reference);
+    if (whole == geometry || static_cast<const Multi_path&>(*whole).has_non_linear_segments())
+        return whole;
+    const Envelope_2D world = reference->get_pannable_extent();
+    const double tolerance =
+        2 * std::max(reference->get_tolerance(Semantics::POSITION), 1e-10 * world.get_width());
+    auto& paths = static_cast<Multi_path&>(*whole);
+    for (std::int64_t path = paths.get_path_count() - 1; path >= 0; --path) {
+        const bool is_ring = paths.is_closed_path(path);
+        for (std::int64_t i = paths.get_path_size(path) - 1; i >= 0; --i) {
+            const std::int64_t first = paths.get_path_start(path), size = paths.get_path_size(path);
+            if (size < (is_ring ? 4 : 3) || (!is_ring && (i == 0 || i == size - 1)))
+                continue;
+            const std::int64_t vertex = first + i;
+            const double x = paths.get_xy(vertex).x - world.xmin;
+            if (std::abs(std::remainder(x, world.get_width())) <= tolerance &&
+                is_halfway(paths, first + (i + size - 1) % size, vertex, first + (i + 1) % size,
+                           tolerance))
+                paths.remove_point(vertex);
+        }
+    }
+    return whole;
 }
 
 std::shared_ptr<Multi_path>

@@ -149,6 +149,11 @@ std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry
 std::shared_ptr<Geometry> rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
                                          const std::shared_ptr<Spatial_reference>& reference);
 
+// The same without the corners that the cut has made, for whoever goes on editing the shape: a
+// corner may move back over the edge, and theirs would stay behind.
+std::shared_ptr<Geometry> in_one_piece(const std::shared_ptr<Geometry>& geometry,
+                                       const std::shared_ptr<Spatial_reference>& reference);
+
 // Lines that another map's edge has cut at 180°, where nothing parts them in this reference.
 std::shared_ptr<Geometry> rejoin_at_date_line(const std::shared_ptr<Geometry>& lines,
                                               const std::shared_ptr<Spatial_reference>& reference);

@@ -7,6 +7,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/labels/label_features.h"
 #include "core/map_renderer/renderers/row_attributes.h"
+#include "core/map_renderer/view/shown_geometry.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -224,7 +225,11 @@ private:
 
         const auto geometry =
             content_.source->read_shape(row[content_.source->get_geometry_field_name()]);
-        if (!geometry || !set_label_geometry(record, *geometry, view_))
+        if (!geometry ||
+            !set_label_geometry(record,
+                                *shown_geometry(geometry, content_.source->get_spatial_reference(),
+                                                view_.get_wrap_around_width()),
+                                view_))
             return false;
         const Symbol_ptr& symbol = content_.renderer->get_symbol(row, content_.fields->names());
         if (!symbol)

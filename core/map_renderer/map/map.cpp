@@ -11,7 +11,7 @@
 #include "core/map_renderer/map/pulse_thread.h"
 #include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
-#include "core/map_renderer/view/view_math.h"
+#include "core/map_renderer/view/flat_view.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -183,10 +183,18 @@ std::shared_ptr<Display_properties> Map::create_display_properties_() {
     const double scale =
         view.scale > 0 ? view.scale : view.units_per_pixel * dpi_ * inches_per_unit;
     const double rotation = view.orientation < 0 ? view.orientation + 360 : view.orientation;
-    auto display = Display_properties::create(inches_per_unit, view.map_anchor, scale, rotation,
-                                              view.width, view.height, dpi_);
+    // Until the layers have had their say, the limits must not move a view across the world's edge.
+    const bool may_wrap = world_width_ > 0 && wrap_around_ != Wrap_around_state::off;
+    Geometry::Point_2D anchor = view.map_anchor;
+    if (!may_wrap)
+        anchor.x = x_in_flat_view(anchor.x, requested_.room.value_or(requested_.maximum_extent),
+                                  world_width_);
+    auto display = Display_properties::create(inches_per_unit, anchor, scale, rotation, view.width,
+                                              view.height, dpi_);
     if (!display)
         return nullptr;
+    display->set_world_width(world_width_);
+    display->set_is_wrap_around(may_wrap);
     display->update_window_size(view.viewport_x, view.viewport_y, view.width, view.height);
     if (!view.display_anchor.is_NAN())
         display->set_display_anchor(view.display_anchor.x, view.display_anchor.y);

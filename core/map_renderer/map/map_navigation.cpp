@@ -1,7 +1,7 @@
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/map/layer_manager.h"
-#include "core/map_renderer/view/view_math.h"
+#include "core/map_renderer/view/flat_view.h"
 #include "core/raster/path.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -169,6 +169,8 @@ void Map::query_display_anchor(float& x, float& y) const {
 
 void Map::set_map_anchor(double x, double y) {
     std::unique_lock lock(mutex_);
+    if (const auto* display = display_(); display && !display->is_wrap_around())
+        x = x_in_flat_view(x, display->maximum_extent(), world_width_);
     requested_.map_anchor = {x, y};
     make_room_for_({x, y, x, y});
     if (auto* display = display_())
@@ -251,7 +253,10 @@ void Map::set_extent(const Envelope_2D& extent) {
     make_room_for_(extent);
     if (auto* display = display_(); display && has_area(extent)) {
         const double fitted = units_per_pixel_to_fit(extent, display->width(), display->height());
-        display->set_view(extent.get_center(), display->display_anchor(),
+        Point_2D center = extent.get_center();
+        if (!display->is_wrap_around())
+            center.x = x_in_flat_view(center.x, display->maximum_extent(), world_width_);
+        display->set_view(center, display->display_anchor(),
                           display->scale_from_units_per_pixel(fitted), display->rotation());
     }
     initialize_layer_manager_(lock);

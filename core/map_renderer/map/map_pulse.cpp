@@ -109,6 +109,16 @@ Geometry::Envelope_2D first_view_across_edge(Geometry::Envelope_2D box, const La
     return world_repeats ? box : Geometry::Envelope_2D{};
 }
 
+// Whether a first view is that of all rows, which lie nearer to each other across the edge of the
+// world than within it.
+bool holds_all_across_edge(const Geometry::Envelope_2D& view, const Geometry::Envelope_2D& data,
+                           const Layer& layer) {
+    const auto& reference = *layer.spatial_reference();
+    return has_area(view) && !layer.finest_resolution() && reference.is_pannable() &&
+           view.ymin == data.ymin && view.ymax == data.ymax &&
+           view.get_width() < data.get_width() && !reference.get_pannable_extent().contains(view);
+}
+
 // What to show first of a layer that has no data yet, or all of it in one place or line.
 Geometry::Envelope_2D first_view_of(Geometry::Envelope_2D data,
                                     const Geometry::Spatial_reference& reference) {
@@ -220,13 +230,15 @@ bool Map::find_spatial_reference_() {
 // Fills in what the application has not asked for.
 void Map::adopt_view_of_(const Layer& layer) {
     const auto full_extent = layer.full_extent();
+    const Geometry::Envelope_2D initial_extent = first_view_across_edge(
+        layer.initial_extent(), layer, wrap_around_ != Wrap_around_state::off);
     if (requested_.maximum_extent.is_empty() && full_extent) {
-        requested_.maximum_extent = *full_extent;
+        requested_.maximum_extent = holds_all_across_edge(initial_extent, *full_extent, layer)
+                                        ? initial_extent
+                                        : *full_extent;
         requested_.room = room_around(layer, *full_extent);
     }
     if (!has_area(requested_.initial_extent)) {
-        const Geometry::Envelope_2D initial_extent = first_view_across_edge(
-            layer.initial_extent(), layer, wrap_around_ != Wrap_around_state::off);
         if (has_area(initial_extent))
             requested_.initial_extent = initial_extent;
         else if (full_extent)

@@ -11,7 +11,8 @@ shown_geometry(const std::shared_ptr<Geometry::Geometry>& geometry,
                const std::shared_ptr<Geometry::Spatial_reference>& reference, double world_width) {
     using Geometry::Projection_utils::by_short_way;
     if (world_width > 0)
-        return by_short_way(geometry, world_width);
+        return Geometry::Projection_utils::rejoin_at_edge(by_short_way(geometry, world_width),
+                                                          reference);
     if (!reference)
         return geometry;
     const auto joined = by_short_way(geometry, *reference);

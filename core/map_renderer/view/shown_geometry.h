@@ -8,9 +8,9 @@ class Spatial_reference;
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// A geometry as a map in its reference shows it. Paths that jump from one edge of the world to the
-// other take the short way: where the world repeats they run on beyond the edge, and elsewhere it
-// cuts them. `world_width` is not positive on a map that does not repeat.
+// A geometry as a map in its reference shows it. Where the world repeats, what jumps from one edge
+// to the other or is cut there runs on beyond the edge; elsewhere the edge cuts what jumps.
+// `world_width` is not positive on a map that does not repeat.
 std::shared_ptr<Geometry::Geometry>
 shown_geometry(const std::shared_ptr<Geometry::Geometry>& geometry,
                const std::shared_ptr<Geometry::Spatial_reference>& reference, double world_width);

@@ -121,6 +121,14 @@ TestCase {
         compare(bounds(box), [-99].concat(row.expected.slice(1)))
     }
 
+    function test_envelopes_meet_across_the_date_line() {
+        const box = (west, east) => make("Envelope", {spatialReference: wgs84}).setCoords(west, 0, east, 1)
+        const ferry = make("Polyline", {json: {paths: [[[179, 0], [-179, 1]]], spatialReference: {wkid: 4326}}})
+        compare(bounds(ferry.queryEnvelope()), [179, 0, 181, 1])
+        compare(box(179, 181).isIntersecting(box(-179.75, -179.5)), true)
+        compare(bounds(box(179, 180).mergeEnvelope(box(-180, -179))), [179, 0, 181, 1])
+    }
+
     function test_envelope_to_polygon() {
         const box = make("Envelope", {spatialReference: wgs84}).setCoords(0, 0, 10, 5)
         compare(box.rect, Qt.rect(0, 5, 10, 5))

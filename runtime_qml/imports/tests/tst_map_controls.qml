@@ -188,6 +188,9 @@ MapTestCase {
         mouseMove(map, 60, 250, -1, Qt.LeftButton)
         eventually(colors, ["#00ff00", "#9f0000"]) // while the button is down
         mouseRelease(map, 60, 250)
+        map.wrapAroundEnabled = true
+        map.extent = envelope(edge / 4, -edge * 3 / 4, edge * 7 / 4, edge * 3 / 4)
+        eventually(colors, ["#00ff00", "#ff0000"]) // on both sides of the date line
         compare(log.warnings, [])
     }
 

@@ -152,6 +152,14 @@ MapTestCase {
         compare(rolesOf(map.legendModel, "layerName", "label"), [["Notes", "Notes"], ["Seen", "Seen"]])
     }
 
+    function test_opensAcrossTheDateLine() {
+        offer("fiji", { baseMap: tiles("white") })
+        server.answer("*/items/fiji", { json: { id: "fiji", thumbnail: "t.png", extent: [[179.5, -17.5], [-179.5, -16.5]] } })
+        const map = readyMap(webMaps, { webMapId: "fiji" })
+        tryVerify(() => Math.abs(map.initialExtent.width / edge * 180 - 1) < 1e-6)
+        tryVerify(() => Math.abs(Math.abs(map.extent.center.x) - edge) < 1)
+    }
+
     function test_anotherIdReplacesTheMapAlsoWhileItLoads() {
         offer("slow", town("KartixFeatureLayer"), 200)
         offer("green", { baseMap: tiles("green") })

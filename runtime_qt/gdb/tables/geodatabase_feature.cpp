@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/projecting/edited_shape.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
@@ -10,6 +11,11 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
+
+Geometry_impl::Core as_edited(const Geometry_impl::Core& stored,
+                              const SpatialReference& reference) {
+    return Core_geometry::Projection_utils::in_one_piece(stored, reference.core());
+}
 
 GeodatabaseFeature::GeodatabaseFeature(QObject* parent) : Feature(parent) {}
 
@@ -31,6 +37,9 @@ GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureT
     : Feature(std::move(core), nullptr), table_(&table) {
     setUniqueId(id);
     setSpatialReference(table.spatialReference());
+    const auto stored = this->core() ? this->core()->geometry() : nullptr;
+    if (const auto whole = as_edited(stored, table.spatialReference()); whole != stored)
+        this->core()->set_geometry(whole);
 }
 
 GeodatabaseFeature::GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent)
@@ -120,7 +129,7 @@ Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& 
             edited.getImpl()->core(), own.core(), stored.getImpl()->core(), reference.core());
         projected = returned == stored.getImpl()->core()
                         ? stored
-                        : Engine_frame::joined(returned, reference);
+                        : Wrap_around_util::within_world(Engine_frame::joined(returned, reference));
     }
     if (projected.isEmpty())
         throw Exception("The geometry lies outside the area of the spatial reference.");

@@ -49,6 +49,9 @@ private:
     std::shared_ptr<const Feature> before_; // shared by copies
 };
 
+// A stored shape as features have it: in one piece where the table's world has cut it at its edge.
+Geometry_impl::Core as_edited(const Geometry_impl::Core& stored, const SpatialReference& reference);
+
 // The geometry in that spatial reference and within its world, beyond which a map that wraps around
 // gives places; as it is if it or either reference is empty. What an edit left alone of `stored`,
 // the shape that is there already, comes out as it is there. Throws Exception if the geometry has

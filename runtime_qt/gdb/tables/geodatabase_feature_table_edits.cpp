@@ -222,8 +222,10 @@ public:
         if (!row_->next())
             row_.reset();
         if (row_ && target.hasGeometry() && isSameTable_)
-            shape_ = Geometry_impl::create(from.read_shape((*row_)[to.get_geometry_field_name()]),
-                                           target.spatialReference());
+            shape_ = Geometry_impl::create(
+                as_edited(from.read_shape((*row_)[to.get_geometry_field_name()]),
+                          target.spatialReference()),
+                target.spatialReference());
     }
 
     // It is taken out of `attributes`.

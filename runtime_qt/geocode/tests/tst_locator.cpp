@@ -168,6 +168,11 @@ private slots:
                  "FindParameters [params={(bbox,)(distance,5)(location,)(outFields,*)(text,x)}, "
                  "text=x, maxLocations=0, sourceCountry=, searchExtent={0,0,1,1}, inSR=4326, "
                  "outSR=0, outFields=]");
+        // A view across 180° is not asked for as a belt round the world.
+        parameters.setSearchExtent({539.5, 0, 540.5, 1, SpatialReference(4326)});
+        const QVariantMap box = parameters.generateRequestParams()["bbox"].toMap();
+        QCOMPARE(box["xmin"].toDouble(), 179.5);
+        QCOMPARE(box["xmax"].toDouble(), 180.5);
         parameters.clear();
         QVERIFY(parameters.isEmpty());
         QCOMPARE(parameters.maxLocations(), 0);

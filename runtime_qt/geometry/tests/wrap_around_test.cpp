@@ -46,6 +46,35 @@ TEST(Wrap_around, an_extent_across_the_edge_stays_narrow) {
     EXPECT_NEAR(GeometryEngine::projectedEnvelope(world, mercator).width(), 360 * degree, 10);
 }
 
+TEST(Wrap_around, envelopes_on_both_sides_of_the_edge_lie_together) {
+    const auto box = [](double west, double east, int wkid = 4326) {
+        return Envelope(west, 0, east, 1, SpatialReference(wkid));
+    };
+    struct Case {
+        Envelope one, other, both, common;
+    };
+    for (const auto& [one, other, both, common] :
+         {Case{box(179.7, 180.3), box(-179.9, -179.8), box(179.7, 180.3), box(180.1, 180.2)},
+          {box(179, 180), box(-180, -179), box(179, 181), box(180, 180)},
+          {box(-180, -179), box(179, 180), box(-181, -179), box(-180, -180)},
+          {box(179, 181), box(-180, 180), box(-180, 181), box(179, 181)},
+          {box(-10, 40), box(166, 178), box(-10, 178), {}},
+          {box(179, 180, 32760), box(-180, -179, 32760), box(-180, 180, 32760), {}}}) {
+        SCOPED_TRACE(testing::Message() << one.xMin() << ' ' << other.xMin());
+        const Envelope beside = Wrap_around_util::beside(one, other);
+        Envelope merged = one, met = one;
+        merged.merge(beside);
+        EXPECT_NEAR(merged.xMin(), both.xMin(), 1e-9);
+        EXPECT_NEAR(merged.xMax(), both.xMax(), 1e-9);
+        EXPECT_EQ(one.isIntersecting(beside), !common.isEmpty());
+        EXPECT_EQ(met.intersect(beside), !common.isEmpty());
+        if (!common.isEmpty()) {
+            EXPECT_NEAR(met.xMin(), common.xMin(), 1e-9);
+            EXPECT_NEAR(met.xMax(), common.xMax(), 1e-9);
+        }
+    }
+}
+
 // In Fiji's own grid each of these is plain.
 TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
     using Engine = GeometryEngine;
@@ -118,6 +147,8 @@ TEST(Wrap_around, places_joined_from_both_sides_take_the_short_way) {
         EXPECT_NEAR(GeometryEngine::project(plot, fiji).queryEnvelope().width(), 213.2, 10);
         EXPECT_NEAR(GeometryEngine::projectedEnvelope(walk, SpatialReference(3857)).width(), 22.26,
                     0.01);
+        for (const Geometry& crossing : {walk, plot})
+            EXPECT_LT(Wrap_around_util::narrowest_extent(crossing).width(), 223);
         const Geometry stored = Wrap_around_util::within_world(walk);
         EXPECT_NEAR(Wrap_around_util::narrowest_extent(stored).width(), wkid == 4326 ? 2e-4 : 22.26,
                     0.01);

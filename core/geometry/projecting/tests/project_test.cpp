@@ -704,6 +704,29 @@ TEST(Folding, a_line_is_cut_in_the_order_in_which_it_runs) {
     }
 }
 
+// Else the corners of the cut stay behind on 180° when another moves over it.
+TEST(Folding, a_shape_in_one_piece_has_its_own_corners_only) {
+    for (const int wkid : {4326, 3857}) {
+        const double unit = wkid == 4326 ? 1 : 20037508.342789244 / 180;
+        const auto shape = [&](std::shared_ptr<Multi_path> paths, const Points& corners) {
+            for (const Point_2D at : corners)
+                at == corners[0] ? paths->start_path(at.x * unit, at.y * unit)
+                                 : paths->line_to(at.x * unit, at.y * unit);
+            return paths;
+        };
+        const Points bends_at_edge{{179, 0}, {180, 3}, {182, 2}, {181, 0}};
+        for (const auto& given : {shape(std::make_shared<Polygon>(), bends_at_edge),
+                                  shape(std::make_shared<Polyline>(), bends_at_edge)}) {
+            const Pointer cut = Operator_project::local()->fold_into_360_range(given, sr(wkid));
+            EXPECT_EQ(paths_of(cut).get_path_count(), 2);
+            const Pointer whole = Projection_utils::in_one_piece(cut, sr(wkid));
+            EXPECT_EQ(paths_of(whole).get_path_count(), 1);
+            EXPECT_EQ(paths_of(whole).get_point_count(), 4);
+            EXPECT_NEAR(whole->calculate_length_2D(), given->calculate_length_2D(), 1e-3);
+        }
+    }
+}
+
 // The ring reaches beyond the world's edge as it comes, and its hole lies there.
 TEST(Folding, a_hole_beyond_the_edge_of_the_world_returns_to_its_ring) {
     const auto shape = std::make_shared<Polygon>();

@@ -78,6 +78,30 @@ TEST(Map, begins_across_the_date_line_only_if_the_world_repeats) {
         map->add_layer(layer);
         ASSERT_TRUE(map->pulse());
         EXPECT_EQ(map->map_anchor().x, repeats ? -179.5 : 0.5);
+        EXPECT_EQ(map->maximum_extent().get_width(), repeats ? 3 : 357);
+    }
+}
+
+// Before it is known whether the layers can repeat the world, and if they cannot.
+TEST(Map, begins_at_an_extent_beyond_the_date_line) {
+    for (const auto& [repeats, x] : {std::pair{true, 181.0}, {false, -179.0}}) {
+        for (const bool is_early : {true, false}) {
+            const auto layer = Probe_layer::create();
+            layer->wraps = repeats;
+            layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+            layer->set_full_extent_({179, -20, 180, 0});
+            const auto map = bare_map();
+            map->enable_wrap_around();
+            if (is_early)
+                map->set_extent({180, -1, 182, 0});
+            map->add_layer(layer);
+            if (!is_early) {
+                map->set_spatial_reference(Spatial_reference_factory::create(4326));
+                map->set_extent({180, -1, 182, 0});
+            }
+            ASSERT_TRUE(map->pulse());
+            EXPECT_EQ(map->map_anchor().x, x) << is_early;
+        }
     }
 }
 

@@ -294,8 +294,60 @@ private slots:
         }
         // Whoever carries a track on does so at its end.
         const Polyline track = m_trees->feature(3)->geometry();
-        QCOMPARE(track.pathCount(), 2);
-        QCOMPARE(track.point(track.pointCount() - 1), Point(179.95, -17, wgs84));
+        QCOMPARE(track.pathCount(), 1);
+        const double end = track.point(track.pointCount() - 1).x();
+        QVERIFY(std::abs(std::remainder(end - 179.95, 360)) < 1e-9);
+    }
+
+    // The table keeps a plot across the edge of its world in two parts, with corners on 180°.
+    void cornersMoveBackOverTheAntimeridian() {
+        for (const int wkid : {4326, 3857}) {
+            const std::string path = newPath(".gpkg");
+            writeShapes(path, wkid, wkbMultiPolygon, {});
+            open(path);
+            const SpatialReference reference(wkid);
+            const auto at = [&](double longitude, double latitude) {
+                return GeometryEngine::project(Point(longitude, latitude, SpatialReference(4326)),
+                                               reference);
+            };
+            const auto plot = [&](const Point& moving) {
+                Polygon corners(reference);
+                corners.startPath(at(179.93, -16.5));
+                corners.lineTo(at(179.93, -16.4));
+                corners.lineTo(moving);
+                corners.lineTo(at(-179.93, -16.5));
+                return corners;
+            };
+            Point corner = at(-179.93, -16.4);
+            const Owned drawn(m_trees->createNewFeature({}, plot(corner)));
+            const int id = m_trees->addFeature(drawn.get());
+            const auto read = [&] { return Polygon(m_trees->feature(id)->geometry()); };
+            for (const double longitude : {-179.85, 179.97, -179.9}) {
+                Polygon edited = read();
+                QCOMPARE(edited.pathCount(), 1);
+                QCOMPARE(edited.pointCount(), 4);
+                edited.setPoint(GeometryEngine::nearestVertex(edited, corner).vertexIndex(),
+                                at(longitude, -16.4));
+                Feature* const feature = m_trees->feature(id);
+                feature->setGeometry(edited);
+                QVERIFY(m_trees->updateFeature(id, feature));
+                const double area = GeometryEngine::geodesicArea(read());
+                const double wanted = GeometryEngine::geodesicArea(plot(at(longitude, -16.4)));
+                QVERIFY2(std::abs(area / wanted - 1) < 1e-6, qPrintable(QString::number(area)));
+                corner = at(longitude, -16.4);
+            }
+        }
+    }
+
+    // Whose corners jump from one side to the other, as other programs write them.
+    void ringsThatJumpAcrossTheAntimeridianKeepTheirInside() {
+        const std::string path = newPath(".gpkg");
+        writeShapes(path, 4326, wkbPolygon,
+                    {"POLYGON((179.9 0,-179.9 0,-179.9 1,179.9 1,179.9 0),"
+                     "(179.95 0.4,179.95 0.6,-179.95 0.6,-179.95 0.4,179.95 0.4))"});
+        open(path);
+        const Geometry plot = m_trees->feature(1)->geometry();
+        QVERIFY(std::abs(plot.calculateArea2D() - 0.18) < 1e-9);
     }
 
     void tracksAcrossTheAntimeridianFitIntoColumnsOfOnePart() {

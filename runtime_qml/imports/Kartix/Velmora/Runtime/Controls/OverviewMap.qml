@@ -38,14 +38,23 @@ Item {
             return
         shade.removeAllGraphics()
         const all = tiles.extent
-        const view = map.visibleExtent.project(inner.spatialReference)
+        const projected = map.visibleExtent.project(inner.spatialReference)
+        const view = projected && projected.normalizeCentralMeridianOfGeometry()
         if (!view || view.pathCount === 0)
             return
+        // The edge of the world parts a view across it. Each part goes where the overview has it.
+        const world = inner.spatialReference.pannableExtent.width
+        const inFrame = ring => {
+            const xs = ring.map(corner => corner[0])
+            const offset = all.center.x - (Math.min(...xs) + Math.max(...xs)) / 2
+            const turn = world > 0 ? Math.round(offset / world) * world : 0
+            return ring.map(([x, y]) => [x + turn, y])
+        }
         view.reverseAllPaths()
         const frame = [[all.xMin, all.yMax], [all.xMax, all.yMax], [all.xMax, all.yMin],
                        [all.xMin, all.yMin], [all.xMin, all.yMax]]
         fill.color = fillColor
-        shade.addGraphic({ geometry: { rings: [frame, view.json.rings[0]] }, symbol: fill.json })
+        shade.addGraphic({ geometry: { rings: [frame, ...view.json.rings.map(inFrame)] }, symbol: fill.json })
     }
 
     width: 200

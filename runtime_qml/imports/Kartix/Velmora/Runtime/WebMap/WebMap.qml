@@ -385,6 +385,8 @@ Map {
                 webMap.fileFolder.writeJsonFile("itemInfo.json", json)
             const [lower, upper] = JS.listAt(json, "extent")
             const corners = lower && upper ? [lower[0], lower[1], upper[0], upper[1]] : [-180, -90, 180, 90]
+            if (corners[2] < corners[0]) // across 180°
+                corners[2] += 360
             webMap.defaultExtent.setCoords(...corners)
         }
 
