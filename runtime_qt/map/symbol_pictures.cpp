@@ -1,5 +1,6 @@
 #include "runtime_qt/map/symbol_pictures.h"
 
+#include "core/common/pplx_extensions.h"
 #include "core/map_renderer/symbols/symbol.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/resource_downloader.h"
@@ -13,9 +14,13 @@ Symbol_pictures::Symbol_pictures()
     connect(download.get(), &Resource_download_callback::get_resource, this,
             [this](const QString& url) { downloader_->download(url); });
     resources_->initialize(download);
+    // There may be no map that has the task threads.
+    Vorl_runtimecore::Common::pplx_extensions::initialize();
 }
 
-Symbol_pictures::~Symbol_pictures() = default;
+Symbol_pictures::~Symbol_pictures() {
+    Vorl_runtimecore::Common::pplx_extensions::release();
+}
 
 std::shared_ptr<Symbol_pictures> Symbol_pictures::shared() {
     static std::weak_ptr<Symbol_pictures> current;

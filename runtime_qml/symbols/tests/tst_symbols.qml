@@ -15,6 +15,7 @@ TestCase {
     Rectangle { anchors.fill: parent; color: "white" }
     Image { id: picture; cache: false }
     SignalSpy { id: spy }
+    ScriptedServer { id: server }
 
     function make(type) {
         return KartixRuntime.createObject(type)
@@ -120,6 +121,16 @@ TestCase {
         compare(grabImage(test).pixel(1, 1), Qt.rgba(1, 1, 0, 1))
         picture.source = ""
         picture.sourceSize = undefined
+    }
+
+    function test_aPictureFromTheWebNeedsNoMap() {
+        server.answer("/pin.png", {body: TestTiles.png("#00ff00")})
+        const marker = make("PictureMarkerSymbol")
+        marker.json = {type: "vorlPMS", url: server.url("/pin.png"), width: 100, height: 100}
+        const image = marker.symbolImage()
+        picture.source = Qt.binding(() => image.url)
+        tryVerify(() => Qt.colorEqual(grabImage(test).pixel(36, 36), "#00ff00"))
+        picture.source = ""
     }
 
     function test_pictures() {
