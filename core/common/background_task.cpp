@@ -56,7 +56,7 @@ void run_in_background(const char* name, std::function<void()> work, Task_priori
                                ? pplx_extensions::low_priority_scheduler()
                                : pplx_extensions::normal_scheduler();
     scheduler->schedule(Background_task::run, task.get());
-    task.release();
+    static_cast<void>(task.release()); // the task deletes itself
 }
 
 void run_in_parallel(int count, const std::function<void(int)>& work) {

@@ -28,8 +28,8 @@ class QmlFeatureLayer : public QmlLayer {
     QML_PROPERTY(QColor, selectionColor, setSelectionColor, *rtFeatureLayer())
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
     // Whether the features have labels, as the table's description says. Off at first. Without such
-    // a description, as in a GeoPackage or a shapefile, a warning tells that there are none. The
-    // labels of all layers are drawn above the layers, and so above graphics too.
+    // a description, as in a GeoPackage, a warning tells that there are none. The labels of all
+    // layers are drawn above the layers, and so above graphics too.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)

@@ -592,14 +592,14 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
         if (graphic.id() < 0 || !shows_at_(graphic, display->time_extent()))
             continue;
         const Look look = look_of_(*candidate);
-        const auto is_hit = [&](Pick_helper&& helper) {
+        const auto is_hit = [&](auto&& helper) {
             return helper.test(
                 shown_geometry(graphic.geometry(), reference,
                                display->is_wrap_around() ? display->world_width() : 0),
                 look.symbol, graphic.orientation_angle() + look.rotation);
         };
         const double factor = graphic.scale_factor();
-        if (factor == 1 ? is_hit(std::move(usual)) : factor > 0 && is_hit(make_helper(factor)))
+        if (factor == 1 ? is_hit(usual) : factor > 0 && is_hit(make_helper(factor)))
             ids.push_back(graphic.id());
         if (ids.size() >= request.maximum_results())
             break;
