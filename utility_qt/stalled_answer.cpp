@@ -53,6 +53,16 @@ public:
         return found == m_entries.end() || found->second.hasExpired() ? Entry() : found->second;
     }
 
+    // Whether another request has just been repeated, and one that has been silent for so long is
+    // lost if that was: it takes only a moment to know. A shorter silence may be that of a server
+    // that computes.
+    bool isOutcomeNear(const QString& server, const QElapsedTimer& silence) {
+        const Entry found = of(server);
+        const std::chrono::milliseconds longest = StalledAnswer::longestSilence();
+        return found.finding == Finding::beingTried && !found.age.hasExpired(longest.count()) &&
+               silence.hasExpired((2 * longest).count());
+    }
+
     void clear() {
         const std::lock_guard lock(m_mutex);
         m_entries.clear();
@@ -66,6 +76,10 @@ private:
 Findings& findings() {
     static Findings all;
     return all;
+}
+
+std::chrono::milliseconds moment() {
+    return StalledAnswer::longestSilence() / 20;
 }
 
 } // namespace
@@ -134,10 +148,12 @@ bool StalledAnswer::isOverdue() const {
 }
 
 void StalledAnswer::lookAround() {
-    m_pause.start(longestSilence());
+    const bool isOutcomeNear =
+        m_isServerAwake && findings().isOutcomeNear(m_question.url().authority(), m_sinceHeard);
+    m_pause.start(isOutcomeNear ? moment() : longestSilence());
     if (m_networkGeneration != NetworkWatch::instance().generation())
         emit connectionLost();
-    else if (!m_asker && m_request.repeats > 0)
+    else if (!isOutcomeNear && !m_asker && m_request.repeats > 0)
         ask();
 }
 
@@ -163,7 +179,9 @@ void StalledAnswer::onAnswered() {
     m_isServerAwake = true;
     const QString server = m_question.url().authority();
     const Finding found = findings().of(server).finding;
-    m_pause.start((found == Finding::beingTried ? 1 : 2) * longestSilence());
+    m_pause.start(findings().isOutcomeNear(server, m_sinceHeard)
+                      ? moment()
+                      : (found == Finding::beingTried ? 1 : 2) * longestSilence());
     if (!m_isLost && (m_isRepeated || !isOverdue()))
         return;
     if (!std::exchange(m_isLost, false) && found == Finding::none)

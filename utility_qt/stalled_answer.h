@@ -22,8 +22,8 @@ class QNetworkReply;
 //   request is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
 //   dead. So after 30 seconds one of the requests to that server is repeated, and no other before
-//   its outcome is known. A connection that had been idle for long is the likelier reason, and
-//   isn't waited for.
+//   its outcome is known; what was lost like it follows at once. A connection that had been idle
+//   for long is the likelier reason, and isn't waited for.
 //
 // Never use it for a request that changes something.
 class StalledAnswer : public QObject {

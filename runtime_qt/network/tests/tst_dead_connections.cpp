@@ -123,8 +123,9 @@ private slots:
         QCOMPARE(server.requestCount("/lost"), 2);
     }
 
-    // One of them is tried first. That it was lost tells of the others.
+    // One of them is tried first. That it was lost tells of the others, which follow at once.
     void allThatAServerHasLostIsAskedForOnceMore() {
+        StalledAnswer::setLongestSilence(1s);
         std::optional<Http_result> answers[6];
         std::vector<std::unique_ptr<Http_transfer>> transfers;
         for (int i = 0; i < 6; ++i) {
@@ -132,8 +133,9 @@ private slots:
             server.answerInTurn(path, {{.stall = true}, {.body = "good"}});
             transfers.push_back(ask(path, answers[i]));
         }
-        QTRY_VERIFY_WITH_TIMEOUT(
-            std::ranges::all_of(answers, &std::optional<Http_result>::has_value), 2000);
+        const auto hasCome = &std::optional<Http_result>::has_value;
+        QTRY_VERIFY(std::ranges::any_of(answers, hasCome));
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::all_of(answers, hasCome), 600);
         QCOMPARE(server.requestCount(), 12);
     }
 
