@@ -5,7 +5,10 @@
 
 namespace {
 
-const QString secretName = R"([\w.-]*(?:token|password|secret|authorization(?:_?code)?|api_?key))";
+const QString secretName = R"([\w.-]*(?:token|password|passwd|pwd|secret|credential|)"
+                           R"(authorization(?:_?code)?|api[_-]?key))";
+// In a query. Anywhere else a "code" is the number of an error, and a "key" that of an entry.
+const QString queryName = R"((?:code|key|sig|pass|[\w.-]*(?:signature|[_-]key)))";
 
 QRegularExpression anyCase(const QString& pattern) {
     return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption);
@@ -23,17 +26,28 @@ bool SecretUtility::isSecretName(const QString& name) {
 }
 
 QString SecretUtility::masked(const QString& text) {
-    // "code" is an authorisation code in a query, and the number of an error anywhere else.
     static const QRegularExpression parameter =
-        anyCase(R"(((?<![\w.-]))" + secretName + R"(=|(?:^|[?&])code=)[^&\s"]+)");
+        anyCase(R"(((?<![\w.-]))" + secretName + "=|(?:^|[?&;])" + queryName + R"(=)[^&\s"]+)");
+    // Of an address that is a parameter itself.
+    static const QRegularExpression encodedParameter =
+        anyCase(R"(((?<![\w.-]))" + secretName + "|%(?:25)*(?:3F|26)" + queryName +
+                R"()(%(?:25)*3D)(?:(?!%(?:25)*26)[^&\s"])+)");
+    // Also in single quotes, and in JSON that is a text itself.
     static const QRegularExpression member =
-        anyCase("(\"" + secretName + R"("\s*:\s*")(?:[^"\\]++|\\.)++)");
-    static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/@\s]+(?=@))");
+        anyCase(R"(((\\*["']))" + secretName + R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
+    static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
     static const QRegularExpression header =
         anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
+    static const QRegularExpression cookie = anyCase(R"((\bcookie\s*:\s*)[^\r\n]+)");
+    // A word without a digit rather tells what is wrong with it.
+    static const QRegularExpression labelled =
+        anyCase(R"(((?<![\w.-]))" + secretName + R"(\s*:\s*)(?=[^\s,;"']*\d)[^\s,;"']{6,})");
     return QString(text)
         .replace(parameter, "\\1***")
+        .replace(encodedParameter, "\\1\\2***")
         .replace(header, "\\1***")
+        .replace(cookie, "\\1***")
+        .replace(labelled, "\\1***")
         .replace(member, "\\1***")
         .replace(userInfo, "\\1***");
 }

@@ -8,12 +8,17 @@
 
 #include <fcntl.h>
 #include <netdb.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 std::unique_ptr<LogOutput> LogOutput::openFile(const QString& path, bool append) {
+    constexpr mode_t ownerOnly = 0600;
     const int descriptor =
         ::open(QFile::encodeName(path),
-               O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), 0666);
+               O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), ownerOnly);
+    struct stat file {};
+    if (descriptor >= 0 && ::fstat(descriptor, &file) == 0 && S_ISREG(file.st_mode))
+        ::fchmod(descriptor, ownerOnly); // it may have been there before
     return descriptor < 0 ? nullptr : std::make_unique<LogOutput>(descriptor);
 }
 

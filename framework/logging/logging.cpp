@@ -17,6 +17,22 @@
 
 namespace {
 
+// A line break in a name or an answer from outside would begin a line that nobody has logged.
+QString withoutControls(const QString& text) {
+    QString line;
+    line.reserve(text.size());
+    for (const QChar c : text) {
+        if (c == '\n')
+            line += "\\n";
+        else if (c != '\t' && (c.category() == QChar::Other_Control || c == QChar::LineSeparator ||
+                               c == QChar::ParagraphSeparator))
+            line += QString("\\x%1").arg(c.unicode(), 2, 16, QChar('0'));
+        else
+            line += c;
+    }
+    return line;
+}
+
 // What the message handler uses. Never destroyed: another thread may be logging at any time.
 struct LogWriter {
     std::mutex mutex;
@@ -34,7 +50,8 @@ struct LogWriter {
         if (isWriting)
             return;
         const QScopedValueRollback guard(isWriting, true);
-        const QString masked = SecretUtility::masked(text); // an app writes what it likes
+        // An app writes what it likes.
+        const QString masked = withoutControls(SecretUtility::masked(text));
         const std::scoped_lock lock(mutex);
         if (output)
             output->write(format.line(type, context, masked, QDateTime::currentDateTimeUtc()));

@@ -203,7 +203,17 @@ private slots:
             {"{\"code\":498,\"token\" : \"a\\\"b\",\"tokenServiceUrl\":\"u\"}",
              R"({"code":498,"token" : "***","tokenServiceUrl":"u"})"},
             {"Authorization: Basic YW5uOnB3, Accept: a", "Authorization: Basic ***, Accept: a"},
-            {"http://ann:pw@proxy:3128/", "http://ann:***@proxy:3128/"}};
+            {"http://ann:p@w@proxy:3128/", "http://ann:***@proxy:3128/"},
+            {"http://h/a?pwd=1&key=2&X-Amz-Signature=3&subscription-key=4&sig=5&pass=6&monkey=7",
+             "http://h/a?pwd=***&key=***&X-Amz-Signature=***&subscription-key=***&sig=***&pass=***"
+             "&monkey=7"},
+            {"http://h/a?url=http%3A%2F%2Fg%2F%3Ftoken%3Dabc%26f%3Djson&x=1",
+             "http://h/a?url=http%3A%2F%2Fg%2F%3Ftoken%3D***%26f%3Djson&x=1"},
+            {R"({'token': 'abc'} {\"token\":\"abc\",\"f\":1})",
+             R"({'token': '***'} {\"token\":\"***\",\"f\":1})"},
+            {"X-Api-Key: abc123, token: abc123, but Invalid token: expired",
+             "X-Api-Key: ***, token: ***, but Invalid token: expired"},
+            {"Cookie: a=b; c=d", "Cookie: ***"}};
         for (const auto& [text, masked] : cases)
             QCOMPARE(SecretUtility::masked(text), masked);
         QCOMPARE(SecretUtility::masked(QUrl("http://h/?password=a b")), "http://h/?password=***");

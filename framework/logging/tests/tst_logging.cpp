@@ -39,12 +39,13 @@ private slots:
                 });
         }
         qDebug("https://maps.example/?token=abcd");
+        qDebug("a name\n<15>1 forged\x1B[2J");
         log->setEnabled(false);
         qDebug("too late");
-        const QStringList lines =
-            StringUtility::readFile(log->property("outputLocation").toUrl().toLocalFile())
-                .trimmed()
-                .split('\n');
+        const QString path = log->property("outputLocation").toUrl().toLocalFile();
+        const QStringList lines = StringUtility::readFile(path).trimmed().split('\n');
+        QCOMPARE(lines.filter("a name\\n<15>1 forged\\x1b[2J").size(), 1);
+        QVERIFY(!(QFile::permissions(path) & (QFile::ReadGroup | QFile::ReadOther)));
         QCOMPARE(lines.filter(QRegularExpression("^<15>1 [^<]* - - from a thread$")).size(), 200);
         QCOMPARE(lines.filter("maps.example/?token=***").size(), 1);
         QVERIFY(lines.first().contains("$ Logging started: ") &&
