@@ -28,12 +28,13 @@ constexpr Codec known_codecs[] = {{"\x89PNG", "png", Image_format::png},
                                   {"GIF8", "gif", Image_format::other},
                                   {"BM", "bmp", Image_format::other}};
 
-std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec) {
+std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
+                                    std::int64_t most_pixels) {
     QImageReader reader(&input, codec.name);
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
     if (size.isEmpty() || std::max(size.width(), size.height()) > Bitmap::max_side ||
-        std::int64_t{size.width()} * size.height() > max_decoded_pixel_count)
+        std::int64_t{size.width()} * size.height() > most_pixels)
         return nullptr;
 
     QImage image = reader.read();
@@ -45,13 +46,13 @@ std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec) {
     return bitmap;
 }
 
-Decoded_image decode_from(QIODevice& input) {
+Decoded_image decode_from(QIODevice& input, std::int64_t most_pixels) {
     if (!input.open(QIODevice::ReadOnly))
         return {};
     const QByteArray head = input.peek(4);
     for (const Codec& codec : known_codecs)
         if (head.startsWith(codec.signature))
-            if (auto bitmap = read_bitmap(input, codec))
+            if (auto bitmap = read_bitmap(input, codec, most_pixels))
                 return {std::move(bitmap), codec.format};
     return {};
 }
@@ -69,19 +70,20 @@ bool encode_to(QIODevice& output, const Bitmap& bitmap, Encoder_type type, int j
 
 } // namespace
 
-Decoded_image decode_image(std::span<const std::uint8_t> bytes) {
+Decoded_image decode_image(std::span<const std::uint8_t> bytes, std::int64_t most_pixels) {
     if (bytes.size() > std::size_t(std::numeric_limits<int>::max()))
         return {};
     QBuffer input;
     input.setData(
         QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), int(bytes.size())));
-    return decode_from(input);
+    return decode_from(input, most_pixels);
 }
 
 Decoded_image decode_image_file(const std::filesystem::path& path) {
     QFile input(QString::fromStdString(path.string()));
     // The end of a device or a pipe may never come.
-    return QFileInfo(input).isFile() ? decode_from(input) : Decoded_image();
+    return QFileInfo(input).isFile() ? decode_from(input, max_decoded_pixel_count)
+                                     : Decoded_image();
 }
 
 std::vector<std::uint8_t> encode_image(const Bitmap& bitmap, Encoder_type type, int jpeg_quality) {

@@ -23,7 +23,8 @@ struct Decoded_image {
 };
 
 // Reads PNG, JPEG, BMP and the first frame of GIF, told apart by their first bytes.
-Decoded_image decode_image(std::span<const std::uint8_t> bytes);
+Decoded_image decode_image(std::span<const std::uint8_t> bytes,
+                           std::int64_t most_pixels = max_decoded_pixel_count);
 Decoded_image decode_image_file(const std::filesystem::path& path);
 
 // Empty on failure. `jpeg_quality` runs from 0 to 100; JPEG shows the bitmap as on black.

@@ -3,11 +3,26 @@
 #include "core/common/background_task.h"
 #include "core/common/report.h"
 #include "core/common/thread.h"
+#include "core/raster/codecs.h"
 
 #include <algorithm>
 #include <climits>
 
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// For fine screens a tile may be four times as wide and as high as its scheme says.
+std::int64_t most_pixels_of_tile(const std::shared_ptr<const Tiling_scheme>& scheme) {
+    constexpr std::int64_t largest_for_fine_screens = 2048 * 2048, largest = 4096 * 4096;
+    if (!scheme)
+        return largest;
+    const std::int64_t stated =
+        std::int64_t{scheme->tile_width_in_pixels()} * scheme->tile_height_in_pixels();
+    return std::min(std::max(stated, std::min(16 * stated, largest_for_fine_screens)), largest);
+}
+
+} // namespace
 
 Tile_layer::Tile_request_ptr Tile_layer::Tile_request::create(const Tile_key& key,
                                                               Tile_frame_ptr frame) {
@@ -186,8 +201,8 @@ void Tile_layer::run_fetch_(const Tile_request_ptr& request) {
     start_waiting_tasks_();
 }
 
-void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes) {
-    request.bitmap = decode_bitmap_(bytes);
+void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes) const {
+    request.bitmap = Raster::decode_image(bytes, most_pixels_of_tile(tiling_scheme())).bitmap;
     request.status =
         request.bitmap ? Tile_request::Status::delivered : Tile_request::Status::no_tile;
 }

@@ -52,8 +52,9 @@ protected:
     // Whether any of the tiles, of which only the place in the world counts, had failed in view.
     bool forget_failures_(const std::vector<Tile_key>& world_tiles);
 
-    // Sets `bitmap` and `status` to what the bytes give.
-    static void decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes);
+    // Sets `bitmap` and `status` to what the bytes give. There is no tile in a picture far larger
+    // than the tiles of the scheme: a few bytes can claim any size, and a view has many tiles.
+    void decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes) const;
 
 private:
     struct Fetch {
