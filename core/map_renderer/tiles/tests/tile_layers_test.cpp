@@ -125,6 +125,21 @@ TEST_F(Tile_layers, hide_those_below_only_where_they_are_opaque) {
     }
 }
 
+TEST_F(Tile_layers, take_tiles_for_fine_screens_but_none_far_larger_than_the_scheme_says) {
+    look({{0, 0}, 1.40625});
+    for (const int side : {world.tile_width * 4, world.tile_width * 5}) {
+        const auto bitmap = Raster::Bitmap::create(side, side);
+        bitmap->fill(Raster::Color::white());
+        auto cache = world;
+        for (auto& [address, image] : cache.tiles)
+            image = png_of(*bitmap);
+        add_package(cache);
+        screen.settle();
+        EXPECT_EQ(screen.pixel(80, 55), side == world.tile_width * 4 ? 0xFFFFFFFF : 0xFF000000);
+        screen->remove_layer(0);
+    }
+}
+
 TEST_F(Tile_layers, leave_no_gap_between_tiles_of_a_street_map_far_from_the_origin) {
     auto cache = world_in_degrees();
     cache.resolutions = {1e-6};
