@@ -379,11 +379,12 @@ Sheet {
         Repeater {
             id: stored
 
-            Preview {
+            PhotoPreview {
                 readonly property string attachmentId: model.attachmentId
 
                 visible: model.contentType.startsWith("image/") && !sheet.removed.includes(attachmentId)
                 source: visible && model.isDataLocal ? model.attachmentUrl : ""
+                hint: qsTr("Discard")
                 onDiscarded: sheet.removed = sheet.removed.concat(attachmentId)
                 Component.onCompleted: if (!model.isDataLocal) stored.model.fetchData(index)
             }
@@ -392,8 +393,9 @@ Sheet {
             id: previews
             model: sheet.photos
 
-            Preview {
+            PhotoPreview {
                 source: modelData
+                hint: qsTr("Discard")
                 onDiscarded: sheet.photos = sheet.photos.filter(url => url !== modelData)
             }
         }
@@ -421,28 +423,6 @@ Sheet {
             onClicked: sheet.save()
         }
     ]
-
-    component Preview: Image {
-        id: preview
-
-        signal discarded()
-
-        width: 96
-        height: 72
-        sourceSize.width: 192
-        fillMode: Image.PreserveAspectFit
-        autoTransform: true
-
-        IconButton {
-            objectName: "discardPhoto"
-            anchors { right: parent.right; top: parent.top }
-            width: 32
-            radius: 16
-            symbol: "close"
-            hint: qsTr("Discard")
-            onClicked: preview.discarded()
-        }
-    }
 
     // A dialog is made when it is first needed, so that the camera stays off until then.
     function pick(component) {
