@@ -190,7 +190,12 @@ Card {
                 contentItem: RowLayout { // since a control's own text takes markup
                     spacing: 10
 
-                    Image { source: modelData.table ? "icons/pin.svg" : "icons/place.svg"; sourceSize { width: 24; height: 24 } fillMode: Image.PreserveAspectFit; opacity: 0.55 }
+                    Image {
+                        source: modelData.table ? "icons/pin.svg" : "icons/place.svg"
+                        sourceSize: Qt.size(24, 24)
+                        fillMode: Image.PreserveAspectFit
+                        opacity: 0.55
+                    }
                     Note { text: modelData.address }
                 }
                 highlighted: ListView.isCurrentItem
