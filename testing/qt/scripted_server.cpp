@@ -170,9 +170,9 @@ private:
 
     HttpReply replyTo(const HttpRequest& request) override {
         std::unique_lock lock(mutex);
-        const auto names_head = [](const auto& entry) { return entry.first.names("HEAD"); };
+        const auto namesHead = [](const auto& entry) { return entry.first.names("HEAD"); };
         if (request.method == "HEAD" && request.path == "/" &&
-            std::ranges::none_of(routes, names_head))
+            std::ranges::none_of(routes, namesHead))
             return {};
         requests.push_back(withoutBulk(request, largestKeptBody));
         requestArrived.notify_all();

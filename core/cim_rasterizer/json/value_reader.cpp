@@ -1,5 +1,6 @@
 #include "core/cim_rasterizer/json/value_reader.h"
 
+#include "core/common/ascii.h"
 #include "core/common/report.h"
 #include "core/geometry/formats/operator_json.h"
 
@@ -16,10 +17,8 @@ void report_unknown_part(const std::string& name) {
     static std::mutex mutex;
     static std::set<std::string> reported;
 
-    const auto is_plain = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-    };
-    if (name.empty() || name.size() > longest_name || !std::ranges::all_of(name, is_plain))
+    if (name.empty() || name.size() > longest_name ||
+        !std::ranges::all_of(name, Common::Ascii::is_alnum))
         return;
     const std::lock_guard lock(mutex);
     if (reported.size() < most_names && reported.insert(name).second)

@@ -95,6 +95,16 @@ std::vector<Guid> owners_of(Database& database, const std::string& name, std::in
     return owners;
 }
 
+// Null if the row is deleted or has none.
+Guid global_id_of(Database& database, const Table_definition& table, std::int64_t row) {
+    Sqlite_rs::Statement id =
+        sql_of(database).query("select " + quote_name(table.get_field_name(Value_type::global_id)) +
+                                   " from " + quote_name(table.get_name()) + " where " +
+                                   oid_column(table) + " = ? and gdb_to_date = " + infinite_date,
+                               row);
+    return id.step() && !id[0].is_null() ? from_string(id[0].text()) : Guid();
+}
+
 } // namespace
 
 void for_each_part_of(const std::shared_ptr<Database>& database, const std::string& table,
@@ -674,13 +684,7 @@ std::vector<Sync_error> Held_edits::list() {
         record.description = std::string(row[3].text());
         record.change_type = row[4].is_null() ? -1 : std::int16_t(row[4].integer());
         record.is_attachment = table.is_attachment_table_();
-        Sqlite_rs::Statement found = sql_of(database_).query(
-            "select " + quote_name(table.get_field_name(Value_type::global_id)) + " from " +
-                quote_name(table.get_name()) + " where " + oid_column(table) +
-                " = ? and gdb_to_date = " + infinite_date,
-            id);
-        if (found.step() && !found[0].is_null())
-            record.global_id = from_string(found[0].text());
+        record.global_id = global_id_of(database_, table, id);
     }
     add_parent_ids_for_attachments(database_, held);
     return held;
@@ -716,13 +720,7 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     for (const Table_definition& table : tracked_tables(database)) {
         for (const std::int64_t row :
              table.is_attachment_table_() ? std::set<std::int64_t>() : held.parts_of(table)) {
-            Sqlite_rs::Statement id = sql_of(database).query(
-                "select " + quote_name(table.get_field_name(Value_type::global_id)) + " from " +
-                    quote_name(table.get_name()) + " where " + oid_column(table) +
-                    " = ? and gdb_to_date = " + infinite_date,
-                row);
-            if (id.step() && !id[0].is_null())
-                missing.insert(from_string(id[0].text()));
+            missing.insert(global_id_of(database, table, row));
         }
     }
     missing.erase(Guid());
