@@ -114,8 +114,8 @@ bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
     texture->set_sampling_mode(mode);
     quad.set_texture(device, current_->sampler_location, texture, 0);
     quad.program->set_uniform4f(device, Shader_stage::vertex, current_->position_location,
-                                float(corners[0]) + width * 0.5f, float(corners[1]) + height * 0.5f,
-                                width, height);
+                                float(corners[0]), float(corners[1]), float(corners[6]),
+                                float(corners[7]));
     quad.program->set_uniform1f(device, Shader_stage::fragment, current_->alpha_location,
                                 batch_opacity_ ? opacity * *batch_opacity_ : 1);
     if (current_ == &sharpened_)

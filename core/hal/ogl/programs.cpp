@@ -23,22 +23,28 @@ void main() {
     gl_FragColor = vec4(c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0)), c.a * alpha);
 })";
 
+// Corners are exactly where they are given, so that no pixel falls between two tiles that share
+// them.
 constexpr const char* tex_quad_vertex_glsl = R"(
 uniform mat4 model_view_matrix;
-uniform vec4 position_info; // centre and size
+uniform vec4 position_info; // lower left and upper right
 attribute vec2 map_coord;
 attribute vec2 tex_coord;
 varying vec2 v_texCoord;
 void main() {
     v_texCoord = tex_coord;
-    gl_Position = model_view_matrix * vec4(position_info.xy + map_coord * position_info.zw, 0.0, 1.0);
+    vec2 place = position_info.xy * (0.5 - map_coord) + position_info.zw * (0.5 + map_coord);
+    gl_Position = model_view_matrix * vec4(place, 0.0, 1.0);
 })";
 
 constexpr const char* tex_quad_vertex_arb = R"(!!ARBvp1.0
 PARAM column[4] = { program.local[1..4] };
 PARAM position_info = program.local[5];
-TEMP p, sum;
-MAD p, vertex.attrib[0], position_info.zwzw, position_info;
+TEMP p, share, sum;
+SUB share, 0.5, vertex.attrib[0];
+MUL p, position_info, share;
+ADD share, 0.5, vertex.attrib[0];
+MAD p, position_info.zwzw, share, p;
 MUL sum, column[0], p.x;
 MAD sum, column[1], p.y, sum;
 ADD result.position, sum, column[3];

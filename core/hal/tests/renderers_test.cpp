@@ -102,6 +102,29 @@ TEST_P(Renderers, a_tile_between_pixels_keeps_its_contrast_when_sharpened) {
     EXPECT_THAT(sharpened, testing::ElementsAre(0, testing::Gt(140), testing::Gt(140), 0, 255));
 }
 
+TEST_P(Renderers, no_pixel_is_left_out_between_neighbouring_tiles) {
+    const auto tile = texture(1, {white});
+    std::mt19937 random(7);
+    for (int i = 0; i < 300; ++i) {
+        const double unit = std::exp(std::uniform_real_distribution(-2.0, 8.0)(random));
+        const double edge = std::uniform_real_distribution(-16000.0, 16000.0)(random) * unit;
+        const double size = 256 * unit;
+        const double column = 32.5 + std::uniform_real_distribution(-0.01, 0.01)(random);
+        std::array<float, 16> matrix{}; // the edge runs by the middle of column 32
+        std::ranges::copy(Scene::projection, matrix.begin());
+        matrix[0] = float(2 / (64 * unit));
+        matrix[12] = float(column / 32 - 1 - edge * 2 / (64 * unit));
+        begin();
+        tiles.begin_draw(device, matrix, 1);
+        for (const double x : {edge - size, edge})
+            tiles.draw_quad(device, tile, 1, Texture_sampling_mode::nearest,
+                            std::array{x, 0.0, x, 32.0, x + size, 0.0, x + size, 32.0});
+        tiles.finish_draw(device);
+        for (const int x : {31, 32, 33})
+            ASSERT_EQ(pixel(x, 15), white) << "edge at " << edge << ", unit " << unit;
+    }
+}
+
 TEST_P(Renderers, a_screen_image_lies_on_its_pixels_without_dark_edges) {
     const auto image = Image_ARGB_32::create(bitmap_of(1, {red, 0x80808080}));
     Screen_image_renderer::create(image)->draw(device, 10, 4, 1, 2, 64, 32, 1);
