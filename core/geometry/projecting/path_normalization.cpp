@@ -2,6 +2,7 @@
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/overlay/polygon_from_polyline_helper.h"
+#include "core/geometry/projecting/edge_seams.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/projecting/projector.h"
@@ -395,6 +396,10 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
     if (std::abs(extent.xmin - world.xmin) > tolerance ||
         std::abs(extent.xmax - world.xmax) > tolerance)
         return geometry;
+    if (const auto* polygon = dynamic_cast<const Polygon*>(geometry.get());
+        polygon && !polygon->has_non_linear_segments())
+        if (const auto joined = join_along_edges(*polygon, world, 2 * tolerance))
+            return *joined ? *joined : geometry;
     std::shared_ptr<Geometry> whole =
         Operator_project::local()->normalize_geometry(geometry, reference, quiet_nan);
     if (whole == geometry)

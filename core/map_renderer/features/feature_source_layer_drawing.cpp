@@ -5,6 +5,7 @@
 #include "core/map_renderer/canvas/pick_helper.h"
 #include "core/map_renderer/canvas/render_properties.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -120,6 +121,8 @@ void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue
         auto geometry = chosen || !renderer ? content.source->read_shape(shape) : nullptr;
         if (!geometry || geometry->is_empty())
             continue;
+        geometry =
+            shown_geometry(geometry, content.source->get_spatial_reference(), pass.world_width);
         const auto item = queue.get_next_available_item();
         item->symbol = chosen ? chosen : plain_symbol_for(*geometry);
         item->geometry = std::move(geometry);
@@ -162,7 +165,10 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
     while (hits.size() < request.maximum_results() && !request.skip && rows.next()) {
         if (is_row_hidden(rows.get_id()))
             continue;
-        const auto geometry = content.source->read_shape(shape);
+        auto geometry = content.source->read_shape(shape);
+        if (geometry)
+            geometry =
+                shown_geometry(geometry, content.source->get_spatial_reference(), world_width);
         const bool is_hit =
             renderer ? pick.test(geometry, renderer->get_symbol(rows, content.fields->names()),
                                  renderer->evaluate_rotation_expression(rows))

@@ -19,6 +19,7 @@
 #include <latch>
 #include <map>
 #include <numbers>
+#include <random>
 #include <thread>
 
 namespace Vorl_runtimecore::Geometry::Reference_tests {
@@ -701,6 +702,45 @@ TEST(Folding, a_line_is_cut_in_the_order_in_which_it_runs) {
         const Pointer whole = Projection_utils::rejoin_at_edge(cut, sr(wkid));
         EXPECT_EQ(paths_of(whole).get_path_count(), 1);
         EXPECT_NEAR(whole->calculate_length_2D(), track->calculate_length_2D(), 1e-6);
+    }
+}
+
+// Jagged islands, most of them with a lake, which the line cuts in up to a dozen parts each.
+TEST(Folding, a_country_on_both_sides_is_put_together_as_it_was) {
+    std::mt19937 random(3);
+    const auto between = [&](double low, double high) {
+        return std::uniform_real_distribution(low, high)(random);
+    };
+    for (int trial = 0; trial < 200; ++trial) {
+        const auto country = std::make_shared<Polygon>();
+        country->add_attribute(Semantics::Z);
+        const int islands = 1 + trial % 4;
+        for (int island = 0; island < islands; ++island) {
+            const Point_2D middle{island == 0 ? 180 + between(-1, 1) : between(150, 210),
+                                  island * 8.0};
+            std::vector<double> radii(30);
+            std::ranges::generate(radii, [&] { return between(1.2, 3); });
+            for (const double share : {1.0, -0.5}) { // the lake runs the other way round
+                for (std::size_t i = 0; i < radii.size(); ++i) {
+                    const double angle = -std::copysign(double(i), share) * 2 * M_PI / 30;
+                    const double radius = share > 0 ? radii[i] : between(0.1, 0.5);
+                    const Point_3D at{middle.x + radius * std::cos(angle),
+                                      middle.y + radius * std::sin(angle), middle.y};
+                    i == 0 ? country->start_path(at) : country->line_to(at);
+                }
+            }
+        }
+        const Pointer cut = Operator_project::local()->fold_into_360_range(country, sr(4326));
+        const Pointer whole = Projection_utils::rejoin_at_edge(cut, sr(4326));
+        SCOPED_TRACE(trial);
+        EXPECT_EQ(paths_of(whole).get_path_count(), country->get_path_count());
+        EXPECT_NEAR(whole->calculate_area_2D(), country->calculate_area_2D(), 1e-7);
+        EXPECT_NEAR(whole->calculate_length_2D(), country->calculate_length_2D(), 1e-7);
+        EXPECT_NEAR(whole->get_envelope_2D().get_width(), country->get_envelope_2D().get_width(),
+                    1e-7);
+        for (std::int64_t i = 0; i < paths_of(whole).get_point_count(); ++i)
+            ASSERT_NEAR(paths_of(whole).get_attribute_as_dbl(Semantics::Z, i, 0),
+                        8 * std::round(paths_of(whole).get_xy(i).y / 8), 1e-9);
     }
 }
 

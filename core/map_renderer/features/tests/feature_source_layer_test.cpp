@@ -315,6 +315,40 @@ TEST_F(Feature_source_layer_test, finds_a_row_once_across_the_antimeridian) {
     }
 }
 
+// Tables keep such plots in two parts.
+TEST_F(Feature_source_layer_test, shows_no_border_where_the_antimeridian_cuts_a_plot) {
+    const auto plots = Feature_source_layer::create(nullptr);
+    const auto table = cache->insert_feature_source(std::make_shared<Common::JSON_object>(R"({
+          "id": 1, "name": "Plots", "type": "Feature Layer", "geometryType": "vorlGeometryPolygon",
+          "objectIdField": "FID", "extent": {"spatialReference": {"wkid": 102100}},
+          "drawingInfo": {"renderer": {"type": "simple", "symbol": {
+            "type": "vorlSFS", "style": "vorlSFSNull",
+            "outline": {"type": "vorlSLS", "style": "vorlSLSSolid", "width": 3,
+                        "color": [0, 255, 0, 255]}}}},
+          "fields": [{"name": "FID", "alias": "", "type": "vorlFieldTypeOID"}]})"),
+                                                    1, nullptr);
+    plots->initialize(table);
+    const double edge = 6378137 * std::numbers::pi;
+    const auto parts = std::make_shared<Geometry::Polygon>();
+    parts->add_envelope(Geometry::Envelope_2D{edge - 40, -30, edge, 30}, false);
+    parts->add_envelope(Geometry::Envelope_2D{-edge, -30, -edge + 40, 30}, false);
+    const auto plot = table->insert_row_({{"SHAPE", parts}}, false);
+    map->add_layer(plots);
+    map->enable_wrap_around();
+    map.settle();
+    for (const double center : {edge, -edge}) {
+        map->set_map_anchor(center, 0);
+        EXPECT_EQ(color_at(60), green_post) << center;
+        EXPECT_EQ(color_at(100), no_post) << center;
+        EXPECT_EQ(color_at(140), green_post) << center;
+        const auto hits_at = [&](int x) {
+            return plots->hit_test(Hit_testable::construct_circle(x, 50, 2), 0);
+        };
+        EXPECT_THAT(hits_at(140), ElementsAre(plot)) << center;
+        EXPECT_EQ(hits_at(100), hits_at(80)) << center;
+    }
+}
+
 TEST_F(Feature_source_layer_test, keeps_up_with_another_thread_that_edits) {
     const auto post = add_post(20, "red");
     auto editing = std::async(std::launch::async, [&] {
