@@ -127,10 +127,10 @@ void Graphics_canvas_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& 
 }
 
 void Graphics_canvas_layer::request_data_(const Display_properties_ptr& display) {
-    const double former_wrap_width = get_wrap_width_();
+    const auto world = [this] { return std::pair(get_wrap_width_(), map_reference()); };
+    const auto former_world = world();
     follow_view_(*display);
-    const bool wraps_otherwise = get_wrap_width_() != former_wrap_width;
-    if (has_new_images_.exchange(false) || wraps_otherwise) {
+    if (has_new_images_.exchange(false) || world() != former_world) {
         const std::lock_guard lock(mutex_);
         on_all_looks_changed_();
     }

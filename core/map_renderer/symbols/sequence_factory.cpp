@@ -205,10 +205,18 @@ Multi_sequence_ptr Sequence_factory::create(const std::shared_ptr<const Symbol>&
     const auto pipeline = buffer_->pipeline();
     if (!symbol || !pipeline || is_null_or_empty(given))
         return nullptr;
-    const Geometry_ptr geometry = shown_geometry(std::const_pointer_cast<Geometry::Geometry>(given),
-                                                 reference_, world_width_);
-    return create_(*symbol, {pipeline->textures_manager(), geometry,
-                             setting_for(*geometry, z_order, pick_id), angle, anchor, connectors});
+    Multi_sequence_ptr all;
+    for (const Geometry_ptr geometry : shown_at_each_edge(
+             std::const_pointer_cast<Geometry::Geometry>(given), reference_, world_width_)) {
+        const Multi_sequence_ptr sequences =
+            create_(*symbol, {pipeline->textures_manager(), geometry,
+                              setting_for(*geometry, z_order, pick_id), angle, anchor, connectors});
+        if (all && sequences)
+            all->add(*sequences);
+        else if (sequences)
+            all = sequences;
+    }
+    return all;
 }
 
 std::shared_ptr<Line_sequence>

@@ -217,6 +217,25 @@ TEST_P(Graphics_in, cross_the_edge_of_the_world_by_the_short_way) {
     }
 }
 
+// As a plot across 180° that was read from a table.
+TEST_P(Graphics_in, show_what_reaches_beyond_the_edge_of_the_world_at_both_edges) {
+    const double width = map->spatial_reference()->get_pannable_extent().get_width();
+    map->disable_wrap_around();
+    for (const double edge : {width / 2, -width / 2}) {
+        const int id = add(path_through<Geometry::Polyline>({{edge - 50, 0}, {edge + 50, 0}}),
+                           Simple_line_symbol::create(red_ink, 6));
+        for (const int inwards : {-1, 1}) {
+            map->set_map_anchor(-inwards * width / 2, 0);
+            for (const int x : {10, 40}) {
+                EXPECT_EQ(at(x * inwards, 0), red_pixel) << edge << ", " << x * inwards;
+                EXPECT_THAT(hits_at(x * inwards, 0), ElementsAre(id));
+            }
+            EXPECT_EQ(at(90 * inwards, 0), no_pixel);
+        }
+        layer->remove_graphic(id);
+    }
+}
+
 TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
     const double infinity = std::numeric_limits<double>::infinity();
     const int id = add(point_at(infinity, 1e300), square_in(red_ink));
