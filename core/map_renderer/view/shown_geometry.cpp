@@ -1,6 +1,7 @@
 #include "core/map_renderer/view/shown_geometry.h"
 
 #include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/transformation_2d.h"
 #include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/spatial_reference.h"
