@@ -42,6 +42,9 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
 // areas in any system take the short way across 180°.
 Geometry within_world(const Geometry& geometry);
 
+// Lines and areas that the edge of the world has cut, as features have them.
+Geometry in_one_piece(const Geometry& geometry);
+
 // What lies in an envelope, as an area in another system, where its sides may bend. Empty for an
 // envelope without an area, and after a recorded failure.
 Geometry projected_area(const Envelope& envelope, const SpatialReference& target);

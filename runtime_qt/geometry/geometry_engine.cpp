@@ -87,6 +87,14 @@ Geometry Engine_frame::within_world(const Geometry& geometry) {
                  : Wrap_around_util::within_world(geometry);
 }
 
+Geometry Engine_frame::in_one_piece(const Geometry& geometry) {
+    if (geometry.isEmpty())
+        return geometry;
+    const Geometry_impl::Core whole =
+        Core_geometry::Projection_utils::in_one_piece(core_of(geometry), reference_of(geometry));
+    return whole == core_of(geometry) ? geometry : wrap(whole, geometry);
+}
+
 Geometry Engine_frame::projected_area(const Envelope& envelope, const SpatialReference& target) {
     const double step = (envelope.width() + envelope.height()) / 400;
     if (!(step > 0) || !std::isfinite(step))

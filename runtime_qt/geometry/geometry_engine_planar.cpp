@@ -26,6 +26,7 @@ namespace VorlRuntimeQt {
 using Engine_frame::are_usable;
 using Engine_frame::core_of;
 using Engine_frame::fail;
+using Engine_frame::in_one_piece;
 using Engine_frame::reference_of;
 using Engine_frame::wrap;
 using Engine_frame::xy_of;
@@ -50,15 +51,18 @@ double world_width(const Geometry& geometry) {
 
 // On a map whose world repeats, one place has many x. Two geometries that span more than one world
 // may have places in common though they lie far apart, so both go back into it. Others are right as
-// they are, but for paths that jump across the edge of the world.
-void bring_together(QList<Geometry>& geometries) {
+// they are, but for paths that jump across the edge of the world. Returns whether the edge has cut
+// them.
+bool bring_together(QList<Geometry>& geometries) {
     std::ranges::transform(geometries, geometries.begin(), Wrap_around_util::by_short_way);
     Box box;
     for (const Geometry& geometry : geometries)
         box.merge(box_of(geometry));
     const double world = world_width(geometries.first());
-    if (world > 0 && box.get_width() > world * (1 + 1e-12))
-        std::ranges::transform(geometries, geometries.begin(), Wrap_around_util::within_world);
+    if (!(world > 0 && box.get_width() > world * (1 + 1e-12)))
+        return false;
+    std::ranges::transform(geometries, geometries.begin(), Wrap_around_util::within_world);
+    return true;
 }
 
 // The turns of the world, as lengths in x, by which `box` may come nearer to `other` than
@@ -90,10 +94,11 @@ Geometry overlay(const Geometry& first, const Geometry& second, const char* name
     if (!are_usable({first, second}, name))
         return {};
     QList<Geometry> both{first, second};
-    bring_together(both);
-    return wrap(
+    const bool were_cut = bring_together(both);
+    const Geometry result = wrap(
         Overlay::local()->execute(core_of(both[0]), core_of(both[1]), reference_of(first), nullptr),
         first);
+    return were_cut ? in_one_piece(result) : result;
 }
 
 // A null geometry would end the cursor, so an empty one stands in for it.
@@ -203,7 +208,7 @@ Geometry GeometryEngine::clip(const Geometry& geometry, const Envelope& envelope
     QList<Geometry> both{geometry, envelope};
     bring_together(both);
     if (both[1].type() != GeometryType::Envelope) // it has become two
-        return intersect(both[0], both[1]);
+        return in_one_piece(intersect(both[0], both[1]));
     return wrap(Core_geometry::Operator_clip::local()->execute(core_of(both[0]), box_of(both[1]),
                                                                reference_of(geometry), nullptr),
                 geometry);
@@ -222,11 +227,12 @@ Geometry GeometryEngine::join(const QList<Geometry>& geometries) {
         return {};
     const Geometry& first = geometries.first();
     QList<Geometry> all = geometries;
-    bring_together(all);
-    return wrap(Core_geometry::Operator_union::local()
-                    ->execute(cursor_over(all), reference_of(first), nullptr)
-                    ->next(),
-                first);
+    const bool were_cut = bring_together(all);
+    const Geometry result = wrap(Core_geometry::Operator_union::local()
+                                     ->execute(cursor_over(all), reference_of(first), nullptr)
+                                     ->next(),
+                                 first);
+    return were_cut ? in_one_piece(result) : result;
 }
 
 Geometry GeometryEngine::simplify(const Geometry& geometry) {

@@ -164,12 +164,11 @@ bool gather_behind_gap(Polygon& polygon, const Envelope_2D& world) {
     }
     if (!(widest > 0))
         return false;
-    const double home = std::round(((begin + end) / 2 - world.get_center().x) / width) * width;
     for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
         Envelope_2D box;
         polygon.query_path_envelope(ring, box);
         const double middle = box.get_center().x;
-        const double turn = std::round(((begin + end) / 2 - middle) / width) * width - home;
+        const double turn = std::round(((begin + end) / 2 - middle) / width) * width;
         if (turn != 0)
             polygon.get_impl_()->apply_transformation({.xd = turn}, ring);
     }

@@ -417,7 +417,11 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
                      static_cast<const Polygon&>(shape).calculate_ring_area_2D(path) > 0;
         return count;
     };
-    return part_count(*whole) < part_count(*geometry) ? whole : geometry;
+    if (part_count(*whole) >= part_count(*geometry))
+        return geometry;
+    const double west = whole->get_envelope_2D().xmin;
+    move_in_x(*whole, -std::floor((west - world.xmin) / world.get_width()) * world.get_width());
+    return whole;
 }
 
 std::shared_ptr<Geometry>

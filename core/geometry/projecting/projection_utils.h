@@ -144,8 +144,8 @@ std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry
 std::shared_ptr<Geometry> by_short_way(const std::shared_ptr<Geometry>& geometry,
                                        double world_width);
 
-// Paths that the edge of their world has cut in parts, as one shape that reaches out beyond it. The
-// input itself if it holds nothing of that kind.
+// Paths that the edge of their world has cut in parts, as one shape that begins in the world and
+// reaches out beyond its eastern edge. The input itself if it holds nothing of that kind.
 std::shared_ptr<Geometry> rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
                                          const std::shared_ptr<Spatial_reference>& reference);
 

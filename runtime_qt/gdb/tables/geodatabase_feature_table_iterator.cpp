@@ -3,6 +3,7 @@
 #include "core/map_renderer/renderers/graphic.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <numeric>
@@ -43,7 +44,8 @@ Feature* GeodatabaseFeatureTableIterator::featureAt(int index) const {
     auto* const feature = new GeodatabaseFeature(std::move(row.values), row.id, *table);
     if (!output_.isEmpty() && feature->geometry().isValid())
         logging_failure("Cannot project the feature", [&] {
-            feature->setGeometry(GeometryEngine::project(feature->geometry(), output_));
+            feature->setGeometry(
+                Engine_frame::in_one_piece(GeometryEngine::project(feature->geometry(), output_)));
             feature->noteStored();
         });
     return feature;

@@ -106,6 +106,10 @@ TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
                     tolerance * unit);
         EXPECT_NEAR(Engine::join({fence, box(-180, -179.5)}).calculateArea2D(), 2 * unit * unit,
                     tolerance * unit);
+        for (const Geometry& whole :
+             {Engine::join({fence, box(-180, -178)}), Engine::difference(fence, box(-179.5, -178)),
+              Engine::clip(stored, box(179.5, 180.5))})
+            EXPECT_EQ(Polygon(whole).pathCount(), 1);
 
         const Geometry line = Engine::project(Polygon(stored), reference);
         const auto nearest = Engine::nearestCoordinate(line, at(-178), false);

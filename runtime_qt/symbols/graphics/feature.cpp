@@ -4,6 +4,7 @@
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/point.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
@@ -222,7 +223,8 @@ QVariantMap Feature::toVariantMap(const SpatialReference& spatialReference) cons
         if (!spatialReference.isEmpty() && !reference_.isEmpty() && spatialReference != reference_)
             shape = GeometryEngine::project(shape, spatialReference);
         QVariantMap written;
-        JSON_helper::load_JSON(written, GeometryEngine::geometryToJson(shape));
+        JSON_helper::load_JSON(
+            written, GeometryEngine::geometryToJson(Wrap_around_util::within_world(shape)));
         json.insert(QStringLiteral("geometry"), written);
     }
     return json;

@@ -701,6 +701,7 @@ TEST(Folding, a_line_is_cut_in_the_order_in_which_it_runs) {
         }
         const Pointer whole = Projection_utils::rejoin_at_edge(cut, sr(wkid));
         EXPECT_EQ(paths_of(whole).get_path_count(), 1);
+        EXPECT_NEAR(whole->get_envelope_2D().xmax / unit, 182, 1e-6);
         EXPECT_NEAR(whole->calculate_length_2D(), track->calculate_length_2D(), 1e-6);
     }
 }
@@ -736,8 +737,8 @@ TEST(Folding, a_country_on_both_sides_is_put_together_as_it_was) {
         EXPECT_EQ(paths_of(whole).get_path_count(), country->get_path_count());
         EXPECT_NEAR(whole->calculate_area_2D(), country->calculate_area_2D(), 1e-7);
         EXPECT_NEAR(whole->calculate_length_2D(), country->calculate_length_2D(), 1e-7);
-        EXPECT_NEAR(whole->get_envelope_2D().get_width(), country->get_envelope_2D().get_width(),
-                    1e-7);
+        EXPECT_NEAR(whole->get_envelope_2D().xmin, country->get_envelope_2D().xmin, 1e-7);
+        EXPECT_NEAR(whole->get_envelope_2D().xmax, country->get_envelope_2D().xmax, 1e-7);
         for (std::int64_t i = 0; i < paths_of(whole).get_point_count(); ++i)
             ASSERT_NEAR(paths_of(whole).get_attribute_as_dbl(Semantics::Z, i, 0),
                         8 * std::round(paths_of(whole).get_xy(i).y / 8), 1e-9);

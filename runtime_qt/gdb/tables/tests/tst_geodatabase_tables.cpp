@@ -1,3 +1,4 @@
+#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -326,6 +327,12 @@ private slots:
                 Polygon edited = read();
                 QCOMPARE(edited.pathCount(), 1);
                 QCOMPARE(edited.pointCount(), 4);
+                const QVariant sent = m_trees->feature(id)->toVariantMap({})["geometry"];
+                const Envelope extent = GeometryEngine::fromJsonToGeometry(
+                                            JSON_helper::variant_map_to_JSON(sent.toMap()))
+                                            .queryEnvelope();
+                QVERIFY(extent.xMin() >= reference.pannableExtent().xMin() - 1e-6);
+                QVERIFY(extent.xMax() <= reference.pannableExtent().xMax() + 1e-6);
                 edited.setPoint(GeometryEngine::nearestVertex(edited, corner).vertexIndex(),
                                 at(longitude, -16.4));
                 Feature* const feature = m_trees->feature(id);
