@@ -1,5 +1,7 @@
 #include "utility_qt/engine_session.h"
 
+#include "utility_qt/sent_secrets.h"
+
 #include <QGuiApplication>
 #include <QNetworkAccessManager>
 #include <QNetworkCookie>
@@ -68,6 +70,7 @@ protected:
             forgetUser(*this, usersLeft);
         else if (property(keptAccountsProperty).toBool())
             forgetAccounts(*this);
+        SentSecrets::note(request, body ? body->peek(SentSecrets::largestForm) : QByteArray());
         return QNetworkAccessManager::createRequest(operation, request, body);
     }
 
@@ -87,6 +90,7 @@ public:
 } // namespace
 
 void EngineSession::prepare(QQmlEngine& engine) {
+    SentSecrets::share();
     static Managers managers; // the engine's threads may need it until the engine is gone
     if (engine.networkAccessManagerFactory())
         return;

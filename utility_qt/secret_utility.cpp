@@ -27,7 +27,8 @@ bool SecretUtility::isSecretName(const QString& name) {
 
 QString SecretUtility::masked(const QString& text) {
     static const QRegularExpression parameter =
-        anyCase(R"(((?<![\w.-]))" + secretName + "=|(?:^|[?&;])" + queryName + R"(=)[^&\s"]+)");
+        anyCase(R"(((?<![\w.-]))" + secretName + R"((?:\[\w*\]|%5B\w*%5D)?=|(?:^|[?&;]))" +
+                queryName + R"(=)[^&\s"]+)");
     // Of an address that is a parameter itself.
     static const QRegularExpression encodedParameter =
         anyCase(R"(((?<![\w.-]))" + secretName + "|%(?:25)*(?:3F|26)" + queryName +
@@ -41,7 +42,7 @@ QString SecretUtility::masked(const QString& text) {
     static const QRegularExpression cookie = anyCase(R"((\bcookie\s*:\s*)[^\r\n]+)");
     // A word without a digit rather tells what is wrong with it.
     static const QRegularExpression labelled =
-        anyCase(R"(((?<![\w.-]))" + secretName + R"(\s*:\s*)(?=[^\s,;"']*\d)[^\s,;"']{6,})");
+        anyCase(R"(((?<![\w.-]))" + secretName + R"(\s*:\s*)(?=[^\s,;"']{0,99}\d)[^\s,;"']{6,})");
     return QString(text)
         .replace(parameter, "\\1***")
         .replace(encodedParameter, "\\1\\2***")

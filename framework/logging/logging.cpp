@@ -6,6 +6,7 @@
 #include "service_addresses.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/sent_secrets.h"
 
 #include <QCoreApplication>
 #include <QHostInfo>
@@ -51,7 +52,7 @@ struct LogWriter {
             return;
         const QScopedValueRollback guard(isWriting, true);
         // An app writes what it likes.
-        const QString masked = withoutControls(SecretUtility::masked(text));
+        const QString masked = withoutControls(SecretUtility::masked(SentSecrets::hiddenIn(text)));
         const std::scoped_lock lock(mutex);
         if (output)
             output->write(format.line(type, context, masked, QDateTime::currentDateTimeUtc()));
@@ -153,6 +154,7 @@ bool Logging::open() {
     if (!output)
         return false;
     updateFormat();
+    SentSecrets::setLogging(true);
     LogWriter::instance().setOutput(std::move(output));
     writeLogHeader();
     LogWriter::instance().previousHandler = qInstallMessageHandler(handleLogMessage);
@@ -163,6 +165,7 @@ void Logging::close() {
     qInstallMessageHandler(LogWriter::instance().previousHandler);
     writeLogFact("Logging ended", QDateTime::currentDateTime().toString(Qt::ISODate));
     LogWriter::instance().setOutput(nullptr);
+    SentSecrets::setLogging(false);
 }
 
 void Logging::chooseDefaultFile() {

@@ -5,6 +5,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/sent_secrets.h"
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
@@ -177,6 +178,8 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
     if (!beginTransfer())
         return;
     const QNetworkRequest request = newRequest(url);
+    SentSecrets::note(request, body);
+    SentSecrets::note(m_password);
     m_transfer.verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
     if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
         watch(manager().get(request));

@@ -2,6 +2,7 @@
 
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/sent_secrets.h"
 #include "utility_qt/stalled_answer.h"
 
 #include <QBuffer>
@@ -210,6 +211,7 @@ QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) 
     if (auto* package = dynamic_cast<TilePackageMapSource*>(source)) {
         reply = new TilePackageGeoTiledMapReply(*package, tile);
     } else if (const auto* online = dynamic_cast<NetworkMapSource*>(source)) {
+        SentSecrets::note(m_token); // a template may put it anywhere
         const auto ask = [this, url = online->url(tile, m_token), userAgent = m_userAgent] {
             return m_connections.get(url, userAgent, std::chrono::minutes(2));
         };

@@ -4,6 +4,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/sent_secrets.h"
 
 #include <QDateTime>
 #include <QLocale>
@@ -49,6 +50,7 @@ QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
     request.setRawHeader("User-Agent", userAgent);
     request.setRawHeader("Accept-Encoding", "gzip"); // or Qt inflates it, to any size
     request.setTransferTimeout(static_cast<int>(longestSilence.count()));
+    SentSecrets::note(request);
     return m_manager->get(request);
 }
 

@@ -3,6 +3,7 @@
 #include "geoservices/mapping/mapping_engine.h"
 #include "geoservices/online/geocoding.h"
 #include "geoservices/online/routing.h"
+#include "utility_qt/sent_secrets.h"
 
 namespace {
 
@@ -11,6 +12,7 @@ Engine* createEngine(const QVariantMap& parameters, QGeoServiceProvider::Error* 
                      QString* errorText) {
     *error = QGeoServiceProvider::NoError;
     errorText->clear();
+    SentSecrets::share();
     return new Engine(parameters);
 }
 

@@ -4,6 +4,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/sent_secrets.h"
 #include "utility_qt/string_utility.h"
 
 #include <QJSEngine>
@@ -213,13 +214,39 @@ private slots:
              R"({'token': '***'} {\"token\":\"***\",\"f\":1})"},
             {"X-Api-Key: abc123, token: abc123, but Invalid token: expired",
              "X-Api-Key: ***, token: ***, but Invalid token: expired"},
-            {"Cookie: a=b; c=d", "Cookie: ***"}};
+            {"Cookie: a=b; c=d", "Cookie: ***"},
+            {"http://h/?token[]=abc&access_token%5B0%5D=abc&x[]=1",
+             "http://h/?token[]=***&access_token%5B0%5D=***&x[]=1"}};
         for (const auto& [text, masked] : cases)
             QCOMPARE(SecretUtility::masked(text), masked);
         QCOMPARE(SecretUtility::masked(QUrl("http://h/?password=a b")), "http://h/?password=***");
+        const QString endless = QString("token:").repeated(200'000); // must not take hours
+        QCOMPARE(SecretUtility::masked(endless), endless);
         const QVariantMap nested{{"oAuth", QVariantMap{{"clientSecret", "s"}, {"clientId", "i"}}}};
         QCOMPARE(JsonUtility::toString(SecretUtility::masked("json", nested).toMap()),
                  R"({"oAuth":{"clientId":"i","clientSecret":"***"}})");
+    }
+
+    void hidesWhatRequestsHaveCarried() {
+        QNetworkRequest request(QUrl("https://h/a?f=json&token=AbC123dEf456GhI789&user=ann"));
+        request.setRawHeader("X-Api-Key", "k3y-of-maps");
+        SentSecrets::note(request);
+        QCOMPARE(SentSecrets::hiddenIn("AbC123dEf456GhI789"),
+                 "AbC123dEf456GhI789"); // no log is open
+        SentSecrets::setLogging(true);
+        SentSecrets::note(request, "username=ann&password=a+b%26%22c%22&f=json");
+        SentSecrets::note(request, R"({"user": {"name": "ann", "refreshToken": "r3fresh/me"}})");
+        const std::pair<const char*, const char*> cases[] = {
+            {"Your token AbC123dEf456GhI789 has expired, ann", "Your token *** has expired, ann"},
+            {"<t>AbC123dEf456GhI789</t> /t/abc123def456ghi789/x.png", "<t>***</t> /t/***/x.png"},
+            {"Cut off: AbC123dEf456Gh", "Cut off: ***"},
+            {"k3y-of-maps", "***"},
+            {R"(a b&"c" a%20b%26%22c%22 a+b%26%22c%22 a%2520b%2526%2522c%2522)", "*** *** *** ***"},
+            {R"(a b&amp;&quot;c&quot; a b&\"c\" r3fresh/me)", "*** *** ***"}};
+        for (const auto& [text, hidden] : cases)
+            QCOMPARE(SentSecrets::hiddenIn(text), hidden);
+        SentSecrets::setLogging(false);
+        QCOMPARE(SentSecrets::hiddenIn("k3y-of-maps"), "k3y-of-maps");
     }
 
     void secretsStayWithTheirOrigin() {

@@ -305,4 +305,19 @@ TestCase {
         item.download("tiles")
         tryVerify(() => server.requestCount("*/items/tiles*?token=t-ann") > 0)
     }
+
+    function test_theLogHidesATokenThatAServerRepeats() {
+        const log = createTemporaryQmlObject("import Kartix.Velmora 1.0; import QtQml 2.15; QtObject { readonly property var log: Velmora.logging }", test).log
+        const path = TestFiles.temporaryFolder() + "/app.log"
+        log.outputLocation = TestFiles.url(path)
+        log.enabled = true
+        server.answer("POST /token?username=ann", { json: { token: "AbC123dEf456", expires: Date.now() + 3600000 } })
+        server.answer("*/search*", { json: { error: { code: 400, message: "Your token AbC123dEf456 has expired" } } })
+        const search = run("PortalSearchItems", task => task.searchItems(make("PortalSearchParameters", { query: "x" })))
+        console.warn(search.requestError.message)
+        log.enabled = false
+        const text = TestFiles.readText(path)
+        verify(text.includes("Your token *** has expired"), text)
+        verify(!text.includes("AbC123dEf456"), text)
+    }
 }

@@ -6,6 +6,7 @@
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/sent_secrets.h"
 #include "utility_qt/single_send.h"
 
 #include <QLocale>
@@ -127,6 +128,9 @@ QNetworkReply* Http_client::send(const Http_request& request) {
     else if (request.method != Http_request::Method::get)
         sent.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
 
+    SentSecrets::note(sent, request.body);
+    if (request.credentials)
+        SentSecrets::note(request.credentials->password());
     if (request.method == Http_request::Method::get) {
         return request.changes ? NetworkUtility::sendOnce(manager, sent, "GET", QByteArray())
                                : manager.get(sent);
