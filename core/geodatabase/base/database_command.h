@@ -64,6 +64,9 @@ public:
     // How many rows `next` yields at most in one run; 0 or less for all.
     virtual void set_row_limit(std::int64_t limit) = 0;
 
+    // Whether the SQL holds a condition of the application's, which may take long by itself.
+    virtual void set_has_condition(bool has_condition) = 0;
+
     // The name of a one-column table that holds the ids given to `bind_rows`, for use after " in ".
     virtual std::string setup_bind_rows() = 0;
 

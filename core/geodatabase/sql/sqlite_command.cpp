@@ -119,6 +119,8 @@ void Sqlite_command::prepare(Type type) {
         untrusted.emplace(connection_.connection());
     statement_ =
         connection_.prepare(sql_, database_->get_database_type() == Database_type::geopackage);
+    if (has_condition_)
+        statement_.let_search_take_long();
     known_columns_.reset();
     reset();
     filter_.bind_envelopes(statement_);

@@ -36,6 +36,7 @@ public:
     void set_search_geometry(Geometry_ptr geometry, const Reference_ptr& input) override;
     void set_search_envelopes(std::vector<Geometry::Envelope> envelopes) override;
     void set_row_limit(std::int64_t limit) override { row_limit_ = limit; }
+    void set_has_condition(bool has_condition) override { has_condition_ = has_condition; }
 
     std::string setup_bind_rows() override;
     void prepare(Type type) override;
@@ -105,6 +106,7 @@ private:
     std::unique_ptr<Stored_rows> stored_rows_; // in place of the statement's, once set aside
 
     std::string sql_;
+    bool has_condition_ = false;
     std::string table_to_write_;
     std::vector<std::string> fields_to_write_;
     Special_fields special_fields_;

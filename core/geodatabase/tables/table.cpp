@@ -290,6 +290,7 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
     }
     command->set_output_spatial_reference(filter.get_output_spatial_ref_());
     command->set_row_limit(filter.get_limit_());
+    command->set_has_condition(!filter.get_where_clause_().empty());
 
     const std::string oid = definition_.get_field_name(Value_type::object_id);
     if (add_special_fields && oid.empty())

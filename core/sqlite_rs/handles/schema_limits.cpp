@@ -225,7 +225,7 @@ nanoseconds Schema_limits::allowed_time_() {
         return (free_time_of_a_window_to_read + for_file / 10) / (1 << std::min(hung_a_window_, 4));
     if (has_window)
         return free_time_of_a_window_to_change + for_file;
-    return (only_reads_ ? free_time_to_read : free_time_to_change) + for_file;
+    return (only_reads_ && !may_take_long_ ? free_time_to_read : free_time_to_change) + for_file;
 }
 
 // With its log. Asked for at most once a second while a statement runs.
@@ -239,7 +239,7 @@ std::int64_t Schema_limits::file_bytes_() {
     return file_size_;
 }
 
-int Schema_limits::step(sqlite3_stmt* statement) {
+int Schema_limits::step(sqlite3_stmt* statement, bool may_take_long) {
     // The program itself fills a database without a file. And a statement may call a function that
     // runs another.
     if (!has_file_ || is_in_step_)
@@ -247,6 +247,7 @@ int Schema_limits::step(sqlite3_stmt* statement) {
     only_reads_ = sqlite3_stmt_readonly(statement) != 0;
     if (only_reads_ && !makes_long_values_ && !has_views_of_its_own_)
         return sqlite3_step(statement);
+    may_take_long_ = may_take_long;
     first_look_ = {};
     is_in_step_ = true;
     const int code = makes_long_values_ ? step_within_memory_(statement) : sqlite3_step(statement);

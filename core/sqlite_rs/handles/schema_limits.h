@@ -39,7 +39,8 @@ public:
     bool has_functions_as_options() const { return has_functions_as_options_; }
 
     // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
-    int step(sqlite3_stmt* statement);
+    // One that `may_take_long` has minutes, though it only reads, but no longer for a window.
+    int step(sqlite3_stmt* statement, bool may_take_long);
 
     // For the thread of an app's window, which must not hang. From then on its steps have a second
     // to read, a little more in a larger file, and less after each that took too long; and some
@@ -80,6 +81,7 @@ private:
     // Of the step at hand.
     bool is_in_step_ = false;
     bool only_reads_ = false;
+    bool may_take_long_ = false;
     std::chrono::nanoseconds allowed_{};
     std::chrono::steady_clock::time_point first_look_;
     std::chrono::nanoseconds processor_time_at_first_look_{};

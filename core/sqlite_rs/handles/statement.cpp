@@ -23,6 +23,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     handle_.swap(old.handle_);
     insert_run_.swap(old.insert_run_);
     limits_.swap(old.limits_);
+    std::swap(may_take_long_, old.may_take_long_);
     return *this;
 }
 
@@ -67,7 +68,7 @@ void Statement::bind(int index, Value value) {
 bool Statement::step() {
     if (insert_run_ && !sqlite3_stmt_busy(handle()))
         insert_run_->before_statement();
-    const int code = limits_ ? limits_->step(handle()) : sqlite3_step(handle());
+    const int code = limits_ ? limits_->step(handle(), may_take_long_) : sqlite3_step(handle());
     if (code == SQLITE_ROW)
         return true;
     if (limits_ && (code == SQLITE_TOOBIG || code == SQLITE_NOMEM || code == SQLITE_INTERRUPT)) {

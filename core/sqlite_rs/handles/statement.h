@@ -48,6 +48,10 @@ public:
         value ? bind(index, *value) : bind(index, nullptr);
     }
 
+    // For a search by the application's own condition, whose work nobody can tell from that of a
+    // view of the file's. A step has minutes then.
+    void let_search_take_long() { may_take_long_ = true; }
+
     // Rewinds the statement and binds its first parameters.
     Statement& bind_all(const auto&... values) {
         reset();
@@ -83,6 +87,7 @@ private:
     std::shared_ptr<Schema_limits> limits_; // null if it runs none of the file's SQL
     std::shared_ptr<sqlite3_stmt> handle_;  // shared only with the connection's cache
     std::shared_ptr<Insert_run> insert_run_;
+    bool may_take_long_ = false;
 };
 
 } // namespace Vorl_runtimecore::Sqlite_rs
