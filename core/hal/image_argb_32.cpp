@@ -6,6 +6,7 @@
 #include "core/raster/filters.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <mutex>
@@ -52,6 +53,30 @@ bool filter_repeating(decltype(Raster::dilate) filter, const Raster::Bitmap& sou
     return true;
 }
 
+// Photos, and most other pictures, have a byte for every few of their pixels.
+std::int64_t likely_pixels_of(std::size_t bytes) {
+    constexpr std::int64_t pixels_per_byte = 16;
+    return std::min(pixels_per_byte * std::int64_t(bytes), Raster::max_decoded_pixel_count);
+}
+
+// Others are of a single colour or a simple shape, or made to fill the memory: a service can send
+// thousands of them as symbols. Together they take 256 MB at most.
+constexpr std::int64_t largest_unlikely_picture = 2048 * 2048;
+constexpr std::int64_t most_unlikely_pixels = std::int64_t{1} << 26;
+std::atomic<std::int64_t> unlikely_pixels = 0;
+
+std::int64_t pixels_of(const Raster::Bitmap& bitmap) {
+    return std::int64_t{bitmap.width()} * bitmap.height();
+}
+
+std::shared_ptr<Raster::Bitmap> counted_while_it_lives(std::shared_ptr<Raster::Bitmap> bitmap) {
+    unlikely_pixels += pixels_of(*bitmap);
+    Raster::Bitmap* const counted = bitmap.get();
+    return {counted, [bitmap = std::move(bitmap)](Raster::Bitmap*) {
+                unlikely_pixels -= pixels_of(*bitmap);
+            }};
+}
+
 } // namespace
 
 std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create() {
@@ -75,8 +100,13 @@ std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::shared_ptr<Raster::Bit
 
 std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::span<const std::uint8_t> encoded) {
     const auto image = create();
-    const Raster::Decoded_image decoded = Raster::decode_image(encoded);
-    image->replace_bitmap_(decoded.bitmap);
+    const std::int64_t most_likely = likely_pixels_of(encoded.size());
+    const std::int64_t most_unlikely =
+        std::min(largest_unlikely_picture, most_unlikely_pixels - unlikely_pixels);
+    const Raster::Decoded_image decoded =
+        Raster::decode_image(encoded, std::max(most_likely, most_unlikely));
+    const bool is_unlikely = decoded.bitmap && pixels_of(*decoded.bitmap) > most_likely;
+    image->replace_bitmap_(is_unlikely ? counted_while_it_lives(decoded.bitmap) : decoded.bitmap);
     image->source_format_ = decoded.format;
     return image;
 }

@@ -35,7 +35,10 @@ QString appFolderIn(const QString& folder) {
 
 // Empty when the bytes are no picture, or one far too large for a thumbnail.
 QByteArray asPng(const QByteArray& picture) {
-    const QImage image = PictureUtility::read(picture);
+    constexpr qint64 mostPixels = 2048 * 2048;
+    const QImage image = PictureUtility::claimedPixels(picture) > mostPixels
+                             ? QImage()
+                             : PictureUtility::read(picture);
     if (image.isNull())
         return {};
     QBuffer png;

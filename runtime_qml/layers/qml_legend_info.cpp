@@ -24,8 +24,9 @@ QUrl QmlLegendItemInfo::image() const {
 QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
     if (id != legendItemImageId)
         return defaultImage(id, size, requestedSize);
-    *size = m_item.image().size();
-    return m_item.image();
+    const QImage image = m_item.image();
+    *size = image.size();
+    return image;
 }
 
 void QmlLayerLegendInfo::setJson(const QVariantMap& json) {

@@ -3,6 +3,8 @@
 #include "core/hal/tests/scene.h"
 #include "testing/temporary_folder.h"
 
+#include <random>
+
 namespace Vorl_runtimecore::HAL {
 namespace {
 
@@ -52,6 +54,26 @@ TEST(Image_ARGB_32, survives_files_and_base64) {
     ASSERT_TRUE(image->get_encoded_data(Raster::Encoder_type::png, text));
     EXPECT_EQ(pixels_of(Image_ARGB_32::create(text)), pixels_of(image));
     EXPECT_FALSE(Image_ARGB_32::create("AAAA")->has_data());
+}
+
+TEST(Image_ARGB_32, few_bytes_bring_few_pixels) {
+    const auto encoded = [](int side, bool is_flat) {
+        const auto bitmap = Raster::Bitmap::create(side, side);
+        std::minstd_rand noise;
+        for (Raster::Pixel& pixel : bitmap->pixels())
+            pixel = is_flat ? white : 0xFF000000 | (noise() >> 8 & 0xFFFFFF);
+        return Raster::encode_image(
+            *bitmap, is_flat ? Raster::Encoder_type::png : Raster::Encoder_type::jpeg, 50);
+    };
+    const auto huge = encoded(2100, true), photo = encoded(2100, false), flat = encoded(2000, true);
+    EXPECT_FALSE(Image_ARGB_32::create(std::span(huge))->has_data());
+    std::vector<std::shared_ptr<Image_ARGB_32>> images;
+    while (images.size() < 100 && (images.empty() || images.back()->has_data()))
+        images.push_back(Image_ARGB_32::create(std::span(flat)));
+    EXPECT_EQ(images.size(), 17u); // 256 MB, and the one that found no room
+    EXPECT_TRUE(Image_ARGB_32::create(std::span(photo))->has_data());
+    images.clear();
+    EXPECT_TRUE(Image_ARGB_32::create(std::span(flat))->has_data());
 }
 
 TEST(Image_ARGB_32, every_change_shows_in_pixels_and_checksum_but_not_in_a_clone) {

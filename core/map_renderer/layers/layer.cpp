@@ -1,7 +1,5 @@
 #include "core/map_renderer/layers/layer.h"
 
-#include "core/raster/codecs.h"
-
 #include <algorithm>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -230,10 +228,6 @@ void Layer::set_thumbnail(std::shared_ptr<const HAL::Image_ARGB_32> thumbnail) {
 void Layer::set_selection_color(Cim_rasterizer::Color_RGBA color) {
     if (selection_color_.exchange(color) != color)
         set_dirty();
-}
-
-std::shared_ptr<Raster::Bitmap> Layer::decode_bitmap_(std::span<const std::uint8_t> bytes) {
-    return Raster::decode_image(bytes).bitmap;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -149,9 +149,6 @@ public:
     // Says that the next `prepare` has work to do.
     void set_dirty() { dirty_ = true; }
 
-    // A 32-bit bitmap; null for bytes that are no picture, or one that is too large.
-    static std::shared_ptr<Raster::Bitmap> decode_bitmap_(std::span<const std::uint8_t> bytes);
-
 protected:
     Layer() = default;
 

@@ -140,6 +140,8 @@ void Service_image_layer::request_unless_it_fits_(const Image_request& request) 
 }
 
 void Service_image_layer::call_host_(const Image_request& request) {
+    most_pixels_ =
+        std::max<std::int64_t>(most_pixels_, most_pixels_in_answer(request.width, request.height));
     const auto [xmin, ymin, xmax, ymax] = request.extent;
     if (auto* rotated = dynamic_cast<Image_request_callback_rotated*>(host_.get()))
         rotated->request_image(request.width, request.height, xmin, ymin, xmax, ymax,
@@ -157,7 +159,9 @@ bool Service_image_layer::set_image(double xmin, double ymin, double xmax, doubl
     if (!bytes || count <= 0) {
         clear_image();
     } else if (auto bitmap =
-                   decode_bitmap_({static_cast<const std::uint8_t*>(bytes), std::size_t(count)})) {
+                   Raster::decode_image(
+                       {static_cast<const std::uint8_t*>(bytes), std::size_t(count)}, most_pixels_)
+                       .bitmap) {
         Envelope_2D extent{xmin, ymin, xmax, ymax};
         const double resolution = image_resolution(extent, bitmap->width(), bitmap->height());
         if (rotation != 0 && (bitmap = rotate_bitmap(*bitmap, rotation)))

@@ -3,6 +3,10 @@
 #include "core/map_renderer/layers/image_drawable.h"
 #include "core/map_renderer/layers/layer_2d.h"
 #include "core/map_renderer/layers/render_action_tester.h"
+#include "core/raster/codecs.h"
+
+#include <algorithm>
+#include <cstdint>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -63,8 +67,16 @@ public:
         tester_.set_intervals(while_animating, while_interacting);
     }
 
+    // How large the picture may be that a service sends for one of this size: for a fine screen it
+    // has twice as many rows and columns. A few bytes can claim far more.
+    static std::int64_t most_pixels_in_answer(int width, int height) {
+        return std::clamp(4 * std::int64_t{width} * height, std::int64_t{1} << 22,
+                          Raster::max_decoded_pixel_count);
+    }
+
     // The host's answer, an encoded picture, which is decoded on the calling thread. False without
-    // bytes, which removes the present picture, and for bytes that are none, which keeps it.
+    // bytes, which removes the present picture, and for bytes that are none, or a picture far
+    // larger than any that was asked for, which keep it.
     bool set_image(double xmin, double ymin, double xmax, double ymax, const void* bytes, int count,
                    double rotation);
 
@@ -108,6 +120,7 @@ private:
     std::atomic<bool> drawable_dirty_ = false;
     std::atomic<bool> awaiting_image_ = false;
     std::atomic<unsigned> request_count_ = 0;
+    std::atomic<std::int64_t> most_pixels_ = most_pixels_in_answer(0, 0);
 
     // The pulse's.
     Render_action_tester tester_;

@@ -12,7 +12,7 @@ namespace {
 
 // Whether the answer for a tile that cannot exist is the service's "no data" image, and not a text.
 bool is_no_data_image(const QByteArray& data) {
-    const QImage image = decoded_picture(data);
+    const QImage image = decoded_picture(data, most_pixels_of_tile);
     if (image.isNull())
         return std::ranges::any_of(data, [](unsigned char byte) { return byte >= 0x80; });
     // One that is faint all over is left on the map.

@@ -29,8 +29,8 @@ Tile_exchange::Tile_exchange(
             &Tile_exchange::on_request_, Qt::QueuedConnection);
     connect(host.get(), &Tile_request_callback::process_cancel_request, this,
             &Tile_exchange::on_cancel_, Qt::QueuedConnection);
-    connect(notifier_.get(), &Hand_over_notifier::handed_over, this, &Tile_exchange::count_ended_,
-            Qt::QueuedConnection);
+    connect(notifier_.get(), &Hand_over_notifier::handed_over, this,
+            &Tile_exchange::on_handed_over_, Qt::QueuedConnection);
     core_ = Core_layer::create(std::move(callback), host);
 }
 
@@ -64,12 +64,7 @@ void Tile_exchange::on_cancel_(int level, int col, int row) {
 
 void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image,
                             const QString& source) {
-    Server& server = servers_[server_of(QUrl(source))];
-    if (server.is_watched && !source.isEmpty()) {
-        server.failing_source = source;
-        server.is_watched = decoded_picture(image).isNull();
-    }
-    hand_over_(tile, image, image.size());
+    hand_over_(tile, image, image.size(), source);
 }
 
 void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
@@ -93,7 +88,7 @@ void Tile_exchange::retry_missing() {
 }
 
 void Tile_exchange::deliver_blank(const Tile_address& tile) {
-    hand_over_(tile, {}, -1);
+    hand_over_(tile, {}, -1, {});
 }
 
 void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
@@ -114,19 +109,36 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
         });
 }
 
-void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count) {
+void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count,
+                               const QString& source) {
     const auto open = open_requests_.extract(tile);
     if (!open)
         return;
+    QString watched;
+    if (!source.isEmpty()) {
+        const QString name = server_of(QUrl(source));
+        if (Server& server = servers_[name]; server.is_watched) {
+            server.failing_source = source;
+            watched = name;
+        }
+    }
     tile_decoders().start([layer = std::weak_ptr(core_), notifier = notifier_, tile, image,
-                           byte_count, request_count = open.mapped()] {
+                           byte_count, request_count = open.mapped(), watched] {
         if (const auto core = layer.lock()) {
             for (int request = 0; request < request_count; ++request)
                 core->set_tile(tile.level, tile.col, tile.row, image.constData(), byte_count);
         }
-        emit notifier->handed_over(request_count);
+        const bool is_picture =
+            !watched.isEmpty() && !decoded_picture(image, most_pixels_of_tile).isNull();
+        emit notifier->handed_over(request_count, is_picture ? watched : QString());
     });
     downloads_.erase(tile);
+}
+
+void Tile_exchange::on_handed_over_(int request_count, const QString& delivering_server) {
+    if (!delivering_server.isEmpty())
+        servers_[delivering_server].is_watched = false;
+    count_ended_(request_count);
 }
 
 void Tile_exchange::count_ended_(int request_count) {

@@ -25,7 +25,8 @@ class Hand_over_notifier : public QObject {
     Q_OBJECT
 
 signals:
-    void handed_over(int request_count);
+    // The second is the name of the watched server that has sent a picture, if one has.
+    void handed_over(int request_count, const QString& delivering_server);
 };
 
 // The tiles that one core layer has asked for, from its request to the answer or the cancellation,
@@ -68,7 +69,9 @@ signals:
 private:
     void on_request_(int level, int col, int row);
     void on_cancel_(int level, int col, int row);
-    void hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count);
+    void hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count,
+                    const QString& source);
+    void on_handed_over_(int request_count, const QString& delivering_server);
     void count_ended_(int request_count);
 
     std::shared_ptr<Core_layer> core_;

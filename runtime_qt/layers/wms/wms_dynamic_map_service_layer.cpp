@@ -1,5 +1,6 @@
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 
+#include "core/map_renderer/tiles/service_image_layer.h"
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 #include "runtime_qt/layers/wms/wms_capabilities.h"
@@ -15,8 +16,9 @@ namespace VorlRuntimeQt {
 namespace {
 
 // As a PNG; if either is no picture, that one as it came.
-QByteArray side_by_side(const QByteArray& west, const QByteArray& east) {
-    const QImage left = decoded_picture(west), right = decoded_picture(east);
+QByteArray side_by_side(const QByteArray& west, const QByteArray& east, qint64 most_pixels) {
+    const QImage left = decoded_picture(west, most_pixels);
+    const QImage right = decoded_picture(east, most_pixels);
     if (left.isNull())
         return west;
     if (right.isNull())
@@ -242,6 +244,9 @@ private:
 
         const double edge = box.xMin() + west * pixel;
         rest_.emplace().request = request;
+        rest_->most_pixels =
+            Vorl_runtimecore::Map_renderer::Service_image_layer::most_pixels_in_answer(
+                size.width(), size.height());
         ask_for_(rest_->request, {size.width() - west, size.height()},
                  Envelope(edge - world.width(), box.yMin(), box.xMax() - world.width(), box.yMax(),
                           box.spatialReference()));
@@ -261,8 +266,9 @@ private:
             return;
         }
         futures().addFuture(
-            QtConcurrent::run([this, west = rest_->west, whole = message]() mutable {
-                whole.data = side_by_side(west, whole.data);
+            QtConcurrent::run([this, west = rest_->west, most_pixels = rest_->most_pixels,
+                               whole = message]() mutable {
+                whole.data = side_by_side(west, whole.data, most_pixels);
                 QMetaObject::invokeMethod(
                     this, [this, whole] { Dynamic_layer_impl::on_receive_tile_response(whole); },
                     Qt::QueuedConnection);
@@ -300,6 +306,7 @@ private:
     struct Rest {
         Tile_request_message request;
         QByteArray west;
+        qint64 most_pixels; // of either part
     };
 
     Settings settings_;

@@ -51,7 +51,7 @@ void PortalTask::setReadyState(PortalReadyState state) {
 }
 
 QPixmap PortalTask::responseContentPixmap() const {
-    return QPixmap::fromImage(decoded_picture(content_));
+    return QPixmap::fromImage(decoded_picture(content_, most_pixels_of_photo));
 }
 
 void PortalTask::setResponseFilename(const QString& name) {

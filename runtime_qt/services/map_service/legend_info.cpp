@@ -20,7 +20,11 @@ void put_unless_empty(QVariantMap& json, const char* key, const QString& text) {
 
 bool LegendItemInfo::isEmpty() const {
     return label_.isEmpty() && imageUrl_.isEmpty() && contentType_.isEmpty() && values_.isEmpty() &&
-           image_.isNull();
+           imageData_.isEmpty();
+}
+
+QImage LegendItemInfo::image() const {
+    return decoded_picture(imageData_, most_pixels_of_swatch);
 }
 
 QStringList LegendItemInfo::values() const {
@@ -43,7 +47,7 @@ void LegendItemInfo::fromVariantMap(const QVariantMap& json) {
     };
     plain_members.read(*this, json);
 
-    image_ = decoded_picture(QByteArray::fromBase64(json["imageData"].toString().toLatin1()));
+    imageData_ = QByteArray::fromBase64(json["imageData"].toString().toLatin1());
     values_.clear();
     for (const QVariant& value : json["values"].toList()) {
         if (value.isValid())
@@ -60,7 +64,8 @@ QVariantMap LegendItemInfo::toVariantMap() const {
     put_unless_empty(json, "label", label_);
     put_unless_empty(json, "url", imageUrl_);
     put_unless_empty(json, "contentType", contentType_);
-    if (QBuffer png; !image_.isNull() && image_.save(&png, "PNG"))
+    const QImage picture = image();
+    if (QBuffer png; !picture.isNull() && picture.save(&png, "PNG"))
         json["imageData"] = QString::fromLatin1(png.data().toBase64());
     if (!values_.isEmpty())
         json["values"] = values_;

@@ -15,7 +15,8 @@ public:
     QString label() const { return label_; }
     QString imageUrl() const { return imageUrl_; }
     QString contentType() const { return contentType_; }
-    QImage image() const { return image_; }
+    // Decoded anew for each call: a legend can have thousands of swatches, of which few are shown.
+    QImage image() const;
 
     // The attribute values that the swatch stands for.
     QStringList values() const;
@@ -32,7 +33,7 @@ private:
     QString imageUrl_;
     QString label_;
     QVariantList values_;
-    QImage image_;
+    QByteArray imageData_;
 };
 
 // The legend of one sub-layer.

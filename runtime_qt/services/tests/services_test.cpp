@@ -214,6 +214,17 @@ TEST(Legend, SurvivesWritingAndDropsEmptyItems) {
     EXPECT_EQ(items[1].label(), "B");
 }
 
+TEST(Legend, ShowsNoHugeSwatch) {
+    QImage swatch(600, 600, QImage::Format_Mono);
+    swatch.fill(1);
+    QBuffer png;
+    swatch.save(&png, "PNG");
+    LegendItemInfo item;
+    item.fromVariantMap({{"label", "A"}, {"imageData", png.data().toBase64()}});
+    EXPECT_TRUE(item.image().isNull());
+    EXPECT_EQ(item.toJson(), R"({"label":"A"})");
+}
+
 TEST(FutureSynchronizer, WaitsOnlyForJobsThatCannotBeAborted) {
     QFutureInterface<void> over, stuck, working;
     for (QFutureInterface<void>* job : {&over, &stuck, &working})

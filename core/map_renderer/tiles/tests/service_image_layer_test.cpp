@@ -118,6 +118,9 @@ TEST_F(Service_images, stay_after_a_bad_answer_and_go_after_an_empty_one) {
     layer->refresh();
     screen.step();
     EXPECT_FALSE(layer->set_image(0, 0, 1, 1, "error", 5, 0));
+    const auto huge = Raster::Bitmap::create(2100, 2100); // for a view of 150 by 100 pixels
+    const auto bytes = Raster::encode_image(*huge, Raster::Encoder_type::png);
+    EXPECT_FALSE(layer->set_image(0, 0, 1, 1, bytes.data(), int(bytes.size()), 0));
     screen.settle();
     EXPECT_EQ(screen.pixel(75, 50) & 255, 255u);
     EXPECT_FALSE(layer->set_image(0, 0, 1, 1, nullptr, 0, 0));
