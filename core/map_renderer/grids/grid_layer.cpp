@@ -242,8 +242,10 @@ void Grid_layer::draw(const HAL::Device_ptr& device, const Render_properties_ptr
     if (!pass.is_ready())
         return;
     const auto& levels = static_cast<const Grid_render_properties&>(*render_properties).levels;
-    for (std::size_t level = levels.size(); level-- > 0;) // the coarsest ends on top
-        renderers_[level]->draw(device, display, levels[level]);
+    // The coarsest ends on top, but no line goes through another level's label.
+    for (const auto draw : {&Grid_renderer::draw_lines, &Grid_renderer::draw_labels})
+        for (std::size_t level = levels.size(); level-- > 0;)
+            ((*renderers_[level]).*draw)(device, display, levels[level]);
     pass.finish();
 }
 

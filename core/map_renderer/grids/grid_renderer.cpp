@@ -257,24 +257,31 @@ void Grid_renderer::cylindrical_to_geographic_(Envelope_2D extent,
     append_geographic_extent(box, out);
 }
 
-void Grid_renderer::draw(const HAL::Device_ptr& device, const Display_properties_ptr& display,
-                         const Content& content) {
+void Grid_renderer::draw_lines(const HAL::Device_ptr& device, const Display_properties_ptr& display,
+                               const Content& content) {
+    draw_through_(line_buffer_, content.lines, device, display);
+}
+
+void Grid_renderer::draw_labels(const HAL::Device_ptr& device,
+                                const Display_properties_ptr& display, const Content& content) {
+    draw_through_(label_buffer_, content.labels, device, display);
+}
+
+void Grid_renderer::draw_through_(Filled_buffer& filled, const Multi_sequence_ptr& sequences,
+                                  const HAL::Device_ptr& device,
+                                  const Display_properties_ptr& display) {
     constexpr float label_reach = 100; // pixels
-    const auto draw_through = [&](Filled_buffer& filled, const Multi_sequence_ptr& sequences) {
-        if (!filled.buffer || !sequences)
-            return;
-        if (filled.sequences != sequences) {
-            filled.buffer->clear_buffer();
-            filled.sequences = sequences;
-            sequences->add_to_buffer(filled.buffer);
-        }
-        filled.buffer->on_world_origin_changed(display->world_origin());
-        const auto visitor = Sequence_draw_visitor::create(device, display, label_reach);
-        visitor->allow_nearest_sampling = !display->is_animating() && !display->is_interacting();
-        filled.buffer->visit_sequences(device, visitor, Graphic_buffer::Allow_throttling::no);
-    };
-    draw_through(line_buffer_, content.lines);
-    draw_through(label_buffer_, content.labels);
+    if (!filled.buffer || !sequences)
+        return;
+    if (filled.sequences != sequences) {
+        filled.buffer->clear_buffer();
+        filled.sequences = sequences;
+        sequences->add_to_buffer(filled.buffer);
+    }
+    filled.buffer->on_world_origin_changed(display->world_origin());
+    const auto visitor = Sequence_draw_visitor::create(device, display, label_reach);
+    visitor->allow_nearest_sampling = !display->is_animating() && !display->is_interacting();
+    filled.buffer->visit_sequences(device, visitor, Graphic_buffer::Allow_throttling::no);
 }
 
 void Grid_renderer::release_hardware_resources() {

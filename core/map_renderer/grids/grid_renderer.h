@@ -56,9 +56,11 @@ public:
     // What the labels of the content cover in that view.
     std::vector<Labeling::Rect> label_areas(const Display_properties& display) const;
 
-    // These two are for the render thread.
-    void draw(const HAL::Device_ptr& device, const Display_properties_ptr& display,
-              const Content& content);
+    // These are for the render thread.
+    void draw_lines(const HAL::Device_ptr& device, const Display_properties_ptr& display,
+                    const Content& content);
+    void draw_labels(const HAL::Device_ptr& device, const Display_properties_ptr& display,
+                     const Content& content);
     void release_hardware_resources();
 
 protected:
@@ -116,6 +118,10 @@ private:
         std::shared_ptr<Graphic_buffer> buffer;
         std::shared_ptr<Multi_sequence> sequences;
     };
+
+    static void draw_through_(Filled_buffer& filled,
+                              const std::shared_ptr<Multi_sequence>& sequences,
+                              const HAL::Device_ptr& device, const Display_properties_ptr& display);
 
     void rebuild_(const Request& request);
     void map_to_geographic_(Envelope_2D extent, std::vector<Envelope_2D>& out) const;

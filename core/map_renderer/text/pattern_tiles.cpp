@@ -1,5 +1,6 @@
 #include "core/map_renderer/text/pattern_tiles.h"
 
+#include "core/map_renderer/view/support.h"
 #include "core/raster/bitmap.h"
 
 #include <numbers>
@@ -30,9 +31,12 @@ Line_pattern pattern_of(Simple_line_symbol_style style) {
     }
 }
 
-// The dashes of the thinnest lines would run together.
+// The dashes of the thinnest lines would run together. Those are a pixel wide at a ratio of 1, and
+// look alike at every other one.
 double pattern_unit(double width) {
-    return width > 1 ? width : 2;
+    constexpr double rounding = 0.1; // of widths
+    const double thinnest = pixels_per_inch() / 96.0;
+    return width > thinnest + rounding ? width : 2 * thinnest;
 }
 
 // Of a tile that stands for 7.5 points. The lines are a point wide, as on a canvas.

@@ -107,6 +107,28 @@ TEST_F(Grid_drawing, lines_grow_with_the_pixels_per_inch) {
     set_pixels_per_inch(96);
 }
 
+TEST(Grid_layers, lead_no_line_through_the_labels_of_another_level) {
+    Testing::Offscreen_map scene{300, 300};
+    scene.show(4326, {1, 0}, 0.1);
+    const auto layer = Grid_layer::create(Grid_layer::Grid_type::lat_lon, -1);
+    layer->set_style(1, {.text_color = {0, 0, 255, 255}, .lines_visible = false});
+    scene->set_grid(layer);
+    const auto blue_pixels = [&](bool has_equator) {
+        layer->set_style(0, {.line_color = {255, 0, 0, 255},
+                             .line_width = 6,
+                             .labels_visible = false,
+                             .lines_visible = has_equator});
+        scene.settle();
+        int count = 0;
+        for (int i = 0; i < 300 * 300; ++i)
+            count += scene.pixel(i % 300, i / 300) == 0xff0000ff;
+        return count;
+    };
+    const int all = blue_pixels(false);
+    EXPECT_GT(all, 0);
+    EXPECT_EQ(blue_pixels(true), all);
+}
+
 TEST_F(Grid_drawing, translucent_letters_are_not_darkened_by_their_halo) {
     layer->set_style(0, {.text_color = {255, 0, 0, 128}, .lines_visible = false});
     scene.show(3857, {333'958, 445'640}, 10'000); // the middle of a zone

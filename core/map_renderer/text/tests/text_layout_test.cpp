@@ -1,7 +1,10 @@
 #include "core/map_renderer/text/label_layout.h"
+#include "core/map_renderer/text/pattern_tiles.h"
+#include "core/map_renderer/view/support.h"
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <numeric>
 #include <sstream>
 
@@ -135,6 +138,18 @@ TEST(Layout_engine_font, a_mark_without_advance_is_drawn_whole_with_its_halo) {
     EXPECT_GE(ink.xmin, 1);
     EXPECT_THAT(bitmap->pixels(), testing::Contains(0xFFFFFFFF));
     EXPECT_THAT(bitmap->pixels(), testing::Contains(0xFF000000));
+}
+
+TEST(Pattern_tiles, the_thinnest_dashes_look_alike_at_every_ratio) {
+    for (const float usual : {96.0f, 100.0f}) {
+        for (const float ratio : {1.0f, 1.5f, 2.0f, 3.0f}) {
+            set_pixels_per_inch(usual * ratio);
+            const float tenths = std::round(10 * ratio * usual / 96) / 10; // as the cache has them
+            const Line_dash dash = dashes_of_line(tenths, Simple_line_symbol_style::dash).at(0);
+            EXPECT_NEAR((dash.to - dash.from) / ratio, 4 * usual / 96, 1e-5) << ratio;
+        }
+    }
+    set_pixels_per_inch(96);
 }
 
 TEST(Grapheme_metrics, counts_rows_and_keeps_marks_and_joined_letters_together) {
