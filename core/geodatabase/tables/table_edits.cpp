@@ -64,6 +64,66 @@ Common::Date_time time_of_edit(Sqlite_database& connection) {
                                         : Common::Date_time::now();
 }
 
+// What an insert is given, and the columns that its statement names. A GeoPackage's columns may
+// have defaults, which are for those that are not named at all. In a geodatabase all are named, and
+// one statement does for every row.
+struct New_row {
+    New_row(const Table_definition& table, bool has_defaults)
+        : definition(table), has_defaults(has_defaults),
+          columns(table.get_fields().size(), !has_defaults) {}
+
+    std::size_t index_of(const Field_definition* field) const {
+        if (!field)
+            throw Field_not_found_exception("Insert values has a non-existent field.",
+                                            this_library);
+        return std::size_t(field - definition.get_fields().data());
+    }
+
+    // Only once all columns are known.
+    int parameter_of(const Field_definition* field) const {
+        const std::size_t index = index_of(field);
+        const auto end = columns.begin() + std::ptrdiff_t(index);
+        return int(has_defaults ? std::count(columns.begin(), end, true) : index) + 1;
+    }
+
+    void take(const Row_values& values, const auto& is_writable) {
+        for (const auto& [name, value] : values) {
+            const Field_definition* field = definition.find_field(name);
+            const std::size_t index = index_of(field);
+            if (!is_writable(name))
+                continue;
+            columns[index] = true;
+            if (value.is_null())
+                continue;
+            given.emplace_back(field, &value);
+            if (field->get_type() == Value_type::object_id)
+                id = value.get_integer();
+            has_global_id |= field->get_type() == Value_type::global_id;
+        }
+    }
+
+    void take_stored(const Stored_values& values, const auto& is_writable) {
+        for (const auto& [name, value] : values) {
+            const Field_definition* field = definition.find_field(name);
+            const std::size_t index = index_of(field);
+            const bool lacks_value =
+                sqlite3_value_type(value.get()) == SQLITE_NULL && !field->get_nullable();
+            if (is_writable(name) && !lacks_value) {
+                columns[index] = true;
+                kept.emplace_back(field, value);
+            }
+        }
+    }
+
+    const Table_definition& definition;
+    const bool has_defaults;
+    std::vector<bool> columns; // in the order of the fields
+    std::vector<std::pair<const Field_definition*, const Row_value*>> given;
+    std::vector<std::pair<const Field_definition*, Stored_value>> kept;
+    std::optional<std::int64_t> id;
+    bool has_global_id = false;
+};
+
 } // namespace
 
 void Table::use_last_upload_as_transaction_time(bool use) {
@@ -214,7 +274,7 @@ std::int64_t Table::insert(const Row_values& values, bool import, const Stored_v
     return id;
 }
 
-// Its parameters stand for the fields of `columns`, in the table's order.
+// The command's parameters stand for the fields of `columns`, in the table's order.
 Database_command& Table::cleared_insert_command_(const std::vector<bool>& columns) {
     constexpr std::size_t most_commands = 16;
     auto known = insert_commands_.find(columns);
@@ -260,84 +320,46 @@ std::int64_t Table::generate_id_() {
 }
 
 std::int64_t Table::insert_(const Row_values& values, bool import, const Stored_values& copied) {
-    const std::vector<Field_definition>& fields = definition_.get_fields();
-    const auto index_of = [&](const Field_definition* field) {
-        if (!field)
-            throw Field_not_found_exception("Insert values has a non-existent field.",
-                                            this_library);
-        return std::size_t(field - fields.data());
-    };
-    // A GeoPackage's columns may have defaults, which are for those that are not named at all. In a
-    // geodatabase all are named, and one statement does for every row.
-    const bool has_defaults = database_->get_database_type() == Database_type::geopackage;
-    std::vector<bool> columns(fields.size(), !has_defaults);
-    Changes given;
+    New_row row(definition_, database_->get_database_type() == Database_type::geopackage);
     const Common::Date_time now = time_of_edit(database_->get_connection_());
-    std::optional<std::int64_t> id;
-    bool has_global_id = false;
-    for (const auto& [name, value] : values) {
-        const Field_definition* field = definition_.find_field(name);
-        const std::size_t index = index_of(field);
-        if (!is_writable_(name, import))
-            continue;
-        columns[index] = true;
-        if (value.is_null())
-            continue;
-        given.emplace_back(field, &value);
-        if (field->get_type() == Value_type::object_id)
-            id = value.get_integer();
-        has_global_id |= field->get_type() == Value_type::global_id;
-    }
-    std::vector<std::pair<const Field_definition*, Stored_value>> kept;
-    for (const auto& [name, value] : copied) {
-        const Field_definition* field = definition_.find_field(name);
-        const std::size_t index = index_of(field);
-        const bool lacks_value =
-            sqlite3_value_type(value.get()) == SQLITE_NULL && !field->get_nullable();
-        if (is_writable_(name, import) && !lacks_value) {
-            columns[index] = true;
-            kept.emplace_back(field, value);
-        }
-    }
+    const auto is_writable = [&](const std::string& field) { return is_writable_(field, import); };
+    row.take(values, is_writable);
+    row.take_stored(copied, is_writable);
+    std::optional<std::int64_t> id = row.id;
     const Field_definition* const oid_field = definition_.find_field(Value_type::object_id);
     const Field_definition* const global_id_field = definition_.find_field(Value_type::global_id);
     for (const Field_definition* field : {oid_field, global_id_field}) {
         if (field)
-            columns[index_of(field)] = true;
+            row.columns[row.index_of(field)] = true;
     }
 
-    Database_command& command = cleared_insert_command_(columns);
-    const auto parameter_of = [&](const Field_definition* field) {
-        const std::size_t index = index_of(field);
-        const auto end = columns.begin() + std::ptrdiff_t(index);
-        return int(has_defaults ? std::count(columns.begin(), end, true) : index) + 1;
-    };
+    Database_command& command = cleared_insert_command_(row.columns);
     Geometry::Envelope envelope;
-    for (const auto& [field, value] : given) {
+    for (const auto& [field, value] : row.given) {
         if (copied.contains(field->get_name())) {
             if (const auto shape = value->get_geometry())
                 shape->query_envelope(envelope);
             continue;
         }
         const Geometry::Envelope bounds =
-            bind_field_(command, parameter_of(field), *field, *value, import);
+            bind_field_(command, row.parameter_of(field), *field, *value, import);
         if (field->get_type() == Value_type::geometry)
             envelope = bounds;
     }
-    for (const auto& [field, value] : kept)
-        command.bind_stored(parameter_of(field), value);
+    for (const auto& [field, value] : row.kept)
+        command.bind_stored(row.parameter_of(field), value);
     if (!id && oid_field && (definition_.get_change_tracked() || !has_generated_keys_())) {
         id = generate_id_();
-        command.bind(parameter_of(oid_field), *id);
+        command.bind(row.parameter_of(oid_field), *id);
     }
-    if (global_id_field && !has_global_id)
-        command.bind(parameter_of(global_id_field), Database::create_guid());
+    if (global_id_field && !row.has_global_id)
+        command.bind(row.parameter_of(global_id_field), Database::create_guid());
     for (const auto& [name, kind] : system_fields_) {
         if (!import && kind == System_field::user)
-            command.bind(parameter_of(definition_.find_field(name)),
+            command.bind(row.parameter_of(definition_.find_field(name)),
                          database_->get_editor_tracking_name_());
         else if (!import && kind == System_field::time)
-            command.bind(parameter_of(definition_.find_field(name)), now, true);
+            command.bind(row.parameter_of(definition_.find_field(name)), now, true);
     }
 
     const std::string& name = definition_.get_name();

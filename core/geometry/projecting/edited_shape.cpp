@@ -233,12 +233,17 @@ std::optional<std::pair<std::int64_t, std::int64_t>> follow_segment(const Return
     return std::nullopt;
 }
 
-Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape& stored) {
+// What of the stored shape stands for the vertices of a returned one.
+struct Untouched_parts {
+    std::vector<Point_2D> positions; // of all vertices
+    std::vector<bool> is_dropped;    // those that only stand on a stored segment
+    std::unordered_map<std::int64_t, Shown_shape::Segment_way> segments; // by their first vertex
+};
+
+Untouched_parts find_untouched_parts(const Returned_shape& shape, const Shown_shape& stored) {
     const auto& paths = static_cast<const Multi_path&>(shape.returned);
     const std::int64_t count = paths.get_point_count();
-    std::vector<Point_2D> positions = paths.get_coordinates_2D();
-    std::vector<bool> is_dropped(count);
-    std::unordered_map<std::int64_t, Shown_shape::Segment_way> segments;
+    Untouched_parts parts{paths.get_coordinates_2D(), std::vector<bool>(count), {}};
     const auto restore_segment = [&](std::int64_t vertex, std::int64_t shown, int step) {
         const auto end = follow_segment(shape, stored, vertex, shown, step);
         const auto segment = end ? stored.find_segment(shown, end->first, step) : std::nullopt;
@@ -246,8 +251,8 @@ Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape
             return false;
         for (std::int64_t i = neighbour(paths, vertex, 1); i != end->second;
              i = neighbour(paths, i, 1))
-            is_dropped[i] = true;
-        segments.emplace(vertex, *segment);
+            parts.is_dropped[i] = true;
+        parts.segments.emplace(vertex, *segment);
         return true;
     };
     for (std::int64_t vertex = 0; vertex < count; ++vertex) {
@@ -257,14 +262,17 @@ Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape
              stored.find(shape.edited.get_xy(shape.origins[vertex]))) {
             if (stored.get_corner(shown) < 0)
                 continue;
-            positions[vertex] = stored.get_stored_position(stored.get_corner(shown));
+            parts.positions[vertex] = stored.get_stored_position(stored.get_corner(shown));
             if (restore_segment(vertex, shown, 1) || restore_segment(vertex, shown, -1))
                 break;
         }
     }
+    return parts;
+}
 
-    const Geometry_ptr result = paths.create_instance();
-    auto& restored = static_cast<Multi_path&>(*result);
+// Returns which vertices of `paths` the result has, in their order.
+Indices copy_kept_vertices(const Multi_path& paths, const std::vector<bool>& is_dropped,
+                           Multi_path& result) {
     Indices kept;
     for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
         const std::int64_t start = paths.get_path_start(path), end = paths.get_path_end(path);
@@ -274,16 +282,25 @@ Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape
                 kept.push_back(last);
             if (first == last)
                 continue;
-            restored.insert_points(target, -1, paths, path, first - start, last - first, true);
-            target = restored.get_path_count() - 1;
+            result.insert_points(target, -1, paths, path, first - start, last - first, true);
+            target = result.get_path_count() - 1;
         }
     }
+    return kept;
+}
+
+Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape& stored) {
+    const auto& paths = static_cast<const Multi_path&>(shape.returned);
+    const Untouched_parts parts = find_untouched_parts(shape, stored);
+    const Geometry_ptr result = paths.create_instance();
+    auto& restored = static_cast<Multi_path&>(*result);
+    const Indices kept = copy_kept_vertices(paths, parts.is_dropped, restored);
     for (std::size_t i = 0; i < kept.size(); ++i)
-        restored.set_xy(std::int64_t(i), positions[kept[i]]);
+        restored.set_xy(std::int64_t(i), parts.positions[kept[i]]);
     Segment_buffer buffer;
     for (std::size_t i = 0; i < kept.size(); ++i) {
-        const auto segment = segments.find(kept[i]);
-        if (segment == segments.end() ||
+        const auto segment = parts.segments.find(kept[i]);
+        if (segment == parts.segments.end() ||
             !stored.get_paths().is_non_linear_segment(segment->second.start))
             continue;
         stored.get_paths().get_segment(segment->second.start, buffer, true);

@@ -14,6 +14,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -71,30 +72,39 @@ bool hole_lies_in_ring(const Polygon& polygon, std::int64_t hole, double shift, 
     return true;
 }
 
-// Rings are placed one by one, which can leave a hole one world away from its outer ring.
-void return_holes_to_their_rings(Polygon& polygon, double turn, double tolerance) {
-    std::vector<std::pair<std::int64_t, Envelope_2D>> outer_rings, holes;
-    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
-        Envelope_2D box;
-        polygon.query_path_envelope(ring, box);
-        (polygon.calculate_ring_area_2D(ring) > 0 ? outer_rings : holes).emplace_back(ring, box);
-    }
+// Paths are moved one by one, which can leave a ring one world away from the ring that it lies in.
+// Brings each of `rings` back into one of `outer_rings`.
+void return_to_outer_rings(Polygon& polygon, const std::vector<std::int64_t>& rings,
+                           const std::vector<std::int64_t>& outer_rings, double turn,
+                           double tolerance) {
+    std::vector<Envelope_2D> boxes(polygon.get_path_count());
+    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
+        polygon.query_path_envelope(ring, boxes[ring]);
 
-    for (const auto& hole : holes) {
-        for (const double shift : {0.0, turn, -turn}) {
-            Envelope_2D box = hole.second;
-            box.move(shift, 0);
-            const auto holds_hole = [&](const auto& outer) {
-                return outer.second.get_inflated(tolerance, tolerance).contains(box) &&
-                       hole_lies_in_ring(polygon, hole.first, shift, outer.first, tolerance);
-            };
-            if (std::ranges::any_of(outer_rings, holds_hole)) {
-                if (shift != 0)
-                    polygon.get_impl_()->apply_transformation({.xd = shift}, hole.first);
-                break;
-            }
-        }
+    for (const std::int64_t ring : rings) {
+        const auto lies_in_outer_ring = [&](double shift) {
+            Envelope_2D moved = boxes[ring];
+            moved.move(shift, 0);
+            return std::ranges::any_of(outer_rings, [&](std::int64_t outer) {
+                return outer != ring &&
+                       boxes[outer].get_inflated(tolerance, tolerance).contains(moved) &&
+                       hole_lies_in_ring(polygon, ring, shift, outer, tolerance);
+            });
+        };
+        const std::array shifts{0.0, turn, -turn};
+        const auto shift = std::ranges::find_if(shifts, lies_in_outer_ring);
+        if (shift == shifts.end() || *shift == 0)
+            continue;
+        polygon.get_impl_()->apply_transformation({.xd = *shift}, ring);
+        boxes[ring].move(*shift, 0);
     }
+}
+
+void return_holes_to_their_rings(Polygon& polygon, double turn, double tolerance) {
+    std::vector<std::int64_t> outer_rings, holes;
+    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
+        (polygon.calculate_ring_area_2D(ring) > 0 ? outer_rings : holes).push_back(ring);
+    return_to_outer_rings(polygon, holes, outer_rings, turn, tolerance);
 }
 
 // Moves each vertex next to its predecessor, and each path's first one next to `center`.
@@ -245,34 +255,6 @@ private:
     bool goes_along_parallel_ = false;
 };
 
-// Rings are joined up one by one, which can leave what lies in one of them a world away from it.
-void follow_joined_rings(Polygon& polygon, const std::vector<std::int64_t>& joined, double turn,
-                         double tolerance) {
-    std::vector<Envelope_2D> boxes(polygon.get_path_count());
-    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
-        polygon.query_path_envelope(ring, boxes[ring]);
-    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
-        const auto lies_in_joined_ring = [&](double shift) {
-            Envelope_2D moved = boxes[ring];
-            moved.move(shift, 0);
-            return std::ranges::any_of(joined, [&](std::int64_t outer) {
-                return outer != ring &&
-                       boxes[outer].get_inflated(tolerance, tolerance).contains(moved) &&
-                       hole_lies_in_ring(polygon, ring, shift, outer, tolerance);
-            });
-        };
-        for (const double shift : {0.0, turn, -turn}) {
-            if (lies_in_joined_ring(shift)) {
-                if (shift != 0) {
-                    polygon.get_impl_()->apply_transformation({.xd = shift}, ring);
-                    boxes[ring].move(shift, 0);
-                }
-                break;
-            }
-        }
-    }
-}
-
 // Appends each path to one that ends where it begins, if they `may_meet` there: if there are
 // several, to the one before it.
 void connect_paths(Polyline& lines, double tolerance,
@@ -355,10 +337,11 @@ std::shared_ptr<Geometry> Projection_utils::by_short_way(const std::shared_ptr<G
             steps.undo_jumps(points.subspan(paths.get_path_start(path), paths.get_path_size(path)));
     });
     if (is_polygon && paths.get_path_count() > 1) {
-        std::vector<std::int64_t> joined;
+        std::vector<std::int64_t> rings(paths.get_path_count()), joined;
+        std::iota(rings.begin(), rings.end(), 0);
         for (const auto& [path, steps] : torn)
             joined.push_back(path);
-        follow_joined_rings(static_cast<Polygon&>(paths), joined, width, tolerance);
+        return_to_outer_rings(static_cast<Polygon&>(paths), rings, joined, width, tolerance);
     }
     return result;
 }

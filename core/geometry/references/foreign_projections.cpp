@@ -163,7 +163,7 @@ bool use_own_mercator(Projection_text& text, const PE::PeGeogcs& geographic) {
     return text.find("Standard_Parallel_1") && !std::isnan(*text.find("Standard_Parallel_1"));
 }
 
-// Its latitude of origin is the pole, or else the parallel that is true to scale.
+// The latitude of origin is the pole, or else the parallel that is true to scale.
 bool use_own_polar_stereographic(Projection_text& text, const PE::PeGeogcs& geographic) {
     const double latitude = text.get("latitude_of_origin", 0);
     const double pole = PE_HALF_PI / geographic.getUnit()->getUnitFactor();
