@@ -33,9 +33,10 @@ if(KARTIX_TESTS AND NOT SANITIZE)
         examples/tests/check_installation ${CMAKE_BINARY_DIR} ${KARTIX_QT_PROGRAMS}
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     add_test(NAME docs/reference COMMAND ${CMAKE_SOURCE_DIR}/tools/generate_reference --check ${KARTIX_QML_DIR})
-    foreach(languages framework/languages runtime_qml/languages examples/town/i18n)
-        cmake_path(GET languages PARENT_PATH sources)
-        add_test(NAME ${languages} COMMAND tools/check_translations ${sources} ${languages}
+    foreach(translations framework/translations.txt runtime_qml/translations.txt
+            modules/sensors/translations.txt examples/town/i18n)
+        cmake_path(GET translations PARENT_PATH sources)
+        add_test(NAME ${translations} COMMAND tools/check_translations ${sources} ${translations}
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     endforeach()
     set_tests_properties(examples/installation docs/reference PROPERTIES TIMEOUT ${KARTIX_TEST_TIMEOUT})

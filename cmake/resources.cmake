@@ -1,4 +1,4 @@
-# Resources that are made while building: pictures from SVG files, translations from .ts files,
+# Resources that are made while building: pictures from SVG files, translations and other
 # tables from text files.
 
 find_package(Qt5 5.15 REQUIRED COMPONENTS LinguistTools)
@@ -68,19 +68,25 @@ function(kartix_pictures target folder)
     kartix_add_made_resources(${target} ${name} ${arg_PREFIX} ${pictures})
 endfunction()
 
-# kartix_translations(<target> <folder>): each <folder>/<name>.ts as :/languages/<name>.qm.
-function(kartix_translations target folder)
-    set(name ${target}_languages)
-    file(MAKE_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/${name})
-    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.ts)
-    foreach(source IN LISTS sources)
-        cmake_path(GET source STEM stem)
-        set(translation ${CMAKE_CURRENT_BINARY_DIR}/${name}/${stem}.qm)
-        add_custom_command(OUTPUT ${translation} DEPENDS ${source} VERBATIM
-            COMMAND Qt5::lrelease -silent ${source} -qm ${translation})
-        list(APPEND translations ${translation})
+# kartix_translations(<target> <name>): translations.txt as :/languages/<name>_<language>.qm.
+function(kartix_translations target name)
+    set(folder ${CMAKE_CURRENT_BINARY_DIR}/${target}_languages)
+    file(MAKE_DIRECTORY ${folder})
+    set(table ${CMAKE_CURRENT_SOURCE_DIR}/translations.txt)
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${table})
+    file(READ ${table} text)
+    string(REGEX MATCHALL "\n    [A-Za-z_]+" languages "${text}")
+    list(TRANSFORM languages STRIP)
+    list(REMOVE_DUPLICATES languages)
+    foreach(language IN LISTS languages ITEMS en)
+        list(APPEND sources ${folder}/${name}_${language}.ts)
+        list(APPEND translations ${folder}/${name}_${language}.qm)
     endforeach()
-    kartix_add_made_resources(${target} ${name} /languages ${translations})
+    set(write_translations ${CMAKE_SOURCE_DIR}/tools/write_translations)
+    add_custom_command(OUTPUT ${translations} DEPENDS ${table} ${write_translations} VERBATIM
+        COMMAND ${write_translations} ${table} ${folder}/${name}
+        COMMAND Qt5::lrelease -silent ${sources})
+    kartix_add_made_resources(${target} ${target}_languages /languages ${translations})
 endfunction()
 
 # kartix_texts(<target> <folder> FUNCTION <qualified name>), for libraries without Qt.
