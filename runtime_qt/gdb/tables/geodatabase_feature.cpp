@@ -91,8 +91,8 @@ bool lacks_pole(const Geometry& geometry) {
         for (std::size_t i = 0; i < points.size(); ++i) {
             const Core_geometry::Point_2D to = points[(i + 1) % points.size()];
             const double step = to.x - points[i].x;
-            const bool runs_along_pole =
-                std::abs(step) > world * (1 - 1e-6) && points[i].y == pole && to.y == pole;
+            const bool runs_along_pole = std::abs(step) > world * (1 - 1e-6) &&
+                                         points[i].y == pole && to.y == pole && extent.height() > 0;
             if (std::abs(step) > world / 2 * (1 + 1e-9) && !runs_along_pole)
                 turns += step > 0 ? 1 : -1;
         }

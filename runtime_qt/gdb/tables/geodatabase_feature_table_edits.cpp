@@ -11,7 +11,6 @@
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
-#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
 
@@ -166,16 +165,6 @@ std::vector<std::shared_ptr<Core_gdb::Domain>> domains_of(const Core_cache::Data
     return domains;
 }
 
-// A ring along a parallel around the pole has no inside where the pole is a line.
-void refuse_lost_area(const Geometry& shape) {
-    const Envelope world = shape.spatialReference().pannableExtent();
-    if (shape.type() == GeometryType::Polygon && !world.isEmpty() &&
-        shape.queryEnvelope().width() > world.width() / 2 &&
-        GeometryEngine::simplify(shape).isEmpty())
-        throw Exception("The area has no inside. Around a pole it needs corners there as well, "
-                        "at the longitudes -180 and 180.");
-}
-
 // Leaves out a shape that is the stored one.
 void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const Geometry& geometry,
                const Geometry& stored = {}) {
@@ -185,10 +174,8 @@ void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const G
         throw Exception("The table has no geometry.");
     Geometry shape = in_spatial_reference(geometry, table.spatialReference(), stored);
     shape.setSpatialReference(table.spatialReference());
-    if (shape == stored)
-        return;
-    refuse_lost_area(shape);
-    values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
+    if (shape != stored)
+        values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
 }
 
 // An Original is the row that a feature was read from, if there still is one. What a copy has in
@@ -228,7 +215,7 @@ public:
                 target.spatialReference());
     }
 
-    // It is taken out of `attributes`.
+    // What is returned is taken out of `attributes`.
     Core_gdb::Stored_values take_common(Field_values& attributes, const Geometry& geometry) const {
         Core_gdb::Stored_values common;
         for (std::size_t i = 0; row_ && i < fields_.size(); ++i) {
@@ -471,7 +458,7 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
         feature.setAttributes(stored.attributes());
 }
 
-// Those that exist are deleted, whatever the others are.
+// The features that exist are deleted, whatever the others are.
 bool GeodatabaseFeatureTable::deleteFeatures(const QList<qint64>& ids) {
     constexpr char action[] = "delete a feature of";
     QStringList missing;

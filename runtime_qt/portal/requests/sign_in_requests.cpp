@@ -206,22 +206,23 @@ Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError
         credentials->set_refresh_token({});
         co_return false;
     }
+    // A user who has signed out meanwhile stays so.
+    const std::function<bool()> is_wanted = [this, credentials] {
+        return livePortal().signedIn() && livePortal().sharedCredentials() == credentials;
+    };
     try {
-        co_await renew_(credentials);
+        co_await renew_(credentials, &Portal_generate_oauth_token::generate_oauth_token, is_wanted);
     } catch (const Job_failure&) {
         co_return false; // the caller reports the refusal, which says more
     }
     co_return livePortal().token() != refused_token;
 }
 
-// A user who has signed out meanwhile stays so.
-Job<> Portal_generate_oauth_token::renew_(Shared_credentials credentials) {
-    const auto is_still_wanted = [&] {
-        return livePortal().signedIn() && livePortal().sharedCredentials() == credentials;
-    };
+Job<> Portal_generate_oauth_token::renew_(Shared_credentials credentials, Get_grant get_grant,
+                                          std::function<bool()> is_wanted) {
     if (credentials.values().is_oauth()) {
-        co_await generate_oauth_token(credentials);
-        if (is_still_wanted())
+        co_await (this->*get_grant)(credentials);
+        if (is_wanted())
             update_credential_properties(credentials);
         co_return;
     }
@@ -229,27 +230,17 @@ Job<> Portal_generate_oauth_token::renew_(Shared_credentials credentials) {
     request.setPortal(portal());
     const QUrl token_service = livePortal().tokenService();
     co_await request.generate_token(token_service, credentials, livePortal().url());
-    if (is_still_wanted())
+    if (is_wanted())
         request.update_credential_properties(credentials);
 }
 
 Job<> Portal_generate_oauth_token::renew_silently(Shared_credentials credentials) {
     Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
-    const Identity_manager_impl::Origin sign_in = identities->origin_of(credentials);
-    if (credentials.values().is_oauth()) {
-        co_await request_grant_(credentials);
-        if (*sign_in)
-            throw Job_failure(Identity_manager_impl::signed_out_error());
-        update_credential_properties(credentials);
-        co_return;
-    }
-    Portal_generate_token request;
-    request.setPortal(portal());
-    const QUrl token_service = livePortal().tokenService();
-    co_await request.generate_token(token_service, credentials, livePortal().url());
-    if (*sign_in)
+    const Identity_manager_impl::Origin has_ended = identities->origin_of(credentials);
+    const std::function<bool()> is_wanted = [has_ended] { return !*has_ended; };
+    co_await renew_(credentials, &Portal_generate_oauth_token::request_grant_, is_wanted);
+    if (!is_wanted())
         throw Job_failure(Identity_manager_impl::signed_out_error());
-    request.update_credential_properties(credentials);
 }
 
 // Whoever has lent the sign-in may have renewed it already.

@@ -3,6 +3,8 @@
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 #include "runtime_qt/portal/requests/portal_task.h"
 
+#include <functional>
+
 // These are the steps of a Portal's sign-in. Each is awaited by the job that needs it.
 namespace VorlRuntimeQt {
 
@@ -101,7 +103,10 @@ public:
     }
 
 private:
-    Job<> renew_(Shared_credentials credentials);
+    // Gets a token, for an OAuth client by `get_grant`, and stores it if `is_wanted` then.
+    using Get_grant = Job<> (Portal_generate_oauth_token::*)(Shared_credentials);
+    Job<> renew_(Shared_credentials credentials, Get_grant get_grant,
+                 std::function<bool()> is_wanted);
     Job<bool> renew_lender_(QString refused_token);
     PortalRestValue granted_(const QString& key) const;
     Job<> request_grant_(Shared_credentials credentials);

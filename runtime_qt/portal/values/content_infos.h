@@ -8,108 +8,38 @@ namespace VorlRuntimeQt {
 // A PortalItemInfo describes one item, as a portal tells of it or as it is to be added or updated.
 class PortalItemInfo : public PortalRestValue {
 public:
-    PortalAccess access() const {
-        return item(PortalConstants::KEY_ACCESS).toAccess(PortalAccessPublic);
-    }
-    void setAccess(PortalAccess value) { item(PortalConstants::KEY_ACCESS).fromAccess(value); }
-    QString accessInformation() const {
-        return item(PortalConstants::KEY_ACCESS_INFORMATION).toString();
-    }
-    void setAccessInformation(const QString& value) {
-        item(PortalConstants::KEY_ACCESS_INFORMATION).fromString(value);
-    }
-    int avgRating() const {
-        return item(PortalConstants::KEY_AVG_RATING).toInt(PortalConstants::DEFAULT_AVG_RATING);
-    }
-    void setAvgRating(int value) { item(PortalConstants::KEY_AVG_RATING).fromInt(value); }
-    bool clearEmptyFields() const {
-        return item(PortalConstants::KEY_CLEAR_EMPTY_FIELDS)
-            .toBool(PortalConstants::DEFAULT_CLEAR_EMPTY_FIELDS);
-    }
-    void setClearEmptyFields(bool value) {
-        item(PortalConstants::KEY_CLEAR_EMPTY_FIELDS).fromBool(value);
-    }
-    bool commentsEnabled() const {
-        return item(PortalConstants::KEY_COMMENTS_ENABLED)
-            .toBool(PortalConstants::DEFAULT_COMMENTS_ENABLED);
-    }
-    void setCommentsEnabled(bool value) {
-        item(PortalConstants::KEY_COMMENTS_ENABLED).fromBool(value);
-    }
-    QDateTime created() const { return item(PortalConstants::KEY_CREATED).toDateTime(); }
-    void setCreated(const QDateTime& value) {
-        item(PortalConstants::KEY_CREATED).fromDateTime(value);
-    }
-    QString culture() const { return item(PortalConstants::KEY_CULTURE).toString(); }
-    void setCulture(const QString& value) { item(PortalConstants::KEY_CULTURE).fromString(value); }
-    QString description() const { return item(PortalConstants::KEY_DESCRIPTION).toString(); }
-    void setDescription(const QString& value) {
-        item(PortalConstants::KEY_DESCRIPTION).fromString(value);
-    }
-    Envelope extent() const { return item(PortalConstants::KEY_EXTENT).toEnvelope(); }
-    void setExtent(const Envelope& value) { item(PortalConstants::KEY_EXTENT).fromEnvelope(value); }
-    QString file() const { return item(PortalConstants::KEY_FILE).toString(); }
-    void setFile(const QString& value) { item(PortalConstants::KEY_FILE).fromString(value); }
-    QString itemId() const { return item(PortalConstants::KEY_ID).toString(); }
-    void setItemId(const QString& value) { item(PortalConstants::KEY_ID).fromString(value); }
-    PortalItemType itemType() const { return item(PortalConstants::KEY_TYPE).toItemType(); }
-    void setItemType(PortalItemType value) { item(PortalConstants::KEY_TYPE).fromItemType(value); }
-    QString licenseInfo() const { return item(PortalConstants::KEY_LICENSE_INFO).toString(); }
-    void setLicenseInfo(const QString& value) {
-        item(PortalConstants::KEY_LICENSE_INFO).fromString(value);
-    }
-    QDateTime modified() const { return item(PortalConstants::KEY_MODIFIED).toDateTime(); }
-    void setModified(const QDateTime& value) {
-        item(PortalConstants::KEY_MODIFIED).fromDateTime(value);
-    }
-    QString name() const { return item(PortalConstants::KEY_NAME).toString(); }
-    void setName(const QString& value) { item(PortalConstants::KEY_NAME).fromString(value); }
-    int numComments() const {
-        return item(PortalConstants::KEY_NUM_COMMENTS).toInt(PortalConstants::DEFAULT_NUM_COMMENTS);
-    }
-    void setNumComments(int value) { item(PortalConstants::KEY_NUM_COMMENTS).fromInt(value); }
-    int numRatings() const {
-        return item(PortalConstants::KEY_NUM_RATINGS).toInt(PortalConstants::DEFAULT_NUM_RATINGS);
-    }
-    void setNumRatings(int value) { item(PortalConstants::KEY_NUM_RATINGS).fromInt(value); }
-    int numViews() const {
-        return item(PortalConstants::KEY_NUM_VIEWS).toInt(PortalConstants::DEFAULT_NUM_VIEWS);
-    }
-    void setNumViews(int value) { item(PortalConstants::KEY_NUM_VIEWS).fromInt(value); }
-    QString owner() const { return item(PortalConstants::KEY_OWNER).toString(); }
-    void setOwner(const QString& value) { item(PortalConstants::KEY_OWNER).fromString(value); }
-    QString ownerFolder() const { return item(PortalConstants::KEY_OWNER_FOLDER).toString(); }
-    void setOwnerFolder(const QString& value) {
-        item(PortalConstants::KEY_OWNER_FOLDER).fromString(value);
-    }
-    qint64 size() const {
-        return item(PortalConstants::KEY_SIZE).toLongLong(PortalConstants::DEFAULT_SIZE);
-    }
-    void setSize(qint64 value) { item(PortalConstants::KEY_SIZE).fromLongLong(value); }
-    QString snippet() const { return item(PortalConstants::KEY_SNIPPET).toString(); }
-    void setSnippet(const QString& value) { item(PortalConstants::KEY_SNIPPET).fromString(value); }
-    QStringList tags() const { return item(PortalConstants::KEY_TAGS).toStringList(); }
-    void setTags(const QStringList& value) {
-        item(PortalConstants::KEY_TAGS).fromStringList(value);
-    }
-    QString thumbnail() const { return item(PortalConstants::KEY_THUMBNAIL).toString(); }
-    void setThumbnail(const QString& value) {
-        item(PortalConstants::KEY_THUMBNAIL).fromString(value);
-    }
-    QUrl thumbnailUrl() const { return item(PortalConstants::KEY_THUMBNAIL_URL).toUrl(); }
-    void setThumbnailUrl(const QUrl& value) {
-        item(PortalConstants::KEY_THUMBNAIL_URL).fromUrl(value);
-    }
-    QString title() const { return item(PortalConstants::KEY_TITLE).toString(); }
-    void setTitle(const QString& value) { item(PortalConstants::KEY_TITLE).fromString(value); }
-    QStringList typeKeywords() const {
-        return item(PortalConstants::KEY_TYPE_KEYWORDS).toStringList();
-    }
-    void setTypeKeywords(const QStringList& value) {
-        item(PortalConstants::KEY_TYPE_KEYWORDS).fromStringList(value);
-    }
-    QString url() const { return item(PortalConstants::KEY_URL).toString(); }
-    void setUrl(const QString& value) { item(PortalConstants::KEY_URL).fromString(value); }
+    PORTAL_MEMBER(Access, access, setAccess, KEY_ACCESS, PortalAccessPublic)
+    PORTAL_MEMBER(String, accessInformation, setAccessInformation, KEY_ACCESS_INFORMATION)
+    PORTAL_MEMBER(Int, avgRating, setAvgRating, KEY_AVG_RATING, PortalConstants::DEFAULT_AVG_RATING)
+    PORTAL_MEMBER(Bool, clearEmptyFields, setClearEmptyFields, KEY_CLEAR_EMPTY_FIELDS,
+                  PortalConstants::DEFAULT_CLEAR_EMPTY_FIELDS)
+    PORTAL_MEMBER(Bool, commentsEnabled, setCommentsEnabled, KEY_COMMENTS_ENABLED,
+                  PortalConstants::DEFAULT_COMMENTS_ENABLED)
+    PORTAL_MEMBER(DateTime, created, setCreated, KEY_CREATED)
+    PORTAL_MEMBER(String, culture, setCulture, KEY_CULTURE)
+    PORTAL_MEMBER(String, description, setDescription, KEY_DESCRIPTION)
+    PORTAL_MEMBER(Envelope, extent, setExtent, KEY_EXTENT)
+    PORTAL_MEMBER(String, file, setFile, KEY_FILE)
+    PORTAL_MEMBER(String, itemId, setItemId, KEY_ID)
+    PORTAL_MEMBER(ItemType, itemType, setItemType, KEY_TYPE)
+    PORTAL_MEMBER(String, licenseInfo, setLicenseInfo, KEY_LICENSE_INFO)
+    PORTAL_MEMBER(DateTime, modified, setModified, KEY_MODIFIED)
+    PORTAL_MEMBER(String, name, setName, KEY_NAME)
+    PORTAL_MEMBER(Int, numComments, setNumComments, KEY_NUM_COMMENTS,
+                  PortalConstants::DEFAULT_NUM_COMMENTS)
+    PORTAL_MEMBER(Int, numRatings, setNumRatings, KEY_NUM_RATINGS,
+                  PortalConstants::DEFAULT_NUM_RATINGS)
+    PORTAL_MEMBER(Int, numViews, setNumViews, KEY_NUM_VIEWS, PortalConstants::DEFAULT_NUM_VIEWS)
+    PORTAL_MEMBER(String, owner, setOwner, KEY_OWNER)
+    PORTAL_MEMBER(String, ownerFolder, setOwnerFolder, KEY_OWNER_FOLDER)
+    PORTAL_MEMBER(LongLong, size, setSize, KEY_SIZE, PortalConstants::DEFAULT_SIZE)
+    PORTAL_MEMBER(String, snippet, setSnippet, KEY_SNIPPET)
+    PORTAL_MEMBER(StringList, tags, setTags, KEY_TAGS)
+    PORTAL_MEMBER(String, thumbnail, setThumbnail, KEY_THUMBNAIL)
+    PORTAL_MEMBER(Url, thumbnailUrl, setThumbnailUrl, KEY_THUMBNAIL_URL)
+    PORTAL_MEMBER(String, title, setTitle, KEY_TITLE)
+    PORTAL_MEMBER(StringList, typeKeywords, setTypeKeywords, KEY_TYPE_KEYWORDS)
+    PORTAL_MEMBER(String, url, setUrl, KEY_URL)
 
     // Falls back on that of the extent.
     SpatialReference spatialReference() const;
@@ -158,56 +88,29 @@ public:
 // A PortalFolderInfo describes one folder of a user's content.
 class PortalFolderInfo : public PortalRestValue {
 public:
-    QDateTime created() const { return item(PortalConstants::KEY_CREATED).toDateTime(); }
-    void setCreated(const QDateTime& value) {
-        item(PortalConstants::KEY_CREATED).fromDateTime(value);
-    }
-    QString folderId() const { return item(PortalConstants::KEY_ID).toString(); }
-    void setFolderId(const QString& value) { item(PortalConstants::KEY_ID).fromString(value); }
-    QString title() const { return item(PortalConstants::KEY_TITLE).toString(); }
-    void setTitle(const QString& value) { item(PortalConstants::KEY_TITLE).fromString(value); }
-    QString username() const { return item(PortalConstants::KEY_USERNAME).toString(); }
-    void setUsername(const QString& value) {
-        item(PortalConstants::KEY_USERNAME).fromString(value);
-    }
+    PORTAL_MEMBER(DateTime, created, setCreated, KEY_CREATED)
+    PORTAL_MEMBER(String, folderId, setFolderId, KEY_ID)
+    PORTAL_MEMBER(String, title, setTitle, KEY_TITLE)
+    PORTAL_MEMBER(String, username, setUsername, KEY_USERNAME)
 };
 
 // A PortalResourceInfo describes one of a portal's own files.
 class PortalResourceInfo : public PortalRestValue {
 public:
-    QDateTime created() const { return item(PortalConstants::KEY_CREATED).toDateTime(); }
-    void setCreated(const QDateTime& value) {
-        item(PortalConstants::KEY_CREATED).fromDateTime(value);
-    }
-    QString key() const { return item(PortalConstants::KEY_KEY).toString(); }
-    void setKey(const QString& value) { item(PortalConstants::KEY_KEY).fromString(value); }
-    qint64 size() const { return item(PortalConstants::KEY_SIZE).toLongLong(0); }
-    void setSize(qint64 value) { item(PortalConstants::KEY_SIZE).fromLongLong(value); }
+    PORTAL_MEMBER(DateTime, created, setCreated, KEY_CREATED)
+    PORTAL_MEMBER(String, key, setKey, KEY_KEY)
+    PORTAL_MEMBER(LongLong, size, setSize, KEY_SIZE, 0)
 };
 
 // A PortalServiceInfo describes one service that publishing has made.
 class PortalServiceInfo : public PortalRestValue {
 public:
-    QUrl encodedServiceUrl() const {
-        return item(PortalConstants::KEY_ENCODED_SERVICE_URL).toUrl();
-    }
-    void setEncodedServiceUrl(const QUrl& value) {
-        item(PortalConstants::KEY_ENCODED_SERVICE_URL).fromUrl(value);
-    }
-    QString jobId() const { return item(PortalConstants::KEY_JOB_ID).toString(); }
-    void setJobId(const QString& value) { item(PortalConstants::KEY_JOB_ID).fromString(value); }
-    QString serviceItemId() const { return item(PortalConstants::KEY_SERVICE_ITEM_ID).toString(); }
-    void setServiceItemId(const QString& value) {
-        item(PortalConstants::KEY_SERVICE_ITEM_ID).fromString(value);
-    }
-    QString serviceType() const { return item(PortalConstants::KEY_TYPE).toString(); }
-    void setServiceType(const QString& value) { item(PortalConstants::KEY_TYPE).fromString(value); }
-    QUrl serviceUrl() const { return item(PortalConstants::KEY_SERVICEURL).toUrl(); }
-    void setServiceUrl(const QUrl& value) { item(PortalConstants::KEY_SERVICEURL).fromUrl(value); }
-    qint64 size() const {
-        return item(PortalConstants::KEY_SIZE).toLongLong(PortalConstants::DEFAULT_SIZE);
-    }
-    void setSize(qint64 value) { item(PortalConstants::KEY_SIZE).fromLongLong(value); }
+    PORTAL_MEMBER(Url, encodedServiceUrl, setEncodedServiceUrl, KEY_ENCODED_SERVICE_URL)
+    PORTAL_MEMBER(String, jobId, setJobId, KEY_JOB_ID)
+    PORTAL_MEMBER(String, serviceItemId, setServiceItemId, KEY_SERVICE_ITEM_ID)
+    PORTAL_MEMBER(String, serviceType, setServiceType, KEY_TYPE)
+    PORTAL_MEMBER(Url, serviceUrl, setServiceUrl, KEY_SERVICEURL)
+    PORTAL_MEMBER(LongLong, size, setSize, KEY_SIZE, PortalConstants::DEFAULT_SIZE)
 };
 
 } // namespace VorlRuntimeQt

@@ -10,18 +10,10 @@ namespace VorlRuntimeQt {
 // A PortalSearchParameters says what to search for, and which page; `start` counts from 1.
 class PortalSearchParameters : public PortalRestValue {
 public:
-    QString query() const { return item(PortalConstants::KEY_Q).toString(); }
-    void setQuery(const QString& value) { item(PortalConstants::KEY_Q).fromString(value); }
-    int start() const {
-        return item(PortalConstants::KEY_START).toInt(PortalConstants::DEFAULT_START);
-    }
-    void setStart(int value) { item(PortalConstants::KEY_START).fromInt(value); }
-    int limit() const { return item(PortalConstants::KEY_NUM).toInt(PortalConstants::DEFAULT_NUM); }
-    void setLimit(int value) { item(PortalConstants::KEY_NUM).fromInt(value); }
-    QString sortField() const { return item(PortalConstants::KEY_SORT_FIELD).toString(); }
-    void setSortField(const QString& value) {
-        item(PortalConstants::KEY_SORT_FIELD).fromString(value);
-    }
+    PORTAL_MEMBER(String, query, setQuery, KEY_Q)
+    PORTAL_MEMBER(Int, start, setStart, KEY_START, PortalConstants::DEFAULT_START)
+    PORTAL_MEMBER(Int, limit, setLimit, KEY_NUM, PortalConstants::DEFAULT_NUM)
+    PORTAL_MEMBER(String, sortField, setSortField, KEY_SORT_FIELD)
     PortalSortOrder sortOrder() const;
     void setSortOrder(PortalSortOrder value);
 };
@@ -29,25 +21,17 @@ public:
 // A PortalShareItemParameters names those who may see an item.
 class PortalShareItemParameters : public PortalRestValue {
 public:
-    bool everyone() const { return item(PortalConstants::KEY_EVERYONE).toBool(false); }
-    void setEveryone(bool value) { item(PortalConstants::KEY_EVERYONE).fromBool(value); }
-    QStringList groups() const { return item(PortalConstants::KEY_GROUPS).toStringList(); }
-    void setGroups(const QStringList& value) {
-        item(PortalConstants::KEY_GROUPS).fromStringList(value);
-    }
-    bool org() const { return item(PortalConstants::KEY_ORG).toBool(false); }
-    void setOrg(bool value) { item(PortalConstants::KEY_ORG).fromBool(value); }
+    PORTAL_MEMBER(Bool, everyone, setEveryone, KEY_EVERYONE, false)
+    PORTAL_MEMBER(StringList, groups, setGroups, KEY_GROUPS)
+    PORTAL_MEMBER(Bool, org, setOrg, KEY_ORG, false)
 };
 
 // A PortalAddResourceParameters describes a file or a text that a portal is to keep.
 class PortalAddResourceParameters : public PortalRestValue {
 public:
-    QString file() const { return item(PortalConstants::KEY_FILE).toString(); }
-    void setFile(const QString& value) { item(PortalConstants::KEY_FILE).fromString(value); }
-    QString key() const { return item(PortalConstants::KEY_KEY).toString(); }
-    void setKey(const QString& value) { item(PortalConstants::KEY_KEY).fromString(value); }
-    QString text() const { return item(PortalConstants::KEY_TEXT).toString(); }
-    void setText(const QString& value) { item(PortalConstants::KEY_TEXT).fromString(value); }
+    PORTAL_MEMBER(String, file, setFile, KEY_FILE)
+    PORTAL_MEMBER(String, key, setKey, KEY_KEY)
+    PORTAL_MEMBER(String, text, setText, KEY_TEXT)
     QByteArray fileContentBytes() const { return item(PortalConstants::KEY_FILE).contentBytes(); }
     void setFileContentBytes(const QByteArray& value) {
         item(PortalConstants::KEY_FILE).setContentBytes(value);
@@ -69,27 +53,16 @@ public:
 // A PortalAnalyzeParameters names the item that is to be analysed.
 class PortalAnalyzeParameters : public PortalRestValue {
 public:
-    PortalFileType fileType() const { return item(PortalConstants::KEY_FILETYPE).toFileType(); }
-    void setFileType(PortalFileType value) {
-        item(PortalConstants::KEY_FILETYPE).fromFileType(value);
-    }
-    QString itemId() const { return item(PortalConstants::KEY_ITEMID).toString(); }
-    void setItemId(const QString& value) { item(PortalConstants::KEY_ITEMID).fromString(value); }
+    PORTAL_MEMBER(FileType, fileType, setFileType, KEY_FILETYPE)
+    PORTAL_MEMBER(String, itemId, setItemId, KEY_ITEMID)
 };
 
 // A PortalPublishItemParameters says which item is to become a service, and how.
 class PortalPublishItemParameters : public PortalRestValue {
 public:
-    PortalFileType fileType() const { return item(PortalConstants::KEY_FILETYPE).toFileType(); }
-    void setFileType(PortalFileType value) {
-        item(PortalConstants::KEY_FILETYPE).fromFileType(value);
-    }
-    QString itemId() const { return item(PortalConstants::KEY_ITEM_ID).toString(); }
-    void setItemId(const QString& value) { item(PortalConstants::KEY_ITEM_ID).fromString(value); }
-    QString outputType() const { return item(PortalConstants::KEY_OUTPUT_TYPE).toString(); }
-    void setOutputType(const QString& value) {
-        item(PortalConstants::KEY_OUTPUT_TYPE).fromString(value);
-    }
+    PORTAL_MEMBER(FileType, fileType, setFileType, KEY_FILETYPE)
+    PORTAL_MEMBER(String, itemId, setItemId, KEY_ITEM_ID)
+    PORTAL_MEMBER(String, outputType, setOutputType, KEY_OUTPUT_TYPE)
     QVariantMap publishParameters() const;
     void setPublishParameters(const QVariantMap& value);
 };

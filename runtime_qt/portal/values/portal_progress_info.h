@@ -8,40 +8,15 @@ namespace VorlRuntimeQt {
 // A PortalProgressInfo says how far a request has come.
 class PortalProgressInfo : public PortalRestValue {
 public:
-    qint64 bytesReceived() const { return item(PortalConstants::KEY_BYTES_RECEIVED).toLongLong(0); }
-    void setBytesReceived(qint64 value) {
-        item(PortalConstants::KEY_BYTES_RECEIVED).fromLongLong(value);
-    }
-    qint64 bytesSent() const { return item(PortalConstants::KEY_BYTES_SENT).toLongLong(0); }
-    void setBytesSent(qint64 value) { item(PortalConstants::KEY_BYTES_SENT).fromLongLong(value); }
-    QDateTime estimatedFinishTime() const {
-        return item(PortalConstants::KEY_ESTIMATED_FINISHED_TIME).toDateTime();
-    }
-    void setEstimatedFinishTime(const QDateTime& value) {
-        item(PortalConstants::KEY_ESTIMATED_FINISHED_TIME).fromDateTime(value);
-    }
-    int progressPercentage() const {
-        return item(PortalConstants::KEY_PROGRESS_PERCENTAGE).toInt(0);
-    }
-    void setProgressPercentage(int value) {
-        item(PortalConstants::KEY_PROGRESS_PERCENTAGE).fromInt(value);
-    }
-    QDateTime startTime() const { return item(PortalConstants::KEY_START_TIME).toDateTime(); }
-    void setStartTime(const QDateTime& value) {
-        item(PortalConstants::KEY_START_TIME).fromDateTime(value);
-    }
-    qint64 totalBytesToReceive() const {
-        return item(PortalConstants::KEY_TOTAL_BYTES_TO_RECEIVE).toLongLong(0);
-    }
-    void setTotalBytesToReceive(qint64 value) {
-        item(PortalConstants::KEY_TOTAL_BYTES_TO_RECEIVE).fromLongLong(value);
-    }
-    qint64 totalBytesToSend() const {
-        return item(PortalConstants::KEY_TOTAL_BYTES_TO_SEND).toLongLong(0);
-    }
-    void setTotalBytesToSend(qint64 value) {
-        item(PortalConstants::KEY_TOTAL_BYTES_TO_SEND).fromLongLong(value);
-    }
+    PORTAL_MEMBER(LongLong, bytesReceived, setBytesReceived, KEY_BYTES_RECEIVED, 0)
+    PORTAL_MEMBER(LongLong, bytesSent, setBytesSent, KEY_BYTES_SENT, 0)
+    PORTAL_MEMBER(DateTime, estimatedFinishTime, setEstimatedFinishTime,
+                  KEY_ESTIMATED_FINISHED_TIME)
+    PORTAL_MEMBER(Int, progressPercentage, setProgressPercentage, KEY_PROGRESS_PERCENTAGE, 0)
+    PORTAL_MEMBER(DateTime, startTime, setStartTime, KEY_START_TIME)
+    PORTAL_MEMBER(LongLong, totalBytesToReceive, setTotalBytesToReceive, KEY_TOTAL_BYTES_TO_RECEIVE,
+                  0)
+    PORTAL_MEMBER(LongLong, totalBytesToSend, setTotalBytesToSend, KEY_TOTAL_BYTES_TO_SEND, 0)
 };
 
 } // namespace VorlRuntimeQt

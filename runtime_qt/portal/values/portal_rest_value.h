@@ -198,6 +198,16 @@ private:
     QStringList path_;                // the keys from the root down to a view's member
 };
 
+// The getter and the setter of a record's member, which is read by `to<kind>` and written by
+// `from<kind>`. A kind that takes a value for a missing member is given that last.
+#define PORTAL_MEMBER(kind, getter, setter, key, ...)                                              \
+    auto getter() const {                                                                          \
+        return item(PortalConstants::key).to##kind(__VA_ARGS__);                                   \
+    }                                                                                              \
+    void setter(const decltype(PortalRestValue().to##kind(__VA_ARGS__))& value) {                  \
+        item(PortalConstants::key).from##kind(value);                                              \
+    }
+
 // The records of a list, of which each is made when it is read. A view reads a long list row by
 // row.
 template <class Record>

@@ -404,7 +404,8 @@ private slots:
             QCOMPARE(GeometryEngine::project(stored(view), wgs84).queryEnvelope().width(), 340.0);
             for (const char* ring :
                  {"[[0,85],[90,85],[180,85],[-90,85],[0,85]]", "[[0,70],[120,75],[-120,72],[0,70]]",
-                  "[[-180,-80],[0,-82],[180,-80],[-180,-80]]"}) {
+                  "[[-180,-80],[0,-82],[180,-80],[-180,-80]]",
+                  "[[-180,85],[0,85],[180,85],[-180,85]]"}) {
                 expectRefusal("needs corners there");
                 const Owned cap(m_trees->createNewFeature({}, polygon(ring)));
                 QVERIFY(m_trees->addFeature(cap.get()) <= 0);
