@@ -15,11 +15,6 @@ void QmlDynamicLayer::connectSignals() {
             Qt::UniqueConnection);
 }
 
-void QmlDynamicLayer::disconnectSignals() {
-    disconnect(rtDynamicLayer(), &DynamicLayer::pictureError, this, &QmlDynamicLayer::setError);
-    QmlLayer::disconnectSignals();
-}
-
 void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
     const QString address = properties.value("url").toString();
     qCDebug(QML_LAYER) << Q_FUNC_INFO << SecretUtility::masked(address);

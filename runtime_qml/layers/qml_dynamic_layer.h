@@ -33,7 +33,6 @@ protected:
     QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent);
 
     void connectSignals() override;
-    void disconnectSignals() override;
     void initializeProperties(const QVariantMap& properties) override;
 };
 

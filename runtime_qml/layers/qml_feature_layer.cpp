@@ -33,17 +33,12 @@ void QmlFeatureLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this,
             &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
-    // It is black until there is a drawing.
+    // The colour is black until there is a drawing.
     connect(this, &QmlLayer::statusChanged, this, &QmlFeatureLayer::selectionColorChanged,
             Qt::UniqueConnection);
 }
 
-void QmlFeatureLayer::disconnectSignals() {
-    QmlLayer::disconnectSignals();
-    disconnect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this, nullptr);
-}
-
-// All three may be the table's own now.
+// The name, the renderer and the kind of geometry may have come with the table.
 void QmlFeatureLayer::onLayerCreateComplete() {
     const QPointer<QmlFeatureLayer> alive(this);
     QmlLayer::onLayerCreateComplete();

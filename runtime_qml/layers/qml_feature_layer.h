@@ -97,7 +97,6 @@ signals:
 
 protected:
     void connectSignals() override;
-    void disconnectSignals() override;
     void onLayerCreateComplete() override;
 
 private:

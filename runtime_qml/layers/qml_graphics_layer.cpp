@@ -51,16 +51,13 @@ void QmlGraphicsLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
             &QmlGraphicsLayer::onGraphicIdsComplete, Qt::UniqueConnection);
-    connect(rtGraphicsLayer(), &GraphicsLayer::drawOrderChanged, this,
-            &QmlGraphicsLayer::graphicsChanged, Qt::UniqueConnection);
+    connect(rtGraphicsLayer(), &GraphicsLayer::displayChanged, this,
+            &QmlGraphicsLayer::onDisplayChanged, Qt::UniqueConnection);
 }
 
-void QmlGraphicsLayer::disconnectSignals() {
-    disconnect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
-               &QmlGraphicsLayer::onGraphicIdsComplete);
-    disconnect(rtGraphicsLayer(), &GraphicsLayer::drawOrderChanged, this,
-               &QmlGraphicsLayer::graphicsChanged);
-    QmlLayer::disconnectSignals();
+void QmlGraphicsLayer::onDisplayChanged(Graphic::DisplayParts parts) {
+    if (parts & Graphic::DrawOrder)
+        emit graphicsChanged();
 }
 
 void QmlGraphicsLayer::componentComplete() {

@@ -150,7 +150,6 @@ protected:
     }
 
     void connectSignals() override;
-    void disconnectSignals() override;
 
 private:
     void checkPlace(const VorlRuntimeQt::SpatialReference& reference);
@@ -160,6 +159,7 @@ private:
     bool hasContent(const QmlGraphic& graphic);
     void tellLeftOut(const QVariant& json, qint64 id);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
+    void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     QmlGraphic* graphicAt(int index);
     void graphicAppend(QmlGraphic* graphic);

@@ -240,7 +240,7 @@ public:
     // others, in their place, or by taking them out. `selectFeaturesStatus` tells of the outcome.
     Q_INVOKABLE void selectFeatures(const QVariant& query,
                                     QmlEnums::SelectionMethod selectionMethod);
-    // That of the last `selectFeatures`.
+    // The status of the last `selectFeatures`.
     QmlEnums::SelectFeaturesStatus selectFeaturesStatus() const {
         return m_select.status<QmlEnums::SelectFeaturesStatus>();
     }
@@ -253,7 +253,7 @@ public:
     // up to date. A new call takes the place of the last. `queryFeaturesStatus` tells of the
     // outcome.
     Q_INVOKABLE void queryFeatures(const QVariant& query);
-    // That of the last `queryFeatures`.
+    // The status of the last `queryFeatures`.
     QmlEnums::QueryFeaturesStatus queryFeaturesStatus() const {
         return m_query.status<QmlEnums::QueryFeaturesStatus>();
     }
@@ -266,7 +266,7 @@ public:
     // call takes the place of the last. `queryRelatedRecordsStatus` tells of the outcome.
     Q_INVOKABLE void queryRelatedRecords(const QList<int>& objectIds, int relationshipId,
                                          const QStringList& outFields, bool returnGeometry);
-    // That of the last `queryRelatedRecords`.
+    // The status of the last `queryRelatedRecords`.
     QmlEnums::QueryRelatedRecordsStatus queryRelatedRecordsStatus() const {
         return m_related.status<QmlEnums::QueryRelatedRecordsStatus>();
     }

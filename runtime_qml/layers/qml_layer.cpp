@@ -140,11 +140,8 @@ void QmlLayer::connectSignals() {
 }
 
 void QmlLayer::disconnectSignals() {
-    disconnect(m_layer, &Layer::layerCreateComplete, this, &QmlLayer::onLayerCreateComplete);
-    disconnect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError);
-    disconnect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress);
-    disconnect(m_layer, &Layer::waitingForNetworkChanged, this,
-               &QmlLayer::waitingForNetworkChanged);
+    m_layer->disconnect(this);
+    endWithRtLayer();
 }
 
 void QmlLayer::initializeProperties(const QVariantMap& properties) {

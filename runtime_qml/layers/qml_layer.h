@@ -115,7 +115,7 @@ public:
     double opacity() const { return m_layer->opacity(); }
     void setOpacity(double value);
 
-    // That of the map: map units per pixel.
+    // The resolution of the map: map units per pixel.
     double resolution() const { return m_layer->resolution(); }
     // The map units per pixel of each level of a tiled layer. Empty for other layers.
     QList<double> resolutionList() const { return m_layer->resolutionList(); }
@@ -125,7 +125,7 @@ public:
     virtual QmlEnvelope* fullExtent() const;
     // In which the layer is drawn: the map's, once that is ready.
     QmlSpatialReference* spatialReference() const;
-    // That of the layer's data.
+    // The spatial reference of the layer's data.
     QmlSpatialReference* defaultSpatialReference() const;
 
     // A small picture of the layer, under an address that an Image can show. To set another, write
@@ -187,9 +187,11 @@ protected:
     // that had begun with the former source then begins anew.
     void changeSource(const std::function<void()>& change);
 
-    // Connecting twice does no harm. The constructor has connected the signals of this class.
+    // Passes on what the runtime layer tells. Connecting twice does no harm. The constructor has
+    // connected the signals of this class.
     virtual void connectSignals();
-    virtual void disconnectSignals();
+    // Ends all that, whichever class has connected it.
+    void disconnectSignals();
 
     // Applies the keys that the JSON of any layer may have.
     virtual void initializeProperties(const QVariantMap& properties);

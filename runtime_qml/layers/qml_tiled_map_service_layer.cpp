@@ -29,11 +29,6 @@ void QmlTiledMapServiceLayer::connectSignals() {
             &QmlTiledMapServiceLayer::cancelTile, Qt::UniqueConnection);
 }
 
-void QmlTiledMapServiceLayer::disconnectSignals() {
-    disconnect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::requestTile, this, nullptr);
-    disconnect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::cancelTile, this, nullptr);
-}
-
 void QmlTiledMapServiceLayer::setUrl(const QString& text) {
     if (text == url())
         return;

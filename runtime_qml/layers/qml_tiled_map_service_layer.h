@@ -21,7 +21,7 @@ class QmlTiledMapServiceLayer : public QmlLayer {
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
     Q_PROPERTY(QmlEnvelope* initialExtent READ initialExtent WRITE setInitialExtent NOTIFY
                    initialExtentChanged)
-    // That of the tiles. Copied like `tileInfo`.
+    // The spatial reference of the tiles. Copied like `tileInfo`.
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference WRITE
                    setDefaultSpatialReference NOTIFY defaultSpatialReferenceChanged)
 
@@ -67,8 +67,6 @@ signals:
 
 protected:
     void connectSignals() override;
-    // Only those about tiles.
-    void disconnectSignals() override;
 };
 
 // The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles. Its

@@ -17,7 +17,7 @@ bool isInstantiator(const QObject& object) {
     return object.inherits("QQmlInstantiator");
 }
 
-// Those that the object has made, or itself.
+// The layers that the object has made, or itself.
 QList<QmlLayer*> layersOf(QObject* object) {
     QList<QmlLayer*> layers;
     const auto take = [&](QObject* candidate) {

@@ -85,10 +85,10 @@ QVariantMap QmlFeature::json() const {
 
 void QmlFeature::setJson(const QVariantMap& json) {
     const auto read = [&] { m_feature->fromVariantMap(withPlainGeometry(json)); };
-    if (!m_feature || !succeeds(read, QmlEnums::CategoryProperty))
+    const QPointer<QmlFeature> alive(this); // scripts are told, and may take the graphic away
+    if (!m_feature || !succeeds(read, QmlEnums::CategoryProperty) || !alive || !m_feature)
         return;
     const QString missing = leftOut(json);
-    const QPointer<QmlFeature> alive(this);
     emitAllChanged();
     if (alive)
         tellLeftOut(missing);

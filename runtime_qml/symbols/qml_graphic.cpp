@@ -114,8 +114,11 @@ QVariantMap QmlGraphic::toVariantMap(const Graphic* graphic) {
 }
 
 void QmlGraphic::setJson(const QVariantMap& json) {
+    const QPointer<QmlGraphic> alive(this); // scripts are told
     m_readsJson = true;
     QmlFeature::setJson(QmlSymbol::jsonSymbolHelper(json));
+    if (!alive)
+        return;
     m_readsJson = false;
     if (inLayer())
         emit objectChanged();
@@ -164,15 +167,14 @@ void QmlGraphic::setSelected(bool selected) {
 }
 
 // Another wrapper or the layer may have made the change.
-void QmlGraphic::onDisplayChanged(const Graphic::Display& former) {
+void QmlGraphic::onDisplayChanged(Graphic::DisplayParts parts) {
     if (m_readsJson)
         return;
-    const Graphic::Display shown = rtGraphic()->display();
-    if (shown.drawOrder != former.drawOrder)
+    if (parts & Graphic::DrawOrder)
         emit drawOrderChanged();
-    if (shown.visible != former.visible)
+    if (parts & Graphic::Visibility)
         emit visibleChanged();
-    if (shown.selected != former.selected)
+    if (parts & Graphic::Selection)
         emit selectedChanged();
 }
 

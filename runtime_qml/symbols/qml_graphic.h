@@ -37,8 +37,8 @@ public:
     // A new wrapper that owns the graphic, and is the script's; null for null.
     static QmlGraphic* owning(VorlRuntimeQt::Graphic* graphic);
 
-    // That of a wrapper, or a new child of `parent` for a JSON object. Throws for anything else,
-    // and for a symbol that the core refuses.
+    // The graphic of a wrapper, or a new child of `parent` for a JSON object. Throws for anything
+    // else, and for a symbol that the core refuses.
     static VorlRuntimeQt::Graphic* readGraphic(const QVariant& value, QObject* parent);
     // The same, but null, with the reason logged.
     static VorlRuntimeQt::Graphic* rtGraphic(const QVariant& value, QObject* parent);
@@ -117,7 +117,7 @@ private:
     bool inLayerCheck();
     void onReturned();
     void letCollectorTakeIt() { m_keptForLayer = {}; }
-    void onDisplayChanged(const VorlRuntimeQt::Graphic::Display& former);
+    void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
     void onContentChanged(VorlRuntimeQt::Feature::Content content);
 
     QPointer<QObject> m_layer;

@@ -52,7 +52,7 @@ class QmlSimpleMarkerSymbol : public QmlMarkerSymbol {
     Q_PROPERTY(int size READ size WRITE setSize NOTIFY sizeChanged)
     // The shape.
     QML_PROPERTY(QmlEnums::SimpleMarkerSymbolStyle, style, setStyle, m_symbol)
-    // That of the area. The outline has its own.
+    // The colour of the area. The outline has its own.
     QML_PROPERTY(QColor, color, setColor, m_symbol)
     Q_PROPERTY(QmlSimpleLineSymbol* outline READ outline WRITE setOutline NOTIFY outlineChanged)
     Q_CLASSINFO("DefaultProperty", "outline")

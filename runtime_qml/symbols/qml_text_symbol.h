@@ -11,7 +11,7 @@ class QmlTextSymbol : public QmlMarkerSymbol {
     QML_PROPERTY(QString, text, setText, m_symbol)
     // The height of the letters, in points.
     QML_PROPERTY(float, size, setSize, m_symbol)
-    // That of the letters. Their halo and the background have their own.
+    // The colour of the letters. Their halo and the background have their own.
     QML_PROPERTY(QColor, textColor, setTextColor, m_symbol)
     // The name of a font, such as "Arial".
     QML_PROPERTY(QString, fontFamily, setFontFamily, m_symbol)
@@ -23,9 +23,9 @@ class QmlTextSymbol : public QmlMarkerSymbol {
     QML_PROPERTY(bool, antiAliased, setAntiAliased, m_symbol)
     // The width of the halo around the letters, in points.
     QML_PROPERTY(float, textOutlineWidth, setTextOutlineWidth, m_symbol)
-    // That of the halo around the letters.
+    // The colour of the halo around the letters.
     QML_PROPERTY(QColor, textOutlineColor, setTextOutlineColor, m_symbol)
-    // That of the box behind the text.
+    // The colour of the box behind the text.
     QML_PROPERTY(QColor, backgroundColor, setBackgroundColor, m_symbol)
     // Whether the text runs from right to left, as Arabic does.
     QML_PROPERTY(bool, rightToLeft, setRightToLeft, m_symbol)

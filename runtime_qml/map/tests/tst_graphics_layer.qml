@@ -210,12 +210,14 @@ MapTestCase {
                  [() => layer.updateGraphicDrawOrder(id, 7), [true, true, 7, 1]],
                  [() => layer.graphics.push(graphicComponent.createObject(null)), [true, true, 7, 2]],
                  [() => layer.sendGraphicToBack(id), [true, true, -1, 2]],
-                 [() => other.bringToFront(), [true, true, 1, 2]]]) {
+                 [() => other.bringToFront(), [true, true, 1, 2]],
+                 [() => other.drawOrder = 5, [true, true, 5, 2]],
+                 [() => other.json = {drawOrder: 3}, [true, true, 3, 2]]]) {
             change()
             compare(layer.bound, expected, String(change))
             compare(layer.orders, [layer.minDrawOrder, layer.maxDrawOrder], String(change))
         }
-        compare(changes.count, 5)
+        compare(changes.count, 6)
 
         const filled = filledComponent.createObject(null)
         const told = ["geometryChanged", "symbolChanged", "attributesChanged"].map(name => spyOn(other, name))

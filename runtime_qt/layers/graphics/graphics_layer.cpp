@@ -132,12 +132,8 @@ bool GraphicsLayer::updateGraphic(const qint64& id, const QVariantMap& attribute
 
 bool GraphicsLayer::updateGraphic(const qint64& id, int drawOrder) {
     return change_graphic(*this, id, [&](Core_graphics& core, int core_id) {
-        const bool isChange = core.graphic_draw_index(core_id) != drawOrder;
-        const QPointer<GraphicsLayer> alive(this); // graphics tell scripts of their change
         graphicsImpl()->change_display({core_id},
                                        [&] { core.set_graphic_draw_index(core_id, drawOrder); });
-        if (isChange && alive)
-            emit drawOrderChanged();
     });
 }
 

@@ -131,8 +131,8 @@ public:
 
 signals:
     void graphicIdsComplete(const QList<qint64>& graphicIDs);
-    // Of one of the graphics, and so the order of them all.
-    void drawOrderChanged();
+    // After every change of graphics that the layer holds, once for all that change together.
+    void displayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
 
 protected:
     // Owns `impl`.

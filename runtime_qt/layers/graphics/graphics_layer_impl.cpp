@@ -136,14 +136,16 @@ QList<qint64> Graphics_layer_impl::add_graphics(const QList<Graphic*>& graphics)
 bool Graphics_layer_impl::replace_graphic(qint64 id, Graphic* graphic) {
     if (!graphic || !container_->has_graphic(int(id)))
         return false;
-    Graphic* const former = graphics_.value(int(id));
+    const QPointer<Graphic> former = graphics_.value(int(id));
     if (graphic == former) // all its changes have reached the core already
         return true;
-    Graphic* const taken = take_(graphic);
-    replace_held(int(id), taken->core());
-    graphics_.insert(int(id), taken);
-    if (former)
-        former->setHolder(nullptr);
+    change_display({int(id)}, [&] {
+        Graphic* const taken = take_(graphic);
+        container_->replace_graphic(int(id), taken->core());
+        graphics_.insert(int(id), taken);
+        if (former)
+            former->setHolder(nullptr);
+    });
     give_up(former);
     return true;
 }
@@ -206,16 +208,30 @@ QList<qint64> Graphics_layer_impl::graphic_ids() const {
 
 void Graphics_layer_impl::change_display(const Core_map::Graphics_container::Ids& ids,
                                          const std::function<void()>& change) {
-    std::vector<std::pair<QPointer<Graphic>, Graphic::Display>> watched;
+    std::vector<std::pair<int, Graphic::Display>> former;
     for (const int id : ids) {
-        if (Graphic* const graphic = graphics_.value(id))
-            watched.emplace_back(graphic, graphic->display());
+        if (const Core_map::Graphic_ptr core = container_->find_graphic_(id))
+            former.emplace_back(id, Graphic::Display(*core));
     }
     change();
-    for (const auto& [graphic, former] : watched) {
-        if (graphic && graphic->display() != former)
-            emit graphic->displayChanged(former);
+
+    Graphic::DisplayParts all_parts;
+    std::vector<std::pair<QPointer<Graphic>, Graphic::DisplayParts>> changed;
+    for (const auto& [id, display] : former) {
+        const Core_map::Graphic_ptr core = container_->find_graphic_(id);
+        const auto parts =
+            core ? display.differenceTo(Graphic::Display(*core)) : Graphic::DisplayParts();
+        all_parts |= parts;
+        if (parts)
+            changed.emplace_back(graphics_.value(id), parts);
     }
+    const QPointer<GraphicsLayer> layer = graphics_layer(); // a receiver may delete it
+    for (const auto& [graphic, parts] : changed) {
+        if (graphic)
+            emit graphic->displayChanged(parts);
+    }
+    if (layer && all_parts)
+        emit layer->displayChanged(all_parts);
 }
 
 void Graphics_layer_impl::set_graphic_alpha(qint64 id, unsigned char alpha) {
@@ -279,9 +295,7 @@ void Graphics_layer_impl::release_held(int id) {
 }
 
 void Graphics_layer_impl::replace_held(int id, const Core_map::Graphic_ptr& graphic) {
-    const int former_order = container_->graphic_draw_index(id);
     container_->replace_graphic(id, graphic);
-    tell_draw_order_(id, former_order);
 }
 
 void Graphics_layer_impl::set_held_geometry(int id, const Geometry& geometry) {
@@ -297,16 +311,7 @@ void Graphics_layer_impl::set_held_attributes(int id, Core_map::Attribute_map at
 }
 
 void Graphics_layer_impl::set_held_draw_order(int id, int order) {
-    const int former_order = container_->graphic_draw_index(id);
     container_->set_graphic_draw_index(id, order);
-    tell_draw_order_(id, former_order);
-}
-
-// Told later: the graphic may be in the middle of reading its JSON.
-void Graphics_layer_impl::tell_draw_order_(int id, int former) {
-    if (container_->graphic_draw_index(id) != former)
-        QMetaObject::invokeMethod(graphics_layer(), &GraphicsLayer::drawOrderChanged,
-                                  Qt::QueuedConnection);
 }
 
 void Graphics_layer_impl::set_held_visible(int id, bool visible) {

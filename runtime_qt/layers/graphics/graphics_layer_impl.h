@@ -58,7 +58,8 @@ public:
     // The ids that the layer holds, each once.
     Core_map::Graphics_container::Ids known_ids(const QList<qint64>& ids) const;
 
-    // Runs `change`, and has the public graphics among `ids` tell how it has changed their display.
+    // Runs `change`, then has the public graphics among `ids`, and the layer, tell which parts of
+    // their display it has changed. All such changes come through here.
     void change_display(const Core_map::Graphics_container::Ids& ids,
                         const std::function<void()>& change);
 
@@ -90,6 +91,9 @@ private:
     void set_held_draw_order(int id, int order) override;
     void set_held_visible(int id, bool visible) override;
     void set_held_selected(int id, bool selected) override;
+    void change_held_display(int id, const std::function<void()>& change) override {
+        change_display({id}, change);
+    }
     void bring_held_to_front(int id) override { graphics_layer()->bringToFront(id); }
     void send_held_to_back(int id) override { graphics_layer()->sendToBack(id); }
     void move_held(int id, const Point& target) override;
@@ -97,7 +101,6 @@ private:
     // The graphic, or a clone if it is in a layer.
     Graphic* take_(Graphic* graphic);
     void follow_renderer_(Renderer* renderer);
-    void tell_draw_order_(int id, int former);
 
     RenderingMode rendering_mode_;
     std::shared_ptr<Core_map::Graphics_container> container_;

@@ -45,13 +45,12 @@ int Graphic::drawOrder() const {
 }
 
 void Graphic::setDrawOrder(int order) {
-    const Display former = display();
-    if (holder_)
-        holder_->set_held_draw_order(core()->id(), order);
-    else
-        core()->set_draw_index(order);
-    if (display() != former)
-        emit displayChanged(former);
+    changeDisplay([&] {
+        if (holder_)
+            holder_->set_held_draw_order(core()->id(), order);
+        else
+            core()->set_draw_index(order);
+    });
 }
 
 bool Graphic::isVisible() const {
@@ -59,13 +58,12 @@ bool Graphic::isVisible() const {
 }
 
 void Graphic::setVisible(bool visible) {
-    const Display former = display();
-    if (holder_)
-        holder_->set_held_visible(core()->id(), visible);
-    else
-        core()->set_visible(visible);
-    if (display() != former)
-        emit displayChanged(former);
+    changeDisplay([&] {
+        if (holder_)
+            holder_->set_held_visible(core()->id(), visible);
+        else
+            core()->set_visible(visible);
+    });
 }
 
 bool Graphic::isSelected() const {
@@ -73,40 +71,61 @@ bool Graphic::isSelected() const {
 }
 
 void Graphic::setSelected(bool selected) {
-    const Display former = display();
+    changeDisplay([&] {
+        if (holder_)
+            holder_->set_held_selected(core()->id(), selected);
+        else
+            core()->set_selected(selected);
+    });
+}
+
+Graphic::Display::Display(const Core_renderer::Graphic& core)
+    : drawOrder(core.draw_index()), visible(core.visible()), selected(core.selected()) {}
+
+Graphic::DisplayParts Graphic::Display::differenceTo(const Display& other) const {
+    DisplayParts parts;
+    parts.setFlag(DrawOrder, drawOrder != other.drawOrder);
+    parts.setFlag(Visibility, visible != other.visible);
+    parts.setFlag(Selection, selected != other.selected);
+    return parts;
+}
+
+void Graphic::changeDisplay(const std::function<void()>& change) {
+    if (signalsBlocked()) // whoever has blocked them tells of all changes at once
+        return change();
     if (holder_)
-        holder_->set_held_selected(core()->id(), selected);
-    else
-        core()->set_selected(selected);
-    if (display() != former)
-        emit displayChanged(former);
+        return holder_->change_held_display(core()->id(), change);
+    const Display former(*core());
+    change();
+    if (const DisplayParts parts = former.differenceTo(Display(*core())))
+        emit displayChanged(parts);
 }
 
 void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference,
                              const QString& objectIdFieldName) {
     const Symbol symbol =
         Symbol::symbolFromVariantMap(json.value(QStringLiteral("symbol")).toMap());
-    const Display former = display();
-    QSignalBlocker untilAllIsRead(this);
-    Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
-    setSymbol(symbol);
-    if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
-        setDrawOrder(order->toInt());
-    if (const auto visible = json.find(QStringLiteral("visible")); visible != json.end())
-        setVisible(visible->toBool());
-    if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
-        setSelected(selected->toBool());
-    untilAllIsRead.unblock();
-    tellAll(former);
+    const QPointer<Graphic> alive(this);
+    changeDisplay([&] {
+        const QSignalBlocker untilAllIsRead(this);
+        Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
+        setSymbol(symbol);
+        if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
+            setDrawOrder(order->toInt());
+        if (const auto visible = json.find(QStringLiteral("visible")); visible != json.end())
+            setVisible(visible->toBool());
+        if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
+            setSelected(selected->toBool());
+    });
+    if (alive)
+        tellContent();
 }
 
-void Graphic::tellAll(const Display& former) {
+void Graphic::tellContent() {
     const QPointer<Graphic> alive(this);
     for (const Content content : {Content::Geometry, Content::Attributes, Content::Symbol})
         if (alive)
             told(content);
-    if (alive && display() != former)
-        emit displayChanged(former);
 }
 
 QVariantMap Graphic::toVariantMap(const SpatialReference& spatialReference) const {
@@ -129,11 +148,14 @@ bool Graphic::returnToKeeper() {
 }
 
 void Graphic::replaceContent(const Graphic& other) {
-    const Display former = display();
-    if (holder_)
-        holder_->replace_held(core()->id(), other.core());
-    exchangeCore(other.core(), other.spatialReference());
-    tellAll(former);
+    const QPointer<Graphic> alive(this);
+    changeDisplay([&] {
+        if (holder_)
+            holder_->replace_held(core()->id(), other.core());
+        exchangeCore(other.core(), other.spatialReference());
+    });
+    if (alive)
+        tellContent();
 }
 
 GraphicsLayer* Graphic::graphicsLayer() const {

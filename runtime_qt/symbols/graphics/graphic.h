@@ -4,6 +4,8 @@
 
 #include <QPointer>
 
+#include <functional>
+
 namespace VorlRuntimeQt {
 
 class GraphicsLayer;
@@ -53,15 +55,17 @@ public:
     bool isSelected() const;
     void setSelected(bool selected);
 
-    // What `displayChanged` tells of.
+    // Draw order, visibility and selection: what a layer may change as well.
+    enum DisplayPart { DrawOrder = 1, Visibility = 2, Selection = 4 };
+    Q_DECLARE_FLAGS(DisplayParts, DisplayPart)
     struct Display {
+        explicit Display(const Core_renderer::Graphic& core);
+        DisplayParts differenceTo(const Display& other) const;
+
         int drawOrder;
         bool visible;
         bool selected;
-
-        bool operator==(const Display&) const = default;
     };
-    Display display() const { return {drawOrder(), isVisible(), isSelected()}; }
 
     // Also takes "symbol", "drawOrder", "visible" and "selected", as far as they are there. For a
     // symbol that the core refuses it throws, before anything has changed.
@@ -88,12 +92,12 @@ public:
 
 signals:
     // After every change, which its layer may have made. A receiver may delete the graphic.
-    void displayChanged(const VorlRuntimeQt::Graphic::Display& former);
+    void displayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
 
     // After each time that one of its own setters has set it.
     void contentChanged(VorlRuntimeQt::Feature::Content content);
 
-    // It is its keeper's again.
+    // The graphic is its keeper's again.
     void returned();
 
 protected:
@@ -103,7 +107,9 @@ protected:
     Graphic(const Graphic& other, QObject* parent) : Feature(other, parent) {}
 
 private:
-    void tellAll(const Display& former);
+    // Runs `change`, and tells which parts of the display it has changed. So does the layer then.
+    void changeDisplay(const std::function<void()>& change);
+    void tellContent();
 
     QPointer<QObject> keeper_;
 };

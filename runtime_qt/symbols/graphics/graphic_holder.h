@@ -4,6 +4,8 @@
 #include "runtime_qt/geometry/point.h"
 #include "runtime_qt/symbols/symbols/symbol.h"
 
+#include <functional>
+
 namespace VorlRuntimeQt {
 
 class GraphicsLayer;
@@ -32,6 +34,10 @@ public:
     virtual void set_held_draw_order(int id, int order) = 0;
     virtual void set_held_visible(int id, bool visible) = 0;
     virtual void set_held_selected(int id, bool selected) = 0;
+
+    // Runs `change`, which may call the others. Then the graphic and the layer tell which parts of
+    // the display it has changed.
+    virtual void change_held_display(int id, const std::function<void()>& change) = 0;
 
     virtual void bring_held_to_front(int id) = 0;
     virtual void send_held_to_back(int id) = 0;

@@ -30,7 +30,7 @@ constexpr Renderer_kind renderer_kinds[] = {
     {RendererType::Dictionary, "dictionary", new_renderer_of<DictionaryRenderer>},
 };
 
-// Both are the same object.
+// The map and the text are the same object.
 Renderer* read_renderer(const QVariantMap& json, const QString& text, QObject* parent) {
     const QString literal = json.value(QStringLiteral("type")).toString();
     for (const Renderer_kind& kind : renderer_kinds) {

@@ -32,7 +32,7 @@ constexpr Symbol_kind symbol_kinds[] = {
     {SymbolType::TextSymbol, "vorlTS", default_symbol_of<TextSymbol>},
 };
 
-// Both are the same object.
+// The map and the text are the same object.
 Symbol read_symbol(const QVariantMap& json, const QString& text) {
     const QString literal = json.value(QStringLiteral("type")).toString();
     for (const Symbol_kind& kind : symbol_kinds) {

@@ -29,6 +29,7 @@ public:
     void set_held_draw_order(int id, int) override { note_("order", id); }
     void set_held_visible(int id, bool) override { note_("visible", id); }
     void set_held_selected(int id, bool) override { note_("selected", id); }
+    void change_held_display(int, const std::function<void()>& change) override { change(); }
     void bring_held_to_front(int id) override { note_("front", id); }
     void send_held_to_back(int id) override { note_("back", id); }
     void move_held(int id, const Point&) override { note_("move", id); }
