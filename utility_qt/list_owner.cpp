@@ -13,7 +13,7 @@ struct Owners {
     quintptr lastKey = 0; // none is used again, unlike an address
 };
 
-// It is never destroyed, as some owners last until the process has ended.
+// The table is never destroyed, as some owners last until the process has ended.
 Owners& owners() {
     static auto* const all = new Owners;
     return *all;

@@ -34,7 +34,7 @@ bool isChange(const nlmsghdr& event) {
 
 } // namespace
 
-// It is never deleted, because any thread may still be asking.
+// The watch is never deleted, because any thread may still be asking.
 NetworkWatch& NetworkWatch::instance() {
     static auto* const watch = new NetworkWatch;
     return *watch;

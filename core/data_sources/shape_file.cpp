@@ -313,7 +313,7 @@ std::vector<std::int32_t> Shape_file::search_envelopes_(const Constraints& const
             }
         };
         add(box);
-        // Those of wide shapes, which cross the middle.
+        // The boxes of wide shapes, which cross the middle.
         if (const Geometry::Envelope_2D& world = get_repeating_world_(); !world.is_empty())
             add({world.get_center().x, box.ymin, world.get_center().x, box.ymax});
     }

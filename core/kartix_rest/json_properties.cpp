@@ -8,7 +8,7 @@ using Common::JSON_token;
 
 namespace {
 
-// It is never destroyed, as a thread may still read while the process exits.
+// The handler is never destroyed, as a thread may still read while the process exits.
 Unknown_JSON_handler& unknown_JSON_handler() {
     static auto* const handler = new Unknown_JSON_handler;
     return *handler;

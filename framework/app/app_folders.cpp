@@ -6,7 +6,7 @@
 
 namespace {
 
-// It may name several folders.
+// The setting may name several folders.
 QString folderSetting(const char* key, const QString& defaultName) {
     QStringList folders =
         SettingsBase().value(key, "~/Kartix/Ozmira/" + defaultName).toString().split(';');

@@ -26,7 +26,7 @@ public:
     void setError(int code, const QString& message, const QString& details);
 
 signals:
-    // All three have been set anew.
+    // All three properties have been set anew.
     void objectChanged();
 
 private:

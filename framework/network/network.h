@@ -65,8 +65,8 @@ public:
 
     explicit Network(QObject* parent = nullptr);
 
-    // That of the whole process. The first read takes over the system's HTTP proxy; later changes
-    // of the system's settings are not followed.
+    // The proxy of the whole process. The first read takes over the system's HTTP proxy; later
+    // changes of the system's settings are not followed.
     NetworkProxy* proxy();
     bool isOnline() const;
     QVariantMap defaultConfiguration() const;

@@ -53,7 +53,7 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // `OPENED` once there is a `url`, 2 from `send` on, `LOADING` while the reply comes, and
     // `DONE`. It is for reading only, though it can be written.
     Q_PROPERTY(ReadyState readyState READ readyState WRITE setReadyState NOTIFY readyStateChanged)
-    // That of HTTP, such as 200; 0 until a server answers.
+    // The status of HTTP, such as 200; 0 until a server answers.
     Q_PROPERTY(int status READ status NOTIFY readyStateChanged)
     // `status` and the server's words for it, such as "404 Not Found".
     Q_PROPERTY(QString statusText READ statusText NOTIFY readyStateChanged)

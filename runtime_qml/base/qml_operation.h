@@ -14,16 +14,16 @@
 
 // What a start does while the operation is in progress, and whether QML is told of starts.
 struct OperationRules {
-    // It is refused, with this error of the owner.
+    // A second start is refused, with this error of the owner.
     static OperationRules refusing(const char* text) { return {text, true}; }
     // The runtime drops the former for it, whose outcome never comes.
     static OperationRules replacing() { return {nullptr, true, true}; }
-    // It runs beside the others; each outcome is reported as it comes.
+    // A second start runs beside the first; each outcome is reported as it comes.
     static OperationRules overlapping() { return {nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
     static OperationRules silent() { return {nullptr, false}; }
 
-    // It works on a file, which stays when the user signs out.
+    // The operation works on a file, which stays when the user signs out.
     OperationRules outlastingSignIn() const {
         OperationRules rules = *this;
         rules.outlastsSignIn = true;

@@ -18,7 +18,7 @@ void QmlFeatureIterator::visit(QJSValue function,
     QJSEngine* const engine = qjsEngine(this);
     if (!function.isCallable() || !engine)
         return;
-    // It is counted, as the function may move the cursor.
+    // The steps are counted, as the function may move the cursor.
     m_iterator->toFront();
     for (qint64 left = m_iterator->size(); left > 0 && m_iterator->hasNext(); --left)
         function.call({nextElement(*engine)});

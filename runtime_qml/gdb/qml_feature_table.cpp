@@ -264,7 +264,8 @@ QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
         for (const Feature* feature : given)
             owners.emplace_back(feature ? feature->parent() : nullptr);
         const QList<qint64> ids = table.addFeatures(given);
-        // They are handed back, so that they last exactly as long as a script can reach them.
+        // The features are handed back, so that they last exactly as long as a script can reach
+        // them.
         for (int i = 0; i < given.size(); ++i) {
             if (QObject* const owner = owners[std::size_t(i)])
                 given[i]->setParent(owner);

@@ -46,8 +46,8 @@ public:
     VorlRuntimeQt::FeatureTable* rtFeatureTable() const { return m_table; }
     QObject* rtObject() const override { return m_table; }
 
-    // That of a wrapper, or a new child of `parent` for a JSON object. Throws for anything else,
-    // and for what cannot be stored.
+    // The feature of a wrapper, or a new child of `parent` for a JSON object. Throws for anything
+    // else, and for what cannot be stored.
     static VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent);
 
     // `Initialized` once the table can be used. If that fails it is `Errored`, and

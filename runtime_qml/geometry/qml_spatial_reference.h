@@ -52,7 +52,8 @@ public:
     // the spatial reference empty.
     QString wkt() const { return m_reference.text(); }
     void setWkt(const QString& wkt);
-    // That of the coordinates. Writing one makes this a local system in that unit. Null when empty.
+    // The unit of the coordinates. Writing one makes this a local system in that unit. Null when
+    // empty.
     QmlUnit* unit() const { return QmlUnitFactory::create(m_reference.unit()); }
     // Makes it a local system in that unit.
     void setUnit(QmlUnit* unit);

@@ -23,7 +23,7 @@ public:
     QmlImageProvider* imageProvider() const;
     // For an owner that has no QML context of its own.
     void setImageProvider(QmlImageProvider* provider) { m_provider = provider; }
-    // That of the object's engine, or null.
+    // The provider of the object's engine, or null.
     static QmlImageProvider* imageProvider(const QObject* object);
 
     // False if there is no provider.

@@ -64,7 +64,7 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
                    NOTIFY thumbnailContentPathChanged)
     // Where the item's map or data lie. Writing it also writes `spatialReference`.
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
-    // That of the `extent` unless the item has one of its own.
+    // The spatial reference of the `extent` unless the item has one of its own.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference WRITE setSpatialReference
                    NOTIFY spatialReferenceChanged)
 

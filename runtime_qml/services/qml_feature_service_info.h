@@ -97,7 +97,7 @@ class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo>
     Q_PROPERTY(bool isDefaultZEnabled READ isDefaultZEnabled NOTIFY changed)
     // The height for geometries that come without. NaN if the service has none.
     Q_PROPERTY(double defaultZ READ defaultZ NOTIFY changed)
-    // That of the service's geometries.
+    // The spatial reference of the service's geometries.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY changed)
     // Where all features lie.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY changed)

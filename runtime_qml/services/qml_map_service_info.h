@@ -120,7 +120,7 @@ class QmlMapServiceInfo : public QmlValue<VorlRuntimeQt::MapServiceInfo> {
     Q_PROPERTY(QmlEnvelope* initialExtent READ initialExtent NOTIFY changed)
     // How the map is cut into tiles. Empty for a service without them.
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY changed)
-    // That of the map's coordinates.
+    // The spatial reference of the map's coordinates.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY changed)
     // How many tiles can be exported at once.
     Q_PROPERTY(int maxExportTilesCount READ maxExportTilesCount NOTIFY changed)

@@ -54,7 +54,7 @@ public:
     }
     // The `geometryType` as services write it, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
-    // That of the graphics.
+    // The spatial reference of the graphics.
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(rtFeatureSet()->spatialReference());
     }

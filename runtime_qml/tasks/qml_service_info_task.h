@@ -49,8 +49,8 @@ public:
     QmlMapServiceInfo* mapServiceInfo() const {
         return m_mapService.keptResult<QmlMapServiceInfo>();
     }
-    // That of the last `fetchMapServiceInfo` that has ended. The description and the error change
-    // with it.
+    // The status of the last `fetchMapServiceInfo` that has ended. The description and the error
+    // change with it.
     QmlEnums::MapServiceInfoStatus mapServiceInfoStatus() const {
         return m_mapService.status<QmlEnums::MapServiceInfoStatus>();
     }
@@ -64,8 +64,8 @@ public:
     QmlFeatureServiceInfo* featureServiceInfo() const {
         return m_featureService.keptResult<QmlFeatureServiceInfo>();
     }
-    // That of the last `fetchFeatureServiceInfo` that has ended. The description and the error
-    // change with it.
+    // The status of the last `fetchFeatureServiceInfo` that has ended. The description and the
+    // error change with it.
     QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const {
         return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>();
     }

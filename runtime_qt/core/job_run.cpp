@@ -10,7 +10,7 @@
 namespace VorlRuntimeQt {
 namespace {
 
-// It is never deleted. Work must not run on into the destruction of what is static, so the
+// The pool is never deleted. Work must not run on into the destruction of what is static, so the
 // application's end waits for it.
 QThreadPool& work_pool() {
     static QThreadPool* const pool = [] {
@@ -99,7 +99,8 @@ void Job_run::start_work(std::function<void(const std::stop_token&)> work,
     mailbox_->run = this;
     work_pool().start(
         [mailbox = mailbox_, work = std::move(work), hand_over = std::move(hand_over)]() mutable {
-            // Its arguments are released before the job goes on: they may hold a file or a lock.
+            // The work's arguments are released before the job goes on: they may hold a file or a
+            // lock.
             std::exchange(work, {})(mailbox->stop.get_token());
             const std::lock_guard lock(mailbox->mutex);
             if (Job_run* const run = mailbox->run) {

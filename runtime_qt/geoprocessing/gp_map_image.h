@@ -33,7 +33,7 @@ public:
     double scale() const { return scale_; }
     void setScale(double scale) { scale_ = scale; }
 
-    // That of the extent that was read, whatever has been set since.
+    // The spatial reference of the extent that was read, whatever has been set since.
     SpatialReference spatialReference() const { return reference_; }
 
     // Replaces everything.

@@ -19,7 +19,8 @@ QList<QPointer<Layer>> guarded_layers(const QList<Layer*>& layers) {
     return {layers.begin(), layers.end()};
 }
 
-// Those that hear of no request of their own: they are there as soon as they are drawn.
+// Whether the layer hears of no request of its own. Such layers are there as soon as they are
+// drawn.
 bool is_local(const Layer& layer) {
     switch (layer.layerType()) {
     case LayerType::KartixLocalTiled:
@@ -49,6 +50,13 @@ void add_those_to_tell(bool drawn, const QList<Layer*>& layers, QList<QPointer<L
         if (const auto* const group = qobject_cast<GroupLayerBase*>(layer))
             add_those_to_tell(drawn, group->getLayers(), changed);
     }
+}
+
+int mean_progress(const QList<Layer*>& layers) {
+    int sum = 0;
+    for (const Layer* layer : layers)
+        sum += layer->progress();
+    return sum / std::max(1, layers.size());
 }
 
 bool has_layer_name(const Layer& layer, const QString& name) {
@@ -177,12 +185,8 @@ void Map_impl::on_layer_initialize_complete(Layer* layer) {
 }
 
 void Map_impl::on_layer_stream_progress() {
-    if (layers_.isEmpty())
-        return;
-    int sum = 0;
-    for (const Layer* layer : qAsConst(layers_))
-        sum += layer->progress();
-    emit layer_progress(sum / layers_.size());
+    if (!layers_.isEmpty())
+        emit layer_progress(mean_progress(layers_));
 }
 
 // What nobody answers does not count, nor does asking again for what a view lacks that was drawn
@@ -223,11 +227,7 @@ void Map_impl::report_progress_() {
         if (layer)
             emit layer->getImpl()->layer_progress(progress_when(drawn, *layer));
 
-    int sum = 0;
-    for (const Layer* layer : qAsConst(layers_))
-        sum += layer->progress();
-    const int progress =
-        is_drawn_() ? 100 : std::min<int>(99, sum / std::max<int>(1, layers_.size()));
+    const int progress = is_drawn_() ? 100 : std::min(99, mean_progress(layers_));
     if (std::exchange(progress_, progress) == progress)
         return;
     emit progress_changed();

@@ -195,7 +195,7 @@ void Symbol_draw_helper::draw_group_layer_(const Group_layer& layer, const Geome
     });
 }
 
-// They are worked out anew for every drawing, as overrides change the boxes.
+// The alignments are worked out anew for every drawing, as overrides change the boxes.
 void Symbol_draw_helper::resolve_alignments_(const Symbol_layers& layers) {
     if (std::ranges::any_of(layers, [](const auto& layer) {
             return layer && layer->as_boxed() && layer->as_boxed()->alignment_;

@@ -22,7 +22,7 @@ Geometry_ptr next_polygon(Geometry_cursor& input) {
     return nullptr;
 }
 
-// It ends at the first geometry that is no point or multipoint.
+// This cursor ends at the first geometry that is no point or multipoint.
 class Operator_on_point_cursor final : public Transformation_cursor {
 public:
     explicit Operator_on_point_cursor(const Operator_input& input)

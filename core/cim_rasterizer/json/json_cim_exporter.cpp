@@ -63,7 +63,7 @@ std::shared_ptr<Symbol> get_point_symbol(const std::shared_ptr<Marker>& marker) 
 // This writes symbols. Zero, false and empty values are left out where the reader starts with them.
 class JSON_CIM_exporter {
 public:
-    // Both write nothing for what has no name in the format.
+    // The two functions write nothing for what has no name in the format.
     void write_symbol(const std::shared_ptr<Symbol>& symbol);
     void write_property_set(const Property_set* set, Property_set_defs defs);
 

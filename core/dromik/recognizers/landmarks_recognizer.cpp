@@ -206,8 +206,8 @@ void Landmarks_recognizer::recognize(const Recognition_data& data, Result_groups
     }
     resolve_landmark_conflicts(landmarks, groups);
 
-    // They come in the order in which they are passed, and before the arrival at the leg's end,
-    // since an event belongs to the maneuver before it.
+    // Landmarks come in the order in which they are passed, and before the arrival at the leg's
+    // end, since an event belongs to the maneuver before it.
     for (std::size_t record = 0; record < groups.size(); ++record) {
         Recognition_results& found = landmarks[record];
         std::erase(found, nullptr);

@@ -211,7 +211,7 @@ struct Token_entry {
     const char* value = "";
 };
 
-// Its resources are string ids of the road styles.
+// The resources are string ids of the road styles.
 struct System_row {
     Styles styles;
     std::string_view id;

@@ -27,7 +27,7 @@ double rounded_minutes(double seconds) {
     return std::floor(std::abs(seconds) / 60 + 0.5);
 }
 
-// It is never destroyed, since a solve may outlast the static objects.
+// The locale is never destroyed, since a solve may outlast the static objects.
 const std::locale& environment_locale() {
     static const std::locale* const locale = [] {
         try {

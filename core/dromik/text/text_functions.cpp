@@ -102,7 +102,7 @@ Shared_generator time_stamp(const Call&) {
     return std::make_shared<Stop_time_stamp_token>(key);
 }
 
-// It fails, so that the group around it vanishes.
+// This generator fails, so that the group around it vanishes.
 Shared_generator nothing(const Call&) {
     return std::make_shared<Sequence_generator<Restrict_empty>>(std::vector<Shared_generator>());
 }

@@ -31,7 +31,7 @@ public:
     explicit operator std::string() const { return command_->get_as_text(column_); }
     explicit operator Blob() const { return command_->get_as_bytes(column_); }
 
-    // This one takes NULL too.
+    // Takes NULL too, unlike the others.
     Stored_value get_stored() const { return command_->get_stored(column_); }
 
     // Null for NULL.

@@ -111,8 +111,8 @@ void drop_rtree(Database& database, const std::string& table, const std::string&
                           create_spatial_index_name(table, column, Geometry_storage::zq_shape));
 }
 
-// They are numbered by the table's row in the schema. A vacuum renumbers those rows, so the number
-// may be taken already.
+// The indexes are numbered by the table's row in the schema. A vacuum renumbers those rows, so the
+// number may be taken already.
 void create_change_tracking_indexes(const Database_ptr& database,
                                     const Table_definition& definition) {
     Sqlite_rs::Connection& sql = sql_of(*database);
@@ -369,7 +369,7 @@ void alter_table_rewrite(const Database_ptr& database, const std::string& table,
     }
     const std::vector<Field_definition> archive = get_change_tracking_fields(database, name);
     if (!change_tracked) {
-        // They stay as plain columns: the object id is the primary key again.
+        // The columns of the archive stay as plain ones: the object id is the primary key again.
         for (const Field_definition& field : archive) {
             replacement.get_fields_().emplace_back(
                 field.get_name(),

@@ -244,7 +244,7 @@ void Relationship_class_schema::update(const Database_ptr& database,
     const std::string old_name = definition.get_original_name_();
     const auto transaction = database->start_transaction();
     const Relationship_class_definition stored = describe(database, old_name);
-    // Its relationships would be looked for in a table that does not exist.
+    // The relationships would be looked for in a table that does not exist.
     if (definition.requires_table_() && !stored.requires_table_())
         throw Invalid_argument_exception("A simple relationship class cannot be given a table.",
                                          this_library);

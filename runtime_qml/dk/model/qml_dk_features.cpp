@@ -16,7 +16,8 @@ QmlGraphic* QmlDKFeaturesAsFeature::featureAt(int index) const {
     return getWrapper<Graphic, QmlGraphic>(m_features->feature_at(index));
 }
 
-// They go with the runtime's features, since this wrapper may be one that a getter has made.
+// The graphics go with the runtime's features, since this wrapper may be one that a getter has
+// made.
 ScriptReferences& QmlDKFeaturesAsFeature::keptGraphics() const {
     return ScriptReferences::of(m_features.get(), "graphics");
 }

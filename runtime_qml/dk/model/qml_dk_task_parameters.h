@@ -105,7 +105,7 @@ public:
     QString outputLinesString() const {
         return Runtime::DKOutputLineToString(m_parameters->outputLines());
     }
-    // That of the result's geometries. Both reading and writing copy it.
+    // The spatial reference of the result's geometries. Both reading and writing copy it.
     QmlSpatialReference* outSpatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference());
     }

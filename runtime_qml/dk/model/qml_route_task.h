@@ -20,9 +20,9 @@ public:
     // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
     // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
-    // That of the last solve that succeeded; null before the first.
+    // The result of the last solve that succeeded; null before the first.
     QmlRoutingResult* solveResult() const { return m_solve.keptResult<QmlRoutingResult>(); }
-    // That of the last solve that failed. Its details say what was wrong with a local one.
+    // The error of the last solve that failed. Its details say what was wrong with a local one.
     QmlServiceError* solveError() const { return m_solve.error(); }
 
     // What the parameters may choose from. A new object for each read.

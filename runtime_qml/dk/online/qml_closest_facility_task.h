@@ -69,7 +69,7 @@ public:
     // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
     // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
-    // That of the last solve that succeeded; null before the first.
+    // The result of the last solve that succeeded; null before the first.
     QmlClosestFacilityResult* solveResult() const {
         return m_solve.keptResult<QmlClosestFacilityResult>();
     }

@@ -70,7 +70,7 @@ public:
     // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
     // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
-    // That of the last solve that succeeded; null before the first.
+    // The result of the last solve that succeeded; null before the first.
     QmlServiceAreaResult* solveResult() const { return m_solve.keptResult<QmlServiceAreaResult>(); }
     // Why the last solve that failed did so.
     QmlServiceError* solveError() const { return m_solve.error(); }

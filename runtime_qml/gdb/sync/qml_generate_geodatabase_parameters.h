@@ -100,7 +100,7 @@ public:
     // The area to take, an Envelope or a Polygon.
     QmlGeometry* extent() const { return QmlGeometryFactory::create(m_value.extent()); }
     void setExtent(QmlGeometry* extent);
-    // That of the new geodatabase. Without one the service chooses.
+    // The spatial reference of the new geodatabase. Without one the service chooses.
     QmlSpatialReference* outSpatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
     }

@@ -97,7 +97,8 @@ void QmlGeodatabaseSyncTask::unregisterGeodatabase(QmlGeodatabase* geodatabase) 
     callAndWait(&Task::unregisterGeodatabase, geodatabase);
 }
 
-// It has a task of its own, whose failure cannot be taken for that of a generate or a sync.
+// Such a call has a task of its own, whose failure cannot be taken for that of a generate or a
+// sync.
 void QmlGeodatabaseSyncTask::callAndWait(void (Task::*operation)(VorlRuntimeQt::Geodatabase*),
                                          QmlGeodatabase* geodatabase) {
     Task task(url(), m_task->credentials());

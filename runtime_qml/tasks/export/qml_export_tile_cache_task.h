@@ -74,7 +74,7 @@ public:
     // folder for the cache. The path may begin with a path variable. What is there stays until the
     // export is whole. `exportStatus` tells of the outcome.
     Q_INVOKABLE void exportTileCache(const QVariant& parameters, const QString& path);
-    // That of the last export.
+    // The status of the last export.
     QmlEnums::ExportStatus exportStatus() const;
     // Where the last successful export has put its tiles.
     QString tileCachePath() const { return m_export.result(); }
@@ -84,7 +84,7 @@ public:
     // Asks how large an export with these parameters would be. `estimateStatus` tells of the
     // outcome.
     Q_INVOKABLE void estimateTileCacheSize(const QVariant& parameters);
-    // That of the last estimate.
+    // The status of the last estimate.
     QmlEnums::EstimateStatus estimateStatus() const {
         return m_estimate.status<QmlEnums::EstimateStatus>();
     }

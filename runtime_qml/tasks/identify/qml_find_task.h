@@ -35,7 +35,7 @@ public:
     QVariant findResults() const { return m_find.keptElements<QmlFindResult>(); }
     // Why the last search that failed did so. It stays when a later one succeeds.
     QmlServiceError* findError() const { return m_find.error(); }
-    // That of the last search. The results and the error change with it.
+    // The status of the last search. The results and the error change with it.
     QmlEnums::FindTaskStatus findTaskStatus() const {
         return m_find.status<QmlEnums::FindTaskStatus>();
     }

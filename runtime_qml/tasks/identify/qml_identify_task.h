@@ -34,7 +34,7 @@ public:
     QVariant identifyResult() const { return m_identify.keptElements<QmlIdentifyResult>(); }
     // Why the last request that failed did so. It stays when a later one succeeds.
     QmlServiceError* identifyError() const { return m_identify.error(); }
-    // That of the last request that has ended. The result and the error change with it.
+    // The status of the last request that has ended. The result and the error change with it.
     QmlEnums::IdentifyTaskStatus identifyTaskStatus() const {
         return m_identify.status<QmlEnums::IdentifyTaskStatus>();
     }

@@ -47,7 +47,7 @@ public:
     Q_INVOKABLE void execute(const QVariant& query);
     // What the last successful query has found. Null before.
     QmlFeatureSet* queryResult() const { return m_query.keptResult<QmlFeatureSet>(); }
-    // That of the last query. The result and the error change with it.
+    // The status of the last query. The result and the error change with it.
     QmlEnums::QueryTaskStatus queryTaskStatus() const {
         return m_query.status<QmlEnums::QueryTaskStatus>();
     }
@@ -61,7 +61,7 @@ public:
     QmlRelatedRecordSet* relationshipQueryResult() const {
         return m_relationshipQuery.keptResult<QmlRelatedRecordSet>();
     }
-    // That of the last relationship query. The result and the error change with it.
+    // The status of the last relationship query. The result and the error change with it.
     QmlEnums::RelationshipQueryTaskStatus relationshipQueryTaskStatus() const {
         return m_relationshipQuery.status<QmlEnums::RelationshipQueryTaskStatus>();
     }

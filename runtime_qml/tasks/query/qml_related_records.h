@@ -124,7 +124,7 @@ public:
     QString geometryType() const { return m_set->geometryType(); }
     // One for each feature that has related records.
     QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups();
-    // That of the records' geometries.
+    // The spatial reference of the records' geometries.
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_set->spatialReference());
     }

@@ -96,7 +96,7 @@ QVariantMap route_attributes(const Dromik::Route_result& found,
     return attributes;
 }
 
-// Its totals are still in the solver's units.
+// The totals of what was found are still in the solver's units.
 Route public_route(const Dromik::Route_result& found, const Dromik::Route_settings& settings) {
     const SpatialReference reference(settings.output_spatial_reference);
     QList<RoutingDirection> directions;

@@ -5,7 +5,7 @@
 namespace VorlRuntimeQt {
 namespace {
 
-// Its totals are as the service gave them, in units that it does not name.
+// The totals are as the service gave them, in units that it does not name.
 Route read_route_directions(const QVariantMap& json) {
     Route route;
     route.setRouteId(json["routeId"].toInt());

@@ -58,7 +58,7 @@ public:
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
     void setUseAdvancedSymbology(bool use);
 
-    // That of the cache; without one it gets the service's.
+    // The spatial reference of the cache; without one it gets the service's.
     SpatialReference requestedSpatialReference() const { return requestedReference_; }
     void setSpatialReference(const SpatialReference& reference);
 

@@ -49,7 +49,7 @@ public:
 
     const Data_source_ptr& source() const { return source_; }
 
-    // Those that exist, in no particular order and under their present ids.
+    // The rows that exist, in no particular order and under their present ids.
     Read_rows scan(std::span<const std::int64_t> ids) const;
     std::vector<Table_row> read(std::span<const std::int64_t> ids) const;
 

@@ -144,7 +144,7 @@ void Feature_layer_impl::init_service_table_() {
         table->initialize();
 }
 
-// It goes on waiting after an error: a table may be given another source, and succeed then.
+// The layer goes on waiting after an error: a table may be given another source, and succeed then.
 void Feature_layer_impl::on_init_feature_table(const QString& error) {
     if (!error.isEmpty())
         return fail_initialization(error);

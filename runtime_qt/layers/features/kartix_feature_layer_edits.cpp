@@ -76,7 +76,7 @@ Job<QByteArray> fetch_attachment(Service_request layer, qint64 feature_id, qint6
     } catch (const Web_page_refused& failure) {
         refusal = failure;
     }
-    // It may be the attachment itself.
+    // The web page may be the attachment itself.
     const QList<AttachmentInfo> infos =
         co_await fetch_attachment_infos(layer.below(attachments_path(feature_id)));
     const auto info = std::ranges::find(infos, attachment_id, &AttachmentInfo::attachmentId);

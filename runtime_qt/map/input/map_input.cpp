@@ -220,7 +220,7 @@ void Map_input::cancel_gestures() {
     click_.cancel();
 }
 
-// Its children are bound anew, and take over the group's present scale range.
+// The group's children are bound anew, and take over the group's present scale range.
 void Map_input::rebuild_bottom_group_() {
     const auto layers = map_.get_core_map()->layers();
     auto* group = layers.empty() ? nullptr : dynamic_cast<Core_map::Group_layer*>(layers[0].get());

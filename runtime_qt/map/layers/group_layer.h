@@ -45,7 +45,7 @@ public:
     // The core layer's id.
     int groupLayerId() const;
 
-    // That of all its layers, in the default spatial reference.
+    // The extent of all its layers, in the default spatial reference.
     Envelope fullExtent() const;
 
     // A group has no use for either.

@@ -101,10 +101,10 @@ public:
     virtual double minScale() const;
     virtual void setMinScale(const double& scale);
 
-    // That of the data.
+    // The spatial reference of the data.
     virtual SpatialReference defaultSpatialReference() const;
     void setDefaultSpatialReference(const SpatialReference& reference);
-    // That in which it is drawn: the map's, once that is ready.
+    // The spatial reference in which the layer is drawn: the map's, once that is ready.
     SpatialReference spatialReference() const;
 
     // These two are the map's.

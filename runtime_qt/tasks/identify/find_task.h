@@ -14,7 +14,7 @@ public:
     using Map_service_hit::Map_service_hit;
 
     QString foundFieldName() const { return foundFieldName_; }
-    // That of the found field.
+    // The value of the found field.
     QString value() const { return value_.toString(); }
 
     void fromJson(const QString& json);

@@ -13,7 +13,7 @@ class IdentifyResult : public Map_service_hit {
 public:
     using Map_service_hit::Map_service_hit;
 
-    // That of the display field.
+    // The value of the display field.
     QVariant value() const { return value_; }
 
     void fromJson(const QString& json);

@@ -26,7 +26,7 @@ public:
     // the geometry type, the aliases and the name of the id field stay where the JSON has none.
     // They throw for a symbol that the core refuses.
     void fromJson(const QString& json, int maxFeatures = -1);
-    // This one is the fastest.
+    // The fastest of the readers.
     void fromJsonUtf8(const QByteArray& json, int maxFeatures = -1);
     void fromVariantMap(const QVariantMap& json, int maxFeatures = -1);
     // For a set within a larger reply: reads the object that starts at the parser's token, and says
