@@ -119,6 +119,8 @@ public:
             answer({{"rows", rows()}});
         else if (verb == "clear")
             clearFrom(command["table"].toInt());
+        else if (verb == "unregister")
+            unregister();
         else if (verb == "look")
             look();
         else if (verb == "submit")
@@ -168,6 +170,11 @@ private:
         parameters.setLayerSyncInfos(layers);
         Testing::dieAtStep(command["dieAt"].toInt());
         m_task.syncGeodatabase(parameters, &geodatabase());
+    }
+
+    void unregister() {
+        m_task.unregisterGeodatabase(&geodatabase());
+        answer({{"done", true}});
     }
 
     void look() {

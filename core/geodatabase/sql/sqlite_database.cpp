@@ -340,9 +340,14 @@ void Sqlite_database::begin_(const Transaction& owner) {
     if (in_transaction()) {
         connection_.cached("savepoint " + savepoint_name(transactions_.size())).run();
     } else {
-        refuse_lost_file(connection_.handle());
         Sqlite_rs::Statement begin = connection_.cached("begin immediate transaction");
         run_writing_(begin);
+        try { // whoever has replaced the file may have held the lock
+            refuse_lost_file(connection_.handle());
+        } catch (...) {
+            connection_.cached("rollback transaction").run();
+            throw;
+        }
         transaction_time_ = Date_time::now();
         transaction_time_used_ = false;
     }

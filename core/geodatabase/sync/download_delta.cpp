@@ -48,6 +48,15 @@ bool is_fault_of_row(const Common::Exception& error) {
            !is_one_of<Sqlite_corrupt_exception, Sqlite_locked_exception>(error);
 }
 
+bool are_identical(Sqlite_rs::Value one, Sqlite_rs::Value other) {
+    if (one.is_number() && other.is_number())
+        return one.real() == other.real() && one.integer() == other.integer();
+    if (one.storage() != other.storage())
+        return false;
+    return one.is_null() || (one.is_text() ? one.text() == other.text()
+                                           : std::ranges::equal(one.blob(), other.blob()));
+}
+
 // The global ids of rows that the service has deleted, but which are kept here, or have come back
 // there. What was deleted as a part of them is kept too.
 using Kept_rows = std::set<Guid>;
@@ -161,7 +170,7 @@ public:
         if (type == DataChangesDelta_type::deletes)
             apply_deletes_(rows);
         else if (type == DataChangesDelta_type::data)
-            apply_snapshot_(rows);
+            apply_snapshot_(rows, delta_table);
         else
             apply_updates_(rows);
     }
@@ -186,19 +195,25 @@ private:
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
 
     Cursor query_(Table& delta_table) const {
-        const auto reference_of = [](const Table& table) {
-            const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
-            const auto reference = shape ? shape->get_spatial_reference() : nullptr;
-            return reference && reference->get_coordinate_system_type() !=
-                                    Geometry::Spatial_reference::local
-                       ? reference
-                       : nullptr;
-        };
-        const auto sent = reference_of(delta_table), own = reference_of(*table_);
         Query_filter filter;
-        if (sent && own && !sent->equal_horizontal(*own))
-            filter.set_output_spatial_reference(own);
+        if (needs_conversion_(delta_table))
+            filter.set_output_spatial_reference(reference_of_(*table_));
         return delta_table.query(filter);
+    }
+
+    // Null if the table has none, or a local one.
+    static std::shared_ptr<Geometry::Spatial_reference> reference_of_(const Table& table) {
+        const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
+        const auto reference = shape ? shape->get_spatial_reference() : nullptr;
+        return reference &&
+                       reference->get_coordinate_system_type() != Geometry::Spatial_reference::local
+                   ? reference
+                   : nullptr;
+    }
+
+    bool needs_conversion_(const Table& delta_table) const {
+        const auto sent = reference_of_(delta_table), own = reference_of_(*table_);
+        return sent && own && !sent->equal_horizontal(*own);
     }
 
     // The local rows that `source` has of those in the delta table, which is rewound afterwards.
@@ -234,10 +249,14 @@ private:
     }
 
     // Passes over the `known` rows, and those that come twice. Some may have `old_ids`.
-    void insert_rows_(Cursor& rows, Id_map& known, const Ids_by_guid& old_ids = {}) {
+    void insert_rows_(
+        Cursor& rows, Id_map& known, const Ids_by_guid& old_ids = {},
+        const std::function<bool(const Guid&)>& is_known = [](const Guid&) { return false; }) {
         Copiers copiers(*this, rows, Row_copier::Mode::insert);
         for (const Bound_row_value id = rows[global_id_]; rows.next();) {
             const Guid global_id = id.as<Guid>();
+            if (is_known(global_id))
+                continue;
             if (const auto old = old_ids.find(global_id); old != old_ids.end()) {
                 if (known.add(global_id, old->second))
                     copy_row_(copiers, rows, global_id, old->second);
@@ -288,7 +307,7 @@ private:
             }
             if (pending == pending_.end()) {
                 if (type_ != DataChangesDelta_type::data && local_row)
-                    replaced_.note(rows, *local_row, false);
+                    replaced_.note(rows, *local_row);
                 copiers.of_rows.copy_row(local_row.value_or(next_id_));
                 return true;
             }
@@ -304,13 +323,13 @@ private:
                     find_version(*local_, table_->describe(), pending->second, moment)) {
                 if (had_values)
                     remember_former_values(*local_, table_->describe(), *version);
+                replaced_.note_pending(rows, pending->second, *version);
                 copiers.of_versions->copy_row(*version);
                 if (!local_row)
                     changed_deletions_.insert(pending->second);
             }
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
-            replaced_.note(rows, pending->second, true);
             return false;
         } catch (const Common::Exception& error) {
             report(error, "");
@@ -332,43 +351,96 @@ private:
             .step();
     }
 
-    // Those that pending edits belong to.
-    Ids_by_guid rows_with_dependents_() const {
-        Ids_by_guid found;
-        const std::set<std::int64_t> needed = rows_with_pending_dependents(*local_)[name_];
-        const Table::Ids rows(needed.begin(), needed.end());
-        const auto selection = local_->get_connection_().checkout_selection();
-        selection->bind_rows(rows);
-        for (Cursor row = table_->query(
-                 {quote_name(global_id_), quote_name(object_id_) + " in " + selection->get_name()});
-             row.next();) {
-            if (!pending_.contains(row.get_global_id()))
-                found.emplace(row.get_global_id(), row.get_id());
+    // A row that is here. It stays as it is if the snapshot has the same.
+    struct Present_row {
+        Guid id;
+        std::int64_t row;
+        bool is_listed = false, is_same = false;
+    };
+
+    // The table's history goes too. All rows keep their object ids, which forms may hold.
+    void apply_snapshot_(Cursor& rows, Table& sent) {
+        sql_of(*local_).run(
+            "delete from " + quote_name(name_) + " where gdb_archive_oid in (" +
+                select_ended_versions(name_, "gdb_archive_oid", "A.gdb_to_date <= ?1") + ')',
+            time_.to_julian_date());
+        const std::vector<Present_row> present = compare_rows_(sent);
+        Ids_by_guid changed;
+        Id_map absent(*local_);
+        for (const Present_row& row : present) {
+            if (!row.is_listed)
+                absent.add(row.id, row.row);
+            else if (!row.is_same && !pending_.contains(row.id))
+                changed.emplace(row.id, row.row);
         }
-        return found;
+        if (std::ranges::any_of(
+                changed, [&](const auto& row) { return replaced_.may_concern(row.second); })) {
+            for (const Bound_row_value id = rows[global_id_]; rows.next();) {
+                if (const auto row = changed.find(id.as<Guid>()); row != changed.end())
+                    replaced_.note(rows, row->second);
+            }
+            rows.reset();
+        }
+        Table::Ids outdated;
+        for (const auto& [id, row] : changed)
+            outdated.push_back(row);
+        keep_or_drop_(absent, [&](std::int64_t row) { outdated.push_back(row); });
+        const auto selection = local_->get_connection_().checkout_selection();
+        selection->bind_rows(outdated);
+        sql_of(*local_).run("delete from " + quote_name(name_) + " where " +
+                            quote_name(object_id_) + " in " + selection->get_name());
+        Id_map known(*local_);
+        insert_rows_(rows, known, changed, [&](const Guid& id) {
+            const auto row = std::ranges::lower_bound(present, id, {}, &Present_row::id);
+            return row != present.end() && row->id == id && row->is_same;
+        });
     }
 
-    // The table's history goes too, but for the rows with pending edits and what stays for the sake
-    // of some. What edits belong to keeps its object id.
-    void apply_snapshot_(Cursor& rows) {
-        Ids_by_guid needed = is_attachment_ ? Ids_by_guid() : rows_with_dependents_(), present;
-        Id_map deleted(*local_);
-        for (const Bound_row_value id = rows[global_id_]; rows.next();) {
-            deleted.ask_for(id.as<Guid>());
-            present.insert(needed.extract(id.as<Guid>()));
+    // In the order of their global ids, with those that were deleted here. Values are compared as
+    // they are stored: a row that is only written in another way counts as another.
+    std::vector<Present_row> compare_rows_(Table& sent) const {
+        std::vector<Present_row> present;
+        for (Sqlite_rs::Statement row = sql_of(*local_).prepare(
+                 "select " + quote_name(global_id_) + ", " + quote_name(object_id_) + " from " +
+                 quote_name(name_) + " where gdb_to_date = " + infinite_date);
+             row.step();)
+            present.push_back({from_string(row[0].text()), row[1].integer()});
+        std::ranges::sort(present, {}, &Present_row::id);
+        std::vector<Present_row> deleted;
+        for (const auto& [id, row] : pending_) {
+            if (!std::ranges::binary_search(present, id, {}, &Present_row::id))
+                deleted.push_back({id, row});
         }
-        rows.reset();
-        deleted.look_up_others_in(quote_name(name_), global_id_, object_id_);
-        keep_or_drop_(deleted, [](std::int64_t) {});
+        present.insert(present.end(), deleted.begin(), deleted.end());
+        std::ranges::sort(present, {}, &Present_row::id);
 
-        Id_map known(*local_);
-        for (const auto& [id, row] : pending_)
-            known.ask_for(id);
-        for (const Guid& id : kept_)
-            known.ask_for(id);
-        sql_of(*local_).run("delete from " + quote_name(name_) + " where " + "upper(" +
-                            quote_name(global_id_) + ") not in " + Id_map::global_ids);
-        insert_rows_(rows, known, present);
+        const Table_definition& theirs = sent.describe();
+        std::string columns = quote_name(theirs.get_field_name(Value_type::global_id));
+        for (const Field_definition& field : table_->describe().get_fields()) {
+            if (field.get_type() != Value_type::object_id &&
+                field.get_type() != Value_type::raster &&
+                field_exists(theirs.get_fields(), field.get_name()))
+                columns += ", " + quote_name(field.get_name());
+        }
+        const bool is_comparable = !needs_conversion_(sent);
+        Sqlite_rs::Statement own = sql_of(*local_).prepare(
+            "select " + columns + " from " + quote_name(name_) + " where " +
+            quote_name(object_id_) + " = ? and gdb_to_date = " + infinite_date);
+        for (Sqlite_rs::Statement listed =
+                 sql_of(*sent.get_database())
+                     .prepare("select " + columns + " from " + sent.get_source_name_());
+             listed.step();) {
+            const Guid id = from_string(listed[0].text());
+            const auto row = std::ranges::lower_bound(present, id, {}, &Present_row::id);
+            if (row == present.end() || row->id != id)
+                continue;
+            row->is_listed = true;
+            row->is_same = is_comparable && !pending_.contains(id) && !held_.contains(row->row) &&
+                           own.bind_all(row->row).step();
+            for (int i = 1; row->is_same && i < own.column_count(); ++i)
+                row->is_same = are_identical(own[i], listed[i]);
+        }
+        return present;
     }
 
     void apply_deletes_(Cursor& rows) {

@@ -20,13 +20,16 @@ namespace {
 constexpr char held_edits_table[] = "GDB_HeldEdits";
 
 // A version's id changes with every edit of its row. It is 0 for one that only awaits a deletion,
-// and -1 for a new row that was deleted with its owner. `ParentVersion` is that of the new feature
+// -1 for a new row that was deleted with its owner, and `any_version` for a disputed one of which
+// nobody has been told. `ParentVersion` is that of the new feature
 // without which a file was refused, and `UploadGen` the last upload that left the edit out. Of the
 // rows of features, only disputed ones have a change type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
     " ChangeType int16, primary key (TableName, ObjectId)) without rowid";
+
+constexpr char any_version[] = "-2";
 
 constexpr char deleted_at_service[] =
     "The service has deleted this feature. It stays here because edits that belong to it have not "
@@ -36,6 +39,12 @@ constexpr char is_disputed[] = "Somebody else has changed the same values at the
                                "the feature again to send yours.";
 constexpr char is_disputed_file[] =
     "Somebody else has replaced this file at the service. Replace it again to send yours.";
+constexpr char may_be_disputed[] =
+    "The service has given no answer, and somebody else may have changed the same values there "
+    "since. Change the feature again to send yours.";
+constexpr char may_be_disputed_file[] =
+    "The service has given no answer, and somebody else may have replaced this file there since. "
+    "Replace it again to send yours.";
 
 constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
 
@@ -49,6 +58,15 @@ std::string is_pending(const std::string& table, const std::string& id, int ackn
     return "exists (select 1 from " + quote_name(table) + " v where v.gdb_archive_oid = " + id +
            " and v.gdb_to_date = " + infinite_date + " and v.gdb_from_date > ?" +
            std::to_string(acknowledged) + ')';
+}
+
+// The same for a record of this table.
+std::string is_still_held(const Table_definition& table, int acknowledged) {
+    const std::string name = quote_name(table.get_name());
+    return '(' + is_pending(table.get_name(), "Version", acknowledged) +
+           " or (Version = " + any_version + " and exists (select 1 from " + name + " v where v." +
+           oid_column(table) + " = ObjectId and v.gdb_to_date = " + infinite_date +
+           " and v.gdb_from_date > ?" + std::to_string(acknowledged) + ")))";
 }
 
 std::set<std::int64_t> ids_in(Sqlite_rs::Statement rows) {
@@ -237,7 +255,7 @@ std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
         }
     }
     std::string sql = "select ObjectId from GDB_HeldEdits where TableName = ?1 and " +
-                      is_pending(table.get_name(), "Version", 2) + " and " +
+                      is_still_held(table, 2) + " and " +
                       (table.is_attachment_table_() ? "" : "ChangeType is null and ") +
                       "(ParentVersion is null";
     int parameter = 2;
@@ -257,7 +275,7 @@ std::set<std::int64_t> Held_edits::rows_and_disputed_rows_of_(const Table_defini
         rows.merge(ids_in(sql_of(database_).query(
             "select ObjectId from GDB_HeldEdits where TableName = ? and ChangeType is not null"
             " and " +
-                is_pending(table.get_name(), "Version", 2),
+                is_still_held(table, 2),
             table.get_name(), acknowledged_upload(database_, table.get_name()))));
     return rows;
 }
@@ -318,14 +336,31 @@ void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
                           *find_version(database_, table, row, latest_moment), owner_version);
 }
 
-void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t row) {
+void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t row,
+                                   bool is_certain) {
+    const bool is_file = table.is_attachment_table_();
+    const char* const reason = is_certain ? (is_file ? is_disputed_file : is_disputed)
+                                          : (is_file ? may_be_disputed_file : may_be_disputed);
     create_table_();
     sql_of(database_).run(
-        "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
-        " Description, ChangeType) values (?, ?, ?, -1, ?, ?)",
-        table.get_name(), row, *find_version(database_, table, row, latest_moment),
-        std::string_view(table.is_attachment_table_() ? is_disputed_file : is_disputed),
-        int(DataChangesDelta_type::updates));
+        std::string("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
+                    " Description, ChangeType) values (?, ?, ") +
+            any_version + ", -1, ?, ?)",
+        table.get_name(), row, std::string_view(reason), int(DataChangesDelta_type::updates));
+}
+
+void Held_edits::note_told() {
+    if (!is_stored_)
+        return;
+    const auto transaction = database_.start_transaction();
+    for (const Table_definition& table : tracked_tables(database_))
+        sql_of(database_).run("update GDB_HeldEdits set Version = ifnull((select v.gdb_archive_oid"
+                              " from " +
+                                  quote_name(table.get_name()) + " v where v." + oid_column(table) +
+                                  " = ObjectId and v.gdb_to_date = " + infinite_date +
+                                  "), Version) where TableName = ? and Version = " + any_version,
+                              table.get_name());
+    transaction->commit();
 }
 
 void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {
@@ -660,9 +695,10 @@ void Held_edits::forget_discarded_rows_(const Table_definition& table) {
             versions + name + '.' + oid + " and (v.gdb_to_date = " + infinite_date +
             " or v.gdb_from_date <= ?2))",
         table.get_name(), acknowledged_upload(database_, table.get_name()));
-    sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and not exists (" +
-                              versions + "GDB_HeldEdits.ObjectId)",
-                          table.get_name());
+    sql_of(database_).run("delete from GDB_HeldEdits where TableName = ?1 and (not exists (" +
+                              versions + "GDB_HeldEdits.ObjectId) or (Version = " + any_version +
+                              " and not " + is_still_held(table, 2) + "))",
+                          table.get_name(), acknowledged_upload(database_, table.get_name()));
 }
 
 std::vector<Sync_error> Held_edits::list() {

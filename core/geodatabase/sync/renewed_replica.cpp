@@ -2,6 +2,8 @@
 
 #include "core/common/ascii.h"
 #include "core/geodatabase/base/text.h"
+#include "core/geodatabase/definitions/domain.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
@@ -9,6 +11,8 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
+#include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/upload_trace.h"
 #include "core/geometry/relations/relation_operators.h"
 
 #include <boost/uuid/uuid_hash.hpp>
@@ -72,59 +76,89 @@ void make_snapshot(const std::shared_ptr<Database>& copy) {
     }
 }
 
-// Merges what others have changed into the edited rows of a table.
+// A Merge brings together what was edited in one table here, since the service's last answer, and
+// what the copy has of the same rows.
 class Merge {
 public:
-    Merge(const std::shared_ptr<Database>& database, const std::string& name)
+    Merge(const std::shared_ptr<Database>& database, Database& copy, const std::string& name)
         : database_(*database), table_(database->open<Table>(name)),
-          definition_(table_->describe()), acknowledged_(database->get_last_upload_time_(
-                                               name, Difference_from::last_acknowledged_upload)),
-          moment_(acknowledged_.to_julian_date()) {
+          definition_(table_->describe()), copy_(copy.open<Table>(name)),
+          acknowledged_(
+              database->get_last_upload_time_(name, Difference_from::last_acknowledged_upload)),
+          uploaded_(database->get_last_upload_time_(name, Difference_from::last_upload)),
+          left_out_(Held_edits(database_).left_out_of(uploaded_.to_unix_milliseconds(), name)) {
+        const std::vector<Field_definition> offered = copy_->describe().get_fields();
         for (const Field_definition& field : definition_.get_fields()) {
             const std::string& field_name = field.get_name();
-            if (field.get_type() != Value_type::object_id &&
-                field.get_type() != Value_type::global_id &&
-                field.get_type() != Value_type::raster && !is_change_tracking_field(field_name) &&
-                !is_editor_field(definition_, field_name))
-                fields_.push_back(field_name);
+            if (field.get_type() == Value_type::object_id ||
+                field.get_type() == Value_type::global_id ||
+                field.get_type() == Value_type::raster || is_change_tracking_field(field_name) ||
+                is_editor_field(definition_, field_name) || !field_exists(offered, field_name))
+                continue;
+            // A file is one thing with its name, type and size.
+            if (parts_.empty() || !definition_.is_attachment_table_())
+                parts_.emplace_back();
+            parts_.back().insert(field_name);
         }
         const std::string global_id = definition_.get_field_name(Value_type::global_id);
         if (global_id.empty())
             throw Field_not_found_exception(name + " has no global id", this_library);
-        for (Sqlite_rs::Statement row =
-                 sql_of(*database).query("select " + quote_name(global_id) + ", " +
-                                             oid_column(definition_) + " from " + quote_name(name) +
-                                             " group by 2 having min(gdb_from_date) > ? and"
-                                             " max(gdb_to_date) < " +
-                                             infinite_date,
-                                         moment_);
-             row.step();) {
-            if (!row[0].is_null())
-                deleted_.emplace(from_string(row[0].text()), row[1].integer());
-        }
-        for (Sqlite_rs::Statement row = sql_of(*database).query(
-                 "select " + quote_name(global_id) + ", " + oid_column(definition_) + " from " +
-                     quote_name(name) +
-                     " where gdb_from_date > ? and gdb_to_date = " + infinite_date,
-                 moment_);
-             row.step();) {
-            if (!row[0].is_null())
-                edited_.emplace(from_string(row[0].text()), row[1].integer());
+        std::unordered_map<Guid, std::int64_t> edited;
+        const auto add_rows = [&](std::unordered_map<Guid, std::int64_t>& rows,
+                                  const std::string& condition) {
+            for (Sqlite_rs::Statement row = sql_of(database_).query(
+                     "select " + quote_name(global_id) + ", " + oid_column(definition_) + " from " +
+                         quote_name(name) + " A where gdb_from_date > ?1 and " + condition,
+                     acknowledged_.to_julian_date());
+                 row.step();) {
+                if (!row[0].is_null())
+                    rows.emplace(from_string(row[0].text()), row[1].integer());
+            }
+        };
+        add_rows(edited, std::string("gdb_to_date = ") + infinite_date);
+        add_rows(deleted_, "not exists (select 1 from " + quote_name(name) + " B where B." +
+                               oid_column(definition_) + " = A." + oid_column(definition_) +
+                               " and (B.gdb_to_date = " + infinite_date +
+                               " or B.gdb_from_date <= ?1))");
+        if (edited.empty() && deleted_.empty())
+            return;
+        for (Cursor theirs = copy_->query({quote_name(global_id), ""}); theirs.next();) {
+            if (const auto row = edited.find(theirs.get_global_id()); row != edited.end())
+                edited_.emplace_back(row->second, theirs.get_id());
+            if (const auto row = deleted_.find(theirs.get_global_id()); row != deleted_.end()) {
+                returned_.push_back(row->second);
+                deleted_.erase(row);
+            }
         }
     }
 
-    void take_from(Table& copy) {
-        if (edited_.empty() && deleted_.empty())
-            return;
-        for (Cursor theirs = copy.query(); theirs.next();) {
-            const Guid id = theirs.get_global_id();
-            if (const auto row = edited_.find(id); row != edited_.end())
-                merge_row_(row->second, theirs);
-            if (const auto row = deleted_.find(id); row != deleted_.end()) {
-                backdate_insert(database_, definition_, row->second, moment_of_download_());
-                deleted_.erase(row); // and so is a deletion to be sent
-            }
-        }
+    // Whether the copy has what only the upload without an answer can have brought there.
+    bool shows_upload() const {
+        if (uploaded_ <= acknowledged_)
+            return false;
+        return !returned_.empty() || std::ranges::any_of(edited_, [&](const auto& row) {
+            const std::vector<Version> versions = versions_of_(row.first);
+            const Version* sent = nullptr;
+            for (const Version& version : versions)
+                sent = version.was_sent ? &version : sent;
+            if (!sent)
+                return false;
+            if (!versions.front().is_former)
+                return true; // nobody else can have added it
+            const Values theirs = their_values_(row.second);
+            return std::ranges::any_of(theirs, [&](const auto& value) {
+                return is_distinctive(*definition_.find_field(value.first)) &&
+                       value.second == sent->values.at(value.first) &&
+                       value.second != versions.front().values.at(value.first);
+            });
+        });
+    }
+
+    void merge(bool may_have_upload, bool has_arrived) {
+        for (const auto& [row, theirs] : edited_)
+            merge_row_(row, theirs, may_have_upload, has_arrived);
+        for (const std::int64_t row : returned_) // their deletion is to be sent
+            backdate_insert(database_, definition_, row, moment_of_download_());
     }
 
     // What was added here and deleted with its owner returns with that, if the service has not had
@@ -142,55 +176,143 @@ public:
     }
 
 private:
-    // The row's versions since the last answer, from the one that this left.
-    std::string versions_of_(std::int64_t id) const {
-        std::string ids;
-        for (Sqlite_rs::Statement version = sql_of(database_).query(
-                 "select gdb_archive_oid from " + quote_name(definition_.get_name()) + " where " +
-                     oid_column(definition_) + " = ? and gdb_to_date > ?",
-                 id, moment_);
-             version.step();)
-            ids += (ids.empty() ? "" : ",") + std::to_string(version[0].integer());
-        return ids;
+    using Values = std::map<std::string, Row_value>;
+
+    struct Version {
+        std::int64_t id;
+        bool is_former; // the service has had it
+        bool was_sent;  // it may have got it, or a later one, in an upload without an answer
+        Values values;
+    };
+
+    Values values_in_(const Cursor& row) const {
+        Values values;
+        for (const Row_copier::Names& part : parts_) {
+            for (const std::string& field : part)
+                values.emplace(field, Row_value(row[field], {}));
+        }
+        return values;
     }
 
-    void merge_row_(std::int64_t id, const Cursor& theirs) {
-        std::map<std::string, std::vector<Row_value>> values;
-        for (Cursor version = table_->query_(
-                 {"", "gdb_archive_oid in (" + versions_of_(id) + ')', "gdb_from_date"},
-                 quote_name(definition_.get_name()), true);
-             version.next();) {
-            for (const std::string& field : fields_)
-                values[field].emplace_back(version[field], Row_value());
+    Values their_values_(std::int64_t id) const {
+        Cursor row = their_row_(id);
+        return values_in_(row);
+    }
+
+    Cursor their_row_(std::int64_t id) const {
+        Cursor row = copy_->query({"", oid_column(copy_->describe()) + " = " + std::to_string(id)});
+        if (!row.next())
+            throw Item_not_found_exception(definition_.get_name(), this_library);
+        return row;
+    }
+
+    // Those of an edited row, from the one that the last answer has left to the present one.
+    std::vector<Version> versions_of_(std::int64_t id) const {
+        const std::string name = quote_name(definition_.get_name());
+        std::vector<Version> versions;
+        for (Sqlite_rs::Statement version = sql_of(database_).query(
+                 "select gdb_archive_oid, gdb_from_date <= ?2, gdb_from_date <= ?3 from " + name +
+                     " where " + oid_column(definition_) +
+                     " = ?1 and gdb_to_date > ?2 order by gdb_from_date",
+                 id, acknowledged_.to_julian_date(), uploaded_.to_julian_date());
+             version.step();) {
+            const bool is_former = version[1].integer();
+            versions.push_back({version[0].integer(),
+                                is_former,
+                                !is_former && version[2].integer() && !left_out_.contains(id),
+                                {}});
         }
-        const std::vector<Field_definition> offered = theirs.describe();
+        for (Version& version : versions) {
+            Cursor row =
+                table_->query_({"", "gdb_archive_oid = " + std::to_string(version.id)}, name, true);
+            if (row.next())
+                version.values = values_in_(row);
+        }
+        return versions;
+    }
+
+    void merge_row_(std::int64_t id, std::int64_t their_id, bool may_have_upload,
+                    bool has_arrived) {
+        const std::vector<Version> versions = versions_of_(id);
+        if (versions.back().is_former)
+            return; // the edits were undone
+        const Values& own = versions.back().values;
+        const Cursor their_row = their_row_(their_id);
+        const Values theirs = values_in_(their_row);
+        // What the service may know from here. Unless somebody else has changed it, it has one of
+        // these, and the last one if all uploads have arrived.
+        std::vector<const Values*> known;
+        for (const Version& version : versions) {
+            if (version.is_former || (version.was_sent && may_have_upload))
+                known.push_back(&version.values);
+        }
+
         Row_copier::Names taken;
-        bool has_edits = false, is_disputed = false;
-        for (const auto& [field, own] : values) {
-            if (!field_exists(offered, field))
+        bool has_edits = false, is_disputed = false, is_in_doubt = false, is_theirs = false;
+        for (const Row_copier::Names& part : parts_) {
+            const auto agree = [&](const Values& one, const Values& other) {
+                return std::ranges::all_of(part, [&](const std::string& field) {
+                    return one.at(field) == other.at(field);
+                });
+            };
+            const auto is_known = [&](const Values& values) {
+                return std::ranges::any_of(
+                    known, [&](const Values* each) { return agree(*each, values); });
+            };
+            const bool is_one =
+                !known.empty() && std::ranges::all_of(known, [&](const Values* each) {
+                    return agree(*each, *known.back());
+                });
+            if (agree(own, theirs))
                 continue;
-            const Row_value their_value(theirs[field], {});
-            if (their_value == own.back())
-                continue;
-            if (std::ranges::count(own, own.back()) == std::ssize(own)) {
-                taken.insert(field); // nobody has edited it here
+            if (is_one && agree(own, *known.back())) {
+                taken.insert(part.begin(), part.end());
                 continue;
             }
-            // Their value can be one that the row has had here: from before the edit, or from an
-            // upload without an answer. Any other is somebody else's.
             has_edits = true;
-            is_disputed |= std::ranges::find(own, their_value) == own.end();
+            is_in_doubt |= !is_one;
+            is_theirs |= !is_known(theirs);
+            is_disputed |=
+                !is_known(theirs) || !(is_one || (has_arrived && agree(theirs, *known.back())));
         }
         if (!has_edits)
             return forget_edits_(id);
-        if (!taken.empty()) {
-            Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
-                              Row_copier::Pace::row_by_row, taken);
-            copier.copy_row(*find_version(database_, definition_, id, latest_moment));
-            copier.finish();
-        }
+        rebase_(id, versions.back().id, their_row, taken, is_in_doubt);
         if (is_disputed)
-            Held_edits(database_).hold_disputed_row(definition_, id);
+            Held_edits(database_).hold_disputed_row(definition_, id, is_theirs);
+    }
+
+    // From now on the edits begin from what the service has, and consist of one version.
+    void rebase_(std::int64_t id, std::int64_t present, const Cursor& theirs,
+                 const Row_copier::Names& taken, bool is_in_doubt) {
+        backdate_insert(database_, definition_, id, moment_of_download_());
+        const std::int64_t former =
+            *find_version(database_, definition_, id, moment_of_download_());
+        const auto copy = [&](std::int64_t version, const std::optional<Row_copier::Names>& names) {
+            Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
+                              Row_copier::Pace::row_by_row, names);
+            copier.copy_row(version);
+            copier.finish();
+        };
+        if (is_in_doubt) {
+            forget_former_values(database_, definition_, former);
+        } else {
+            remember_former_values(database_, definition_, former);
+            if (!taken.empty()) {
+                copy(former, taken);
+                remember_former_values(database_, definition_, former);
+            }
+        }
+        copy(former, {});
+        if (!taken.empty())
+            copy(present, taken);
+        const std::string name = quote_name(definition_.get_name());
+        sql_of(database_).run("delete from " + name + " where " + oid_column(definition_) +
+                                  " = ? and gdb_archive_oid not in (?, ?)",
+                              id, former, present);
+        sql_of(database_).run("update " + name + " set gdb_to_date = (select gdb_from_date from " +
+                                  name + " where gdb_archive_oid = ?) where gdb_archive_oid = ?",
+                              present, former);
     }
 
     // The service has all of them. The row is about to be replaced by the service's.
@@ -204,11 +326,14 @@ private:
     Database& database_;
     const std::shared_ptr<Table> table_;
     const Table_definition definition_;
+    const std::shared_ptr<Table> copy_;
     const Common::Date_time acknowledged_; // the last upload with an answer
-    const double moment_;
-    std::vector<std::string> fields_;
-    std::unordered_map<Guid, std::int64_t> edited_;
-    std::unordered_map<Guid, std::int64_t> deleted_; // that were added since then, too
+    const Common::Date_time uploaded_;     // the last one
+    const std::set<std::int64_t> left_out_;
+    std::vector<Row_copier::Names> parts_; // the fields that are only changed together
+    std::vector<std::pair<std::int64_t, std::int64_t>> edited_; // with their ids in the copy
+    std::unordered_map<Guid, std::int64_t> deleted_;            // that were added since then, too
+    std::vector<std::int64_t> returned_;                        // those of them that the copy has
 };
 
 // An upload without an answer is settled by the copy, which shows what of it has arrived.
@@ -219,6 +344,53 @@ void forget_unanswered_uploads(Sync_replica_definition& replica) {
     forget(replica);
     for (Sync_dataset_definition& dataset : replica.sync_datasets)
         forget(dataset);
+}
+
+// How the service describes itself and its layers.
+void take_service_items(Database& replica, Database& copy) {
+    constexpr char columns[] = "select group_concat(printf('\"%w\"', name)) from"
+                               " pragma_table_info('GDB_ServiceItems')";
+    Sqlite_rs::Statement own = sql_of(replica).prepare(columns),
+                         offered = sql_of(copy).prepare(columns);
+    own.step();
+    offered.step();
+    const std::string names(own[0].text());
+    if (names.empty() || names != offered[0].text())
+        return;
+    sql_of(replica).execute("delete from GDB_ServiceItems");
+    for (Sqlite_rs::Statement item =
+             sql_of(copy).prepare("select " + names + " from GDB_ServiceItems");
+         item.step();) {
+        std::string parameters = "?";
+        for (int i = 1; i < item.column_count(); ++i)
+            parameters += ",?";
+        Sqlite_rs::Statement insert = sql_of(replica).cached(
+            "insert into GDB_ServiceItems (" + names + ") values (" + parameters + ')');
+        for (int i = 0; i < item.column_count(); ++i)
+            insert.bind(i + 1, item[i]);
+        insert.run();
+    }
+}
+
+template <class Kind>
+Kind described_as(const std::shared_ptr<Domain>& domain) {
+    return dynamic_cast<const Kind&>(*domain);
+}
+
+template <class Kind>
+Kind described_as(Kind definition) {
+    return definition;
+}
+
+template <class Kind, class Definition>
+bool has_same_items(Database& one, Database& other, Item_type type) {
+    std::vector<std::string> names = one.list(type), other_names = other.list(type);
+    std::ranges::sort(names);
+    std::ranges::sort(other_names);
+    return names == other_names && std::ranges::all_of(names, [&](const std::string& name) {
+               return described_as<Definition>(one.describe<Kind>(name)) ==
+                      described_as<Definition>(other.describe<Kind>(name));
+           });
 }
 
 } // namespace
@@ -240,17 +412,31 @@ bool can_renew_replica(Database& replica, Database& copy) {
            });
 }
 
-void renew_replica(const std::shared_ptr<Database>& replica,
-                   const std::shared_ptr<Database>& copy) {
+bool has_same_schema(Database& replica, Database& copy) {
+    using enum Item_type;
+    return has_same_items<Table, Table_definition>(replica, copy, table) &&
+           has_same_items<Relationship_class, Relationship_class_definition>(replica, copy,
+                                                                             relationship_class) &&
+           has_same_items<Domain, Coded_value_domain>(replica, copy, coded_value_domain) &&
+           has_same_items<Domain, Range_domain>(replica, copy, range_domain);
+}
+
+void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy,
+                   bool may_have_upload) {
     const auto marking = copy->start_transaction();
     make_snapshot(copy);
     const Sync_replica_definition present = copy->get_sync_replica_definition_();
     const auto transaction = replica->start_transaction();
     std::vector<std::unique_ptr<Merge>> merges;
-    for (const Table_definition& table : tracked_tables(*replica)) {
-        merges.push_back(std::make_unique<Merge>(replica, table.get_name()));
-        merges.back()->take_from(*copy->open<Table>(table.get_name()));
-    }
+    for (const Table_definition& table : tracked_tables(*replica))
+        merges.push_back(std::make_unique<Merge>(replica, *copy, table.get_name()));
+    const bool has_arrived = std::ranges::any_of(merges, &Merge::shows_upload);
+    if (!may_have_upload && !has_arrived)
+        end_undone_edits(*replica);
+    for (const auto& merge : merges)
+        merge->merge(may_have_upload || has_arrived, has_arrived);
+    if (has_same_schema(*replica, *copy)) // or it would describe fields that are not here
+        take_service_items(*replica, *copy);
     replica->change_replica_([&](Sync_replica_definition& definition) {
         definition.replica_id = present.replica_id;
         definition.creation_date = present.creation_date;

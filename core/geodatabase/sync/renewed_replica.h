@@ -8,12 +8,19 @@ namespace Vorl_runtimecore::Geodatabase {
 // service, has the same layers, and at least the same area.
 bool can_renew_replica(Database& replica, Database& copy);
 
+// Whether they have the same tables, relationships and domains, so that nothing but rows and the
+// service's description is to be taken over.
+bool has_same_schema(Database& replica, Database& copy);
+
 // Makes a replica the one that `copy` is, which the service has made anew: with its rows, but for
-// the edits that are still to be uploaded. The service may know nothing of the former replica any
-// more, and may have had an upload of it without an answer.
+// the edits that are still to be uploaded. All that is here keeps its object id. The caller may
+// have a transaction open, in which this goes on.
 //
-// Of a row that was edited on both sides, each keeps the fields that the other has not changed. If
-// both have changed the same one, the edit is held as disputed.
-void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy);
+// Edits are merged field by field. What only one side has changed since the service's last answer
+// counts. A field that both have changed keeps what was entered here, and the row is held as
+// disputed. So is one of which nobody can tell whether others have changed it: the service
+// `may_have_upload`, that is the latest one, without having answered it.
+void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy,
+                   bool may_have_upload);
 
 } // namespace Vorl_runtimecore::Geodatabase

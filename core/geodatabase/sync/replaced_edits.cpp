@@ -53,10 +53,25 @@ Replaced_edits::Replaced_edits(Table& table) : table_(table) {
         edited_here_.insert(row[0].integer());
 }
 
-void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id, bool is_pending) {
-    const Table_definition& table = table_.describe();
-    if (table.is_attachment_table_() || !(is_pending || edited_here_.contains(object_id)))
+void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id) {
+    if (edited_here_.contains(object_id))
+        note_(incoming, object_id, replaced_, nullptr);
+}
+
+void Replaced_edits::note_pending(const Cursor& incoming, std::int64_t object_id,
+                                  std::int64_t version) {
+    if (table_.describe().is_attachment_table_())
         return;
+    Cursor former = table_.query_({"", "gdb_archive_oid = " + std::to_string(version)},
+                                  quote_name(table_.describe().get_name()), true);
+    if (former.next())
+        note_(incoming, object_id, to_be_replaced_, &former);
+}
+
+// What is still as it was before the edits, nobody else has changed.
+void Replaced_edits::note_(const Cursor& incoming, std::int64_t object_id, Fields_by_row& fields,
+                           const Cursor* former) {
+    const Table_definition& table = table_.describe();
     Cursor row = table_.query({"", oid_column(table) + " = " + std::to_string(object_id)});
     if (!row.next())
         return;
@@ -68,12 +83,15 @@ void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id, bool i
         const bool is_bookkeeping = type == Value_type::object_id ||
                                     type == Value_type::global_id || type == Value_type::raster ||
                                     is_editor_field(table, name);
-        if (!is_bookkeeping && field_exists(sent, name) &&
-            Row_value(row[name], {}) != Row_value(incoming[name], {}))
+        if (is_bookkeeping || !field_exists(sent, name))
+            continue;
+        const Row_value theirs(incoming[name], {});
+        if (Row_value(row[name], {}) != theirs &&
+            (!former || Row_value((*former)[name], {}) != theirs))
             names += (names.empty() ? "" : ", ") + name;
     }
     if (!names.empty())
-        (is_pending ? to_be_replaced_ : replaced_)[object_id] = std::move(names);
+        fields[object_id] = std::move(names);
 }
 
 void Replaced_edits::report() const {

@@ -14,13 +14,22 @@ class Replaced_edits {
 public:
     explicit Replaced_edits(Table& table);
 
-    // A row of the delta replaces this one, or else is passed over for its pending edits.
-    void note(const Cursor& incoming, std::int64_t object_id, bool is_pending);
+    // Whether the row was last edited here.
+    bool may_concern(std::int64_t object_id) const { return edited_here_.contains(object_id); }
+
+    // A row of the delta replaces this one.
+    void note(const Cursor& incoming, std::int64_t object_id);
+
+    // It is passed over for edits that began from this version, which it has yet to replace.
+    void note_pending(const Cursor& incoming, std::int64_t object_id, std::int64_t version);
 
     void report() const;
 
 private:
     using Fields_by_row = std::map<std::int64_t, std::string>;
+
+    void note_(const Cursor& incoming, std::int64_t object_id, Fields_by_row& fields,
+               const Cursor* former);
 
     Table& table_;
     std::set<std::int64_t> edited_here_;

@@ -76,6 +76,13 @@ Common::Date_time get_last_upload_time(const Sync_replica_definition& replica,
         unacknowledged ? state->client_upload_gen : state->client_acknowledge_upload_gen);
 }
 
+std::int64_t latest_upload_gen(const Sync_replica_definition& replica) {
+    std::int64_t latest = replica.client_upload_gen;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets)
+        latest = std::max(latest, dataset.client_upload_gen);
+    return latest;
+}
+
 std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write) {
     const std::int64_t taken = std::max(previous, last_write.to_unix_milliseconds());
     for (;; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {

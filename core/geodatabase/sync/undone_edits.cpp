@@ -51,6 +51,14 @@ void remember_former_values(Database& database, const Table_definition& table,
         .run();
 }
 
+void forget_former_values(Database& database, const Table_definition& table, std::int64_t version) {
+    if (sql_of(database).table_exists("GDB_FormerValues"))
+        sql_of(database)
+            .cached("delete from GDB_FormerValues where TableName = ? and Version = ?")
+            .bind_all(table.get_name(), version)
+            .run();
+}
+
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row) {
     if (table.is_attachment_table_() || !sql_of(database).table_exists("GDB_FormerValues"))
         return;

@@ -11,6 +11,9 @@ namespace Vorl_runtimecore::Geodatabase {
 void remember_former_values(Database& database, const Table_definition& table,
                             std::int64_t version);
 
+// Whoever puts such values back enters them.
+void forget_former_values(Database& database, const Table_definition& table, std::int64_t version);
+
 // The service has refused what the row was at the latest upload, and so never had that. To be
 // called before the upload is acknowledged.
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row);

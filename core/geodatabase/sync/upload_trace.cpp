@@ -30,21 +30,6 @@ struct Sent_row {
 
 using Sent_rows = std::unordered_map<Guid, Sent_row>;
 
-// Two people may well choose the same status, or count the same trees.
-bool is_distinctive(const Field_definition& field) {
-    switch (field.get_type()) {
-    case Value_type::string:
-        return field.get_domain().empty();
-    case Value_type::float64:
-    case Value_type::date:
-    case Value_type::blob:
-    case Value_type::geometry:
-        return true;
-    default:
-        return false;
-    }
-}
-
 std::vector<Sent_value> sent_values(const Difference_cursor& row, const Table_definition& table) {
     std::vector<Sent_value> values;
     for (const std::string& name : row.get_changed_fields()) {
@@ -110,6 +95,20 @@ bool note_arrival(Sent_row& row, const Cursor& listed, bool is_deleted) {
 }
 
 } // namespace
+
+bool is_distinctive(const Field_definition& field) {
+    switch (field.get_type()) {
+    case Value_type::string:
+        return field.get_domain().empty();
+    case Value_type::float64:
+    case Value_type::date:
+    case Value_type::blob:
+    case Value_type::geometry:
+        return true;
+    default:
+        return false;
+    }
+}
 
 Upload_trace trace_upload(const std::shared_ptr<Database>& database,
                           const std::shared_ptr<Database>& delta) {

@@ -20,6 +20,10 @@ struct Upload_trace {
     Rows_by_table disputed{};
 };
 
+// Whether two people hardly enter the same value by chance. They may well choose the same status,
+// or count the same trees.
+bool is_distinctive(const Field_definition& field);
+
 Upload_trace trace_upload(const std::shared_ptr<Database>& database,
                           const std::shared_ptr<Database>& delta);
 

@@ -1,6 +1,7 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
 #include "core/geodatabase/sync/renewed_replica.h"
+#include "core/geodatabase/sync/replica_state.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
@@ -155,54 +156,74 @@ void replace_geodatabase(const QString& replacement, const QString& path) {
     throw Job_failure(QString("Unable to delete geodatabase file: %1").arg(path));
 }
 
-bool has_unsent_edits(const QString& path) {
+// Null if there is none. What does not open has no edits to lose.
+std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
     try {
+        if (!QFile::exists(path))
+            return nullptr;
         const auto database = Core_gdb::Database::open_database(path.toStdString());
-        return !database->get_sync_replica_info().replica_id.is_nil() &&
-               !database->get_changed_tables().empty();
+        return database->get_sync_replica_info().replica_id.is_nil() ? nullptr : database;
     } catch (const std::exception&) {
-        return false; // what does not open has no edits to lose
+        return nullptr;
     }
 }
 
-// The edits of a replica exist nowhere else. So the file stays, and takes the rows of the new one.
-void renew_geodatabase(const QString& downloaded, const QString& path) {
-    const QString refusal = "The geodatabase " + path + " has edits that have not been uploaded";
+// The replica stays, and takes the rows of the new one, so that whoever has it open goes on with
+// it, and its edits are kept. False, and nothing changes, if only another file can take its place.
+bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
+                       const QString& downloaded, const Sync_process_recovery_info& lastSync) {
+    bool hasEdits = false;
     try {
-        const auto replica = Core_gdb::Database::open_database(path.toStdString());
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
-        if (!Core_gdb::can_renew_replica(*replica, *copy))
-            throw Job_failure(refusal + ", and the new one is of other layers or a smaller area. "
-                                        "Ask for the same again, or move it away first.");
-        Core_gdb::renew_replica(replica, copy);
-        Core_gdb::Database::close(copy);
-    } catch (const Job_failure&) {
-        throw;
+        const auto closing = qScopeGuard([&] { Core_gdb::Database::close(copy); });
+        hasEdits = !replica->get_changed_tables().empty();
+        if (!Core_gdb::can_renew_replica(*replica, *copy) ||
+            !(hasEdits || Core_gdb::has_same_schema(*replica, *copy)))
+            return false;
+        const auto transaction = replica->start_transaction(); // nobody edits meanwhile
+        const auto upload = latest_upload_gen(replica->get_sync_replica_definition_());
+        Core_gdb::renew_replica(replica, copy, lastSync.may_have_arrived(upload));
+        transaction->commit();
+        return true;
     } catch (const std::exception&) {
-        throw Job_failure(
-            {-1, refusal + ", and cannot be renewed with them.", message_of_current_exception()});
+        throw Job_failure({-1,
+                           "The geodatabase " + QString::fromStdString(replica->get_file()) +
+                               (hasEdits ? " has edits that have not been uploaded, and" : "") +
+                               " cannot be renewed.",
+                           message_of_current_exception()});
     }
 }
 
 void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
-                         QString former_state, File_claim, File_claim) {
+                         QString former_state, Sync_process_recovery_info lastSync, File_claim,
+                         File_claim) {
     if (sync_state_of(path) != former_state)
         throw Job_failure("The geodatabase " + path +
                           " has been synced meanwhile, and is newer than the one that was asked "
                           "for before. Generate it again.");
     check_new_geodatabase(downloaded);
-    if (QFile::exists(path) && has_unsent_edits(path)) {
-        if (stop.stop_requested())
-            throw Job_cancelled();
-        return renew_geodatabase(downloaded, path);
-    }
+    if (stop.stop_requested())
+        throw Job_cancelled();
+    const std::shared_ptr<Core_gdb::Database> replica = open_replica(path);
+    if (replica && renew_geodatabase(replica, downloaded, lastSync))
+        return;
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
-    if (!stop.stop_requested())
-        return replace_geodatabase(beside, path);
-    if (!QFile::rename(beside, downloaded))
-        QFile::remove(beside);
-    throw Job_cancelled();
+    auto putting_back = qScopeGuard([&] {
+        if (!QFile::rename(beside, downloaded))
+            QFile::remove(beside);
+    });
+    if (stop.stop_requested())
+        throw Job_cancelled();
+    // Who waits for this lock finds the file replaced, and cannot write to it any more.
+    const auto lock = replica ? replica->start_transaction() : nullptr;
+    if (replica && !replica->get_changed_tables().empty())
+        throw Job_failure("The geodatabase " + path +
+                          " has edits that have not been uploaded, and the new one is of other "
+                          "layers or a smaller area. Ask for the same again, or move it away "
+                          "first.");
+    putting_back.dismiss();
+    replace_geodatabase(beside, path);
 }
 
 } // namespace
@@ -263,11 +284,13 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         const QFileInfo target(path);
         const QString place = target.exists() ? target.canonicalFilePath() : path;
         const File_claim targetClaim = co_await claim(place);
-        co_await on_pool(install_geodatabase, downloaded, path, former, recordClaim, targetClaim);
-        if (const QString formerId = former.section(' ', 0, 0); !formerId.isEmpty())
-            Sync_process_recovery_info(Sync_process_recovery_info::folder_of(root, formerId, url()),
-                                       place)
-                .remove();
+        const QString formerId = former.section(' ', 0, 0);
+        const Sync_process_recovery_info lastSync(
+            Sync_process_recovery_info::folder_of(root, formerId, url()), place);
+        co_await on_pool(install_geodatabase, downloaded, path, former, lastSync, recordClaim,
+                         targetClaim);
+        if (!formerId.isEmpty())
+            lastSync.remove();
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         if (may_pass(error) || (isCompleted && !isTakenUp))

@@ -217,6 +217,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     }
     if (uploads)
         co_await on_pool(trim, replica);
+    if (exchanged.errors && !exchanged.errors->isEmpty())
+        co_await on_pool(&Replica::note_told, replica);
     Sync_outcome outcome;
     outcome.errors = exchanged.errors;
     outcome.removeRecord = [record, held = turn]() mutable {

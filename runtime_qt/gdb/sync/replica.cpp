@@ -54,13 +54,6 @@ bool includes_layer(const SyncGeodatabaseParameters& request, std::int64_t layer
     return is_listed;
 }
 
-qint64 latest_upload_of(const Core_gdb::Sync_replica_definition& replica) {
-    std::int64_t latest = replica.client_upload_gen;
-    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
-        latest = std::max(latest, dataset.client_upload_gen);
-    return latest;
-}
-
 // False, and nothing changes, if that upload is no longer the latest.
 bool acknowledge(Core_gdb::Database& database, const SyncGeodatabaseParameters& request,
                  qint64 generation, const Replica::Refusals& refusals,
@@ -70,7 +63,7 @@ bool acknowledge(Core_gdb::Database& database, const SyncGeodatabaseParameters& 
     };
     const auto transaction = database.start_transaction();
     const auto replica = database.get_sync_replica_definition_();
-    if (latest_upload_of(replica) != generation)
+    if (latest_upload_gen(replica) != generation)
         return false;
     std::vector<std::string> tables;
     for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
@@ -207,7 +200,7 @@ qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qi
         for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
             dataset.sync_direction = stored.at(dataset.get_name());
     });
-    const qint64 generation = latest_upload_of(database->get_sync_replica_definition_());
+    const qint64 generation = latest_upload_gen(database->get_sync_replica_definition_());
     transaction->commit();
     return generation;
 }
@@ -238,7 +231,7 @@ QString Replica::contents_of(const QString& delta_path) {
 }
 
 qint64 Replica::upload_generation() const {
-    return latest_upload_of(cache_->read_database()->get_sync_replica_definition_());
+    return latest_upload_gen(cache_->read_database()->get_sync_replica_definition_());
 }
 
 bool Replica::needs_another_delta(const QString& delta_path, const Refusals& refusals) const {
@@ -267,7 +260,7 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
     const auto access = cache_->get_database();
     const std::shared_ptr<Core_gdb::Database>& database = access.database();
     const auto transaction = database->start_transaction();
-    if (latest_upload_of(database->get_sync_replica_definition_()) != generation)
+    if (latest_upload_gen(database->get_sync_replica_definition_()) != generation)
         return false; // edits were undone here
     const Core_gdb::Upload_trace trace = Core_gdb::trace_upload(database, delta);
     if (trace.has_arrived)
@@ -310,6 +303,10 @@ Replica::Edit_errors Replica::edits_left(const Refusals& refusals) const {
     }
     Core_gdb::explain_dependents(*database.database(), all);
     return edit_errors_of(all, database->get_sync_replica_info());
+}
+
+void Replica::note_told() const {
+    Core_gdb::Held_edits(*cache_->get_database().database()).note_told();
 }
 
 bool Replica::has_free_edits() const {

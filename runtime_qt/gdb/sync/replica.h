@@ -85,6 +85,9 @@ public:
     // until somebody changes it.
     Edit_errors edits_left(const Refusals& refusals) const;
 
+    // They are handed over. What somebody changes from now on is an answer to them.
+    void note_told() const;
+
     // Whether edits that were left out of an upload can go with another.
     bool has_free_edits() const;
 

@@ -48,6 +48,7 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
         Row("isAsked", &Run::is_asked),
         Row("refusals", &Run::refusals),
         Row("unansweredGeneration", &Run::unanswered_generation),
+        Row("isInDoubt", &Run::is_in_doubt),
     };
     return rows;
 }
@@ -123,13 +124,19 @@ void Sync_process_recovery_info::give_up_job() {
     update_file_();
 }
 
+bool Sync_process_recovery_info::may_have_arrived(qint64 upload_generation) const {
+    return run_.start_time <= 0 || run_.upload_generation != upload_generation || run_.is_in_doubt;
+}
+
 void Sync_process_recovery_info::set_asked() {
     run_.is_asked = true;
+    was_in_doubt_ = std::exchange(run_.is_in_doubt, true);
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::note_refusal() {
     ++run_.refusals;
+    run_.is_in_doubt = was_in_doubt_;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
@@ -156,6 +163,7 @@ void Sync_process_recovery_info::set_sync_complete(const QString& status_url) {
 void Sync_process_recovery_info::set_acknowledged_upload() {
     run_.is_asked = false;
     run_.unanswered_generation = 0;
+    run_.is_in_doubt = false;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
     steps_.acknowledged_upload = true;
     update_file_();

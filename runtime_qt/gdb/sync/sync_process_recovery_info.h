@@ -57,6 +57,10 @@ public:
     int refusals() const { return run_.refusals; }
     void note_refusal();
 
+    // Whether the service may have the edits up to this upload, or some of them, without having
+    // said so. It has none if it has refused each at once.
+    bool may_have_arrived(qint64 upload_generation) const;
+
     // The last upload that was given up without an answer; 0 if there is none.
     qint64 unanswered_generation() const { return run_.unanswered_generation; }
 
@@ -88,6 +92,7 @@ private:
         bool is_asked = false;
         int refusals = 0;
         qint64 unanswered_generation = 0;
+        bool is_in_doubt = false;
     };
 
     QString delta_path_(const QString& sender) const;
@@ -99,6 +104,7 @@ private:
     SyncGeodatabaseParameters parameters_;
     Steps steps_;
     Run run_;
+    bool was_in_doubt_ = false; // before the service was last asked
 };
 
 } // namespace VorlRuntimeQt

@@ -136,15 +136,17 @@ TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {
     table->update(1, {{"Depth", 11}, {"Local", "mine"}});
     database->create_delta_database(true, false);
     acknowledge_upload(*database, {wells}, {});
-    table->update(2, {{"Depth", 22}});
+    for (const int edited : {2, 3})
+        table->update(edited, {{"Depth", 22}});
     for (const bool was_last_edited_here : {true, false}) {
         testing::internal::CaptureStderr();
-        apply(Delta().add(wells, updates, {row(1, 10), row(2, 20), row(3, 31)}));
+        const int theirs = was_last_edited_here ? 21 : 23;
+        apply(Delta().add(wells, updates, {row(1, 10), row(2, theirs), row(3, 30)}));
         const std::string log = testing::internal::GetCapturedStderr();
         EXPECT_EQ(log.find("entered here, in Well's \"A\": 1 (Depth)\n") != log.npos,
                   was_last_edited_here)
             << log;
-        EXPECT_NE(log.find("service has from somebody else, in Well's \"A\": 2 (Depth)\n"),
+        EXPECT_NE(log.find("service has from somebody else, in Well's \"A\": 2 (Depth, Shape)\n"),
                   log.npos)
             << log;
         EXPECT_EQ(log.find("3 ("), log.npos) << log;
@@ -515,7 +517,9 @@ TEST_P(Refusals, to_answer_for_an_upload_leave_disputed_rows_to_people) {
     }
     EXPECT_THROW(database->create_delta_database(true, false),
                  Database_does_not_have_changes_exception);
+    table->update(1, {{"Local", "before anybody is told"}});
     EXPECT_EQ(Held_edits(*database).list().size(), 3u);
+    Held_edits(*database).note_told();
     testing::internal::CaptureStderr();
     apply(Delta().add(wells, updates, {row(1, 12), row(2, 23)}).add(wells, deletes, {row(3, 0)}));
     EXPECT_EQ(testing::internal::GetCapturedStderr(), ""); // no upload replaces these

@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/tests/replicas.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/xml/xml_reader.h"
 
@@ -33,14 +34,15 @@ protected:
     }
 
     // What the service has made of the copy's rows.
-    void serve(const Row_values& values) const {
-        copy->get_connection_().set_last_upload_time(copy->get_last_upload_time_(wells, unsent));
-        theirs->use_last_upload_as_transaction_time(true);
-        if (const std::int64_t id = id_of(*theirs, values.at("Key").as<int>()))
-            theirs->update(id, values);
+    static void serve(Database& copy, const Row_values& values) {
+        const auto table = copy.open<Table>(wells);
+        copy.get_connection_().set_last_upload_time(copy.get_last_upload_time_(wells, unsent));
+        table->use_last_upload_as_transaction_time(true);
+        if (const std::int64_t id = id_of(*table, values.at("Key").as<int>()))
+            table->update(id, values);
         else
-            theirs->insert(values, true);
-        theirs->use_last_upload_as_transaction_time(false);
+            table->insert(values, true);
+        table->use_last_upload_as_transaction_time(false);
     }
 
     const std::shared_ptr<Database> database = make(replica_id), copy = make(new_id);
@@ -62,15 +64,15 @@ TEST_P(Renewed_replica, keeps_what_was_entered_on_either_side) {
     photo.set_data({1, 2, 3});
     ours->get_attachment_manager_()->add_attachment(3, photo);
 
-    serve({{"Key", 1}, {"Local", "theirs"}});
-    serve({{"Key", 2}, {"Depth", 23}, {"Local", "theirs"}});
+    serve(*copy, {{"Key", 1}, {"Local", "theirs"}});
+    serve(*copy, {{"Key", 2}, {"Depth", 23}, {"Local", "theirs"}});
     theirs->delete_rows_({3}, false);
-    serve(row(4, 44));
-    serve(row(5, 50));
-    serve(row(6, 60));
+    serve(*copy, row(4, 44));
+    serve(*copy, row(5, 50));
+    serve(*copy, row(6, 60));
 
     ASSERT_TRUE(can_renew_replica(*database, *copy));
-    renew_replica(database, copy);
+    renew_replica(database, copy, true);
     EXPECT_EQ(rows_of(*database),
               (Rows{{1, 11}, {2, 22}, {3, 30}, {4, 44}, {5, 55}, {6, 60}, {7, 70}}));
     Cursor merged = ours->query({"", "Local = 'theirs'"});
@@ -85,6 +87,70 @@ TEST_P(Renewed_replica, keeps_what_was_entered_on_either_side) {
               70);
     const auto photos_left = ours->get_attachment_manager_()->get_attachments(id_of(*ours, 3));
     ASSERT_EQ(photos_left.size(), 1);
+}
+
+// Of a well whose depth was 10 at the service's last answer.
+struct Depths {
+    std::string what;
+    int sent, present, theirs;
+    bool may_have_upload, has_arrived;
+    int expected;
+    bool is_held;
+};
+
+TEST_P(Renewed_replica, holds_what_nobody_can_decide) {
+    const Depths cases[] = {
+        {"edited here", 10, 11, 10, false, false, 11, false},
+        {"edited there", 10, 10, 12, false, false, 12, false},
+        {"edited on both sides", 10, 11, 12, false, false, 11, true},
+        {"edited alike", 10, 12, 12, false, false, 12, false},
+        {"refused at once", 11, 11, 10, false, false, 11, false},
+        {"lost, or taken back there", 11, 11, 10, true, false, 11, true},
+        {"arrived, and taken back here", 11, 10, 11, true, true, 10, false},
+        {"arrived, or entered there, and taken back here", 11, 10, 11, true, false, 10, true},
+        {"arrived, and edited on", 11, 13, 11, true, true, 13, false},
+        {"arrived, and edited there", 11, 11, 12, false, true, 11, true},
+        {"lost, and taken back here", 11, 10, 10, true, false, 10, false},
+    };
+    for (const Depths& depths : cases) {
+        SCOPED_TRACE(depths.what);
+        const auto replica = make(replica_id), renewed = make(new_id);
+        const auto table = replica->open<Table>(wells);
+        table->insert(row(4, 40), true);
+        if (depths.sent != 10)
+            table->update(1, {{"Depth", depths.sent}});
+        replica->create_delta_database(true, false);
+        if (depths.present != depths.sent)
+            table->update(1, {{"Depth", depths.present}});
+        serve(*renewed, {{"Key", 1}, {"Depth", depths.theirs}, {"Local", "theirs"}});
+        if (depths.has_arrived)
+            serve(*renewed, row(4, 40));
+        for (int time = 0; time < 2; ++time) { // the second one changes nothing
+            renew_replica(replica, renewed, depths.may_have_upload);
+            end_undone_edits(*replica);
+            EXPECT_EQ(rows_of(*replica), (Rows{{1, depths.expected}, {2, 20}, {3, 30}, {4, 40}}));
+            EXPECT_EQ(rows_in(table->query({"", "Local = 'theirs'"})).size(), 1);
+            EXPECT_EQ(Held_edits(*replica).list().size(), depths.is_held);
+            EXPECT_EQ(table->get_changed_rows_count(unsent), depths.expected != depths.theirs);
+        }
+    }
+}
+
+// The row has been edited by two calls, and nobody here has touched the other field.
+TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
+    const std::int64_t third = id_of(*ours, 3);
+    ours->update(1, {{"Depth", 11}});
+    ours->update(1, {{"Depth", 12}});
+    theirs->delete_rows_({2}, false);
+    for (const char* const value : {"first", "second"}) {
+        serve(*copy, {{"Key", 1}, {"Local", value}});
+        serve(*copy, {{"Key", 3}, {"Local", value}});
+        renew_replica(database, copy, false);
+        EXPECT_EQ(rows_in(ours->query({"", std::string("Local = '") + value + '\''})),
+                  (Rows{{1, 12}, {3, 30}}));
+        EXPECT_EQ(id_of(*ours, 3), third);
+    }
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
 Query_geometry square(int size) {

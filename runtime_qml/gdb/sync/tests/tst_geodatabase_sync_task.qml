@@ -513,9 +513,11 @@ SyncTestCase {
         const geodatabase = generate()
         service.edit(0, { Note: "since" })
         generate()
+        note(geodatabase, "from a form that was open")
         geodatabase.path = path
         note(geodatabase, "mine")
-        verify(localNotes(geodatabase).includes("since"))
+        const notes = localNotes(geodatabase)
+        verify(notes.includes("since") && notes.includes("from a form that was open"), notes)
     }
 
     function test_cancelledJobsAreTakenUpWithoutSecrets() {

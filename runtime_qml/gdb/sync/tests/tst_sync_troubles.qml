@@ -135,7 +135,9 @@ SyncTestCase {
     function test_aReplacedGeodatabaseTakesNoMoreEdits() {
         const former = generate()
         const table = former.geodatabaseFeatureTableByLayerId(2)
-        const replacement = generate()
+        task.generateGeodatabase(Object.assign(request(), { layers: "2" }), path) // so another file
+        ends("generate", completed)
+        const replacement = open(path)
         ignoreWarning(/has been replaced/)
         compare(table.addFeature({ attributes: { Note: "into the void" } }), "-1")
         note(replacement, "kept", 2)
