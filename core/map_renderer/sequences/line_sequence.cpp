@@ -17,24 +17,28 @@ namespace Vorl_runtimecore::Map_renderer {
 //
 // Where turns follow each other closely, or the path crosses itself, bands do overlap. The depth
 // test then lets the first one win; so a translucent line is made of its core, without the pixels
-// that its edge covers in part, and then of the whole.
+// that its edge covers in part, then of those that it covers by more than half, and then of the
+// whole.
 class Line_sequence::Stroker {
 public:
     // Pixels from the edge to the core.
     static constexpr double core_depth = 0.5;
 
+    enum class Part { core, more_than_half, whole };
+
     Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution,
-            const Line_shape& shape, bool only_core)
+            const Line_shape& shape, Part part)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
-          shape_(shape), only_core_(only_core), radius_(shape.width / 2) {
+          shape_(shape), only_core_(part != Part::whole), radius_(shape.width / 2) {
         const Geometry::Envelope_2D& box = glyph.rectangle;
         const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
         centre_v_ = std::lerp(texture.ymin, texture.ymax, -box.ymin / (box.ymax - box.ymin));
-        const double reach = only_core                            ? radius_ - core_depth
+        const double reach = part == Part::core                   ? radius_ - core_depth
+                             : part == Part::more_than_half       ? radius_
                              : shape.width > 0 && !shape.has_glow ? radius_ + soft_edge
                                                                   : INFINITY;
         // Near its edge, a solid tile would blend into the core, too.
-        const double inset = only_core && shape.dashes.empty() ? 0.5 : 0;
+        const double inset = part == Part::core && shape.dashes.empty() ? 0.5 : 0;
         const auto side = [&](double extent, double v) {
             const double used = std::min(std::abs(extent), reach);
             return Side{std::copysign(used, extent),
@@ -456,8 +460,8 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
     const Geometry::Straightened straight(
         geometry, Geometry::Straightened::practical_deviation(geometry, resolution / 4));
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
-    const auto add_all = [&](bool only_core) {
-        Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape, only_core);
+    const auto add_all = [&](Stroker::Part part) {
+        Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape, part);
         if (is_soft_edge_)
             stroker.become_soft_edge(lies_left_of_rings(paths));
         for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
@@ -466,9 +470,11 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
     is_soft_edge_ = shape.is_soft_edge;
     tints_once_ = is_soft_edge_ || (shape.width > 2 * Stroker::core_depth &&
                                     (shape.is_translucent || color.alpha < 255));
-    if (tints_once_ && !is_soft_edge_ && paths.get_point_count() > 2)
-        add_all(true);
-    add_all(false);
+    if (tints_once_ && !is_soft_edge_ && paths.get_point_count() > 2) {
+        add_all(Stroker::Part::core);
+        add_all(Stroker::Part::more_than_half);
+    }
+    add_all(Stroker::Part::whole);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -123,6 +123,24 @@ TEST(Sequence_drawing,
         }
 }
 
+TEST(Sequence_drawing, a_translucent_line_has_no_specks_in_its_bends) {
+    std::vector<Point_2D> path;
+    for (int i = 0; i < 150; ++i)
+        path.push_back({20 + i * 5.0, 20 + 12 * std::sin(i * 1.9)});
+    Vector_scene scene(800, 40);
+    const Sequence_maker make{scene.buffer};
+    make.line(path, 8, 1, Simple_line_symbol_style::solid, 1, {}, red.with_alpha(128));
+    scene.show({400, 20}, 1);
+    const auto picture = scene.draw();
+    const auto shown = [&](int x, int y) { return int(picture->pixel(x, y) >> 16 & 255); };
+    int specks = 0;
+    for (int y = 1; y < 39; ++y)
+        for (int x = 1; x < 799; ++x)
+            specks += shown(x, y) + 25 < std::min({shown(x - 1, y), shown(x + 1, y),
+                                                   shown(x, y - 1), shown(x, y + 1)});
+    EXPECT_EQ(specks, 0);
+}
+
 TEST(Sequence_drawing, shapes_are_cut_at_every_seam_of_the_world) {
     Vector_scene scene(360, 60);
     scene.show({100, 0}, 1, 0, 360);
