@@ -1,6 +1,7 @@
 #include "utility_qt/network_retry.h"
 
 #include "utility_qt/network_watch.h"
+#include "utility_qt/server_pause.h"
 
 #include <algorithm>
 #include <array>
@@ -38,13 +39,17 @@ void NetworkRetry::expect() {
     setState(m_isMissing, false);
 }
 
-bool NetworkRetry::miss() {
+bool NetworkRetry::miss(const QUrl& address) {
     m_silence.stop();
+    const std::chrono::milliseconds askedFor = ServerPause::left(address);
     if (!m_pause.isActive() && !m_isHeldBack) {
         const std::chrono::milliseconds ofTest = pauseOfTest();
         const auto pause = pauses[std::min(m_attempts++, pauses.size() - 1)];
         const std::chrono::milliseconds passed(m_sinceAsked.isValid() ? m_sinceAsked.elapsed() : 0);
-        m_pause.start(ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause));
+        const auto usual = ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause);
+        m_pause.start(std::max(usual, askedFor));
+    } else if (m_pause.isActive() && m_pause.remainingTimeAsDuration() < askedFor) {
+        m_pause.start(askedFor);
     }
     const bool isNews = !m_isMissing;
     setState(true, false);

@@ -2,9 +2,11 @@
 
 #include <QElapsedTimer>
 #include <QTimer>
+#include <QUrl>
 
 // Has what is in view, and could not be had for want of the network, asked for again: 5, 15 and
-// then every 30 seconds after the last time, and at once when the machine's network changes.
+// then every 30 seconds after the last time, and at once when the machine's network changes. A
+// server that asks to be left alone for longer, is.
 //
 // Each layer has one, and whatever else shows what comes from afar. What is worth asking for again,
 // NetworkUtility::passesByItself decides.
@@ -21,9 +23,9 @@ public:
     // Something has been asked for, or one of several answers has come. Ten seconds without another
     // call count as waiting too, but whoever sends the request sees to it that it ends.
     void expect();
-    // Something was asked for, and no answer came from the service. Returns whether that is news:
-    // the same trouble is reported once.
-    bool miss();
+    // Something was asked for at that address, and no answer came from the service. Returns whether
+    // that is news: the same trouble is reported once.
+    bool miss(const QUrl& address);
     // What is missing is not asked for again before the machine's network changes or `askNow`: each
     // time would bother somebody.
     void holdBack();

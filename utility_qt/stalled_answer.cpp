@@ -19,12 +19,16 @@ constexpr std::chrono::milliseconds leastPatience = 1s;
 
 std::atomic<std::chrono::milliseconds> silenceOfTest{0ms};
 
+std::chrono::milliseconds firstLook() {
+    return StalledAnswer::longestSilence() * 3 / 10;
+}
+
 // What silences have turned out to mean, by server. For any thread.
 enum class Finding {
     none,
     beingTried, // one of the silent requests has been repeated
     isSlow,     // it was awake, and answered after all
-    hasLost,    // the answer to the repeat came first
+    hasLost,    // the answer to the repeat came first, or the server was silent as a whole
 };
 
 class Findings {
@@ -63,14 +67,46 @@ public:
                silence.hasExpired((2 * longest).count());
     }
 
+    void hear(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        m_servers[server].sinceHeard.start();
+    }
+
+    bool isHeardWithin(const QString& server, std::chrono::milliseconds time) {
+        const std::lock_guard lock(m_mutex);
+        return isWithin(m_servers[server].sinceHeard, time);
+    }
+
+    // Whether one of its requests may ask a silent server early, for all of them.
+    bool takeEarlyQuestion(const QString& server) {
+        const std::lock_guard lock(m_mutex);
+        Server& asked = m_servers[server];
+        if (isWithin(asked.sinceHeard, firstLook()) ||
+            isWithin(asked.sinceAskedEarly, StalledAnswer::longestSilence()))
+            return false;
+        asked.sinceAskedEarly.start();
+        return true;
+    }
+
     void clear() {
         const std::lock_guard lock(m_mutex);
         m_entries.clear();
+        m_servers.clear();
     }
 
 private:
+    struct Server {
+        QElapsedTimer sinceHeard; // by any request
+        QElapsedTimer sinceAskedEarly;
+    };
+
+    static bool isWithin(const QElapsedTimer& timer, std::chrono::milliseconds time) {
+        return timer.isValid() && !timer.hasExpired(time.count());
+    }
+
     std::mutex m_mutex;
     std::map<QString, Entry> m_entries;
+    std::map<QString, Server> m_servers;
 };
 
 Findings& findings() {
@@ -114,8 +150,10 @@ void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
 }
 
 void StalledAnswer::heard() {
+    const QString server = m_question.url().authority();
     if (m_isServerAwake && !m_wasLineDead && m_sinceHeard.hasExpired(longestSilence().count()))
-        findings().note(m_question.url().authority(), Finding::isSlow);
+        findings().note(server, Finding::isSlow);
+    findings().hear(server);
     m_request.wasConnectionIdle = false;
     restart();
 }
@@ -128,7 +166,7 @@ void StalledAnswer::restart() {
     dropQuestion();
     m_wasLineDead = m_isServerAwake = m_isLost = m_isRepeated = false;
     m_sinceHeard.start();
-    m_pause.start(longestSilence());
+    m_pause.start(firstLook());
 }
 
 void StalledAnswer::stop() {
@@ -148,20 +186,26 @@ bool StalledAnswer::isOverdue() const {
 }
 
 void StalledAnswer::lookAround() {
-    const bool isOutcomeNear =
-        m_isServerAwake && findings().isOutcomeNear(m_question.url().authority(), m_sinceHeard);
-    m_pause.start(isOutcomeNear ? moment() : longestSilence());
+    const QString server = m_question.url().authority();
+    const std::chrono::milliseconds untilStalled =
+        longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
+    const bool isEarly = untilStalled > 0ms;
+    const bool isOutcomeNear = m_isServerAwake && findings().isOutcomeNear(server, m_sinceHeard);
+    m_pause.start(isEarly ? untilStalled : isOutcomeNear ? moment() : longestSilence());
     if (m_networkGeneration != NetworkWatch::instance().generation())
         emit connectionLost();
-    else if (!isOutcomeNear && !m_asker && m_request.repeats > 0)
-        ask();
+    else if (m_asker || isOutcomeNear || m_request.repeats <= 0)
+        return;
+    else if (!isEarly)
+        ask(longestSilence());
+    else if (m_isLost || findings().takeEarlyQuestion(server))
+        ask(longestSilence() / 2);
 }
 
-void StalledAnswer::ask() {
+void StalledAnswer::ask(std::chrono::milliseconds patience) {
     m_asker = std::make_unique<QNetworkAccessManager>();
     m_asker->setProxy(m_proxy);
-    m_question.setTransferTimeout(
-        static_cast<int>(std::max(longestSilence(), leastPatience).count()));
+    m_question.setTransferTimeout(static_cast<int>(std::max(patience, leastPatience).count()));
     m_answer = m_asker->head(m_question);
     connect(m_answer, &QNetworkReply::finished, this, &StalledAnswer::onAnswered);
 }
@@ -170,14 +214,20 @@ void StalledAnswer::onAnswered() {
     const bool isAnswered =
         m_answer->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid() ||
         m_answer->error() == QNetworkReply::SslHandshakeFailedError; // its certificate has come
+    const std::chrono::milliseconds patience(m_question.transferTimeout());
     dropQuestion();
-    if (!isAnswered) {
+    const QString server = m_question.url().authority();
+    const std::chrono::milliseconds untilStalled =
+        longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
+    if (!isAnswered && !findings().isHeardWithin(server, patience)) {
         m_wasLineDead = m_isLost = true;
+        findings().note(server, Finding::hasLost);
         m_pause.start(longestSilence() / 5); // and it is asked again
         return;
     }
+    if (untilStalled > 0ms && !m_isLost)
+        return m_pause.start(untilStalled);
     m_isServerAwake = true;
-    const QString server = m_question.url().authority();
     const Finding found = findings().of(server).finding;
     m_pause.start(findings().isOutcomeNear(server, m_sinceHeard)
                       ? moment()

@@ -16,10 +16,12 @@ class QNetworkReply;
 //
 // An answer has stalled when nothing of it has come for 10 seconds. The connection may be dead
 // then, or the server may need its time, which another request would only prolong. So the request
-// goes on, and the server gets a small question beside it, on a new connection:
+// goes on, and the server gets a small question beside it, on a new connection. If nothing at all
+// comes from a server, one of the requests asks that after 3 seconds already, for all of them:
 //
-// - If that stays open too, the line is dead or the server hangs. As soon as it is answered, the
-//   request is worth repeating, since it is probably lost.
+// - If that stays open too, the line is dead or the server hangs. As soon as it is answered, what
+// was
+//   silent then is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
 //   dead. So after 30 seconds one of the requests to that server is repeated, and no other before
 //   its outcome is known; what was lost like it follows at once. A connection that had been idle
@@ -64,7 +66,7 @@ signals:
 private:
     bool isOverdue() const;
     void lookAround();
-    void ask();
+    void ask(std::chrono::milliseconds patience);
     void onAnswered();
     void dropQuestion();
 

@@ -85,6 +85,7 @@ private:
 
     QNetworkReply* send(Request& request) {
         QNetworkReply* const reply = m_ask();
+        m_address = reply->url();
         request = std::make_unique<PendingRequest>(
             reply,
             [this, &request](const QByteArray& bytes) {
@@ -108,7 +109,7 @@ private:
         if (m_first || m_beside)
             return;
         stop();
-        m_retry.miss();
+        m_retry.miss(m_address);
     }
 
     void accept(const QByteArray& bytes) {
@@ -127,6 +128,7 @@ private:
 
     Connections& m_connections;
     const std::function<QNetworkReply*()> m_ask;
+    QUrl m_address;
     Request m_first;
     Request m_beside;
     StalledAnswer m_stalled;

@@ -5,6 +5,7 @@
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_pause.h"
 
 #include <QDateTime>
 #include <QLocale>
@@ -78,6 +79,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         QObject::disconnect(m_progress);
         m_reply = nullptr;
         reply->deleteLater();
+        ServerPause::learnFrom(*reply);
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isRedirected = status >= 300 && status < 400;
         const bool isCut = reply->error() != QNetworkReply::NoError && status < 400;

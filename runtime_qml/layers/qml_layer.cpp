@@ -137,6 +137,7 @@ void QmlLayer::connectSignals() {
     connect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress, Qt::UniqueConnection);
     connect(m_layer, &Layer::waitingForNetworkChanged, this, &QmlLayer::waitingForNetworkChanged,
             Qt::UniqueConnection);
+    connect(m_layer, &Layer::legendArrived, this, &QmlLayer::legendChanged, Qt::UniqueConnection);
 }
 
 void QmlLayer::disconnectSignals() {

@@ -15,7 +15,7 @@ public:
     using NetworkRetry::NetworkRetry;
 
     Q_INVOKABLE void expect() { NetworkRetry::expect(); }
-    Q_INVOKABLE bool miss() { return NetworkRetry::miss(); }
+    Q_INVOKABLE bool miss(const QUrl& address) { return NetworkRetry::miss(address); }
     Q_INVOKABLE void settle() { NetworkRetry::settle(); }
     // Whether a portal's request that has failed so is worth repeating.
     Q_INVOKABLE static bool passesByItself(QmlServiceError* error) {

@@ -74,7 +74,8 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
     if (reply.certificate_refused)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::holdBack, Qt::QueuedConnection);
     if (is_delayed)
-        QMetaObject::invokeMethod(&retry_, &NetworkRetry::miss, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            &retry_, [this, url] { retry_.miss(url); }, Qt::QueuedConnection);
     else if (is_complete)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::settle, Qt::QueuedConnection);
     if (reply.lost || is_refused)

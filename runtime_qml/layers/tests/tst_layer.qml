@@ -39,6 +39,7 @@ MapTestCase {
         }
     }
     Component { id: streetLayer; OpenStreetMapLayer {} }
+    Component { id: legendView; ListView { property var source; model: source ? source.legend : []; delegate: Item {} } }
     Component {
         id: scriptedMap
 
@@ -131,6 +132,19 @@ MapTestCase {
         shows(createTemporaryObject(picture, this, {source: item.image}), "#ff0000")
         info.json = {legend: [{label: "a"}, {label: "b"}]}
         compare(info.legendItems.length, 2)
+    }
+
+    function test_aLegendComesOnceTheNetworkIsBack() {
+        server.answer("/world", {json: description})
+        server.answer("/world/legend", [{status: 503}, {hangUp: true}, {hangUp: true}, {hangUp: true},
+                                        {json: {layers: [{layerId: 3, layerName: "Roads"}]}}])
+        server.setClientPause(50)
+        const layer = readyMap(serviceMap).layers[0]
+        const view = createTemporaryObject(legendView, this, {source: layer})
+        compare(view.count, 0)
+        tryCompare(view, "count", 1)
+        compare(layer.legend[0].layerName, "Roads")
+        server.setClientPause(0)
     }
 
     function test_layerDeletedWhileItsLegendLoads() {

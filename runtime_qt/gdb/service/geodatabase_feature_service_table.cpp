@@ -160,7 +160,7 @@ void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
             return;
         initialization_ = {};
         const bool isLost = is_lost(failure, retry_);
-        isLost ? void(retry_.miss()) : settleRefusal();
+        isLost ? void(retry_.miss(url())) : settleRefusal();
         if (!isLost || !isQuiet_)
             emit initializeComplete(failure.error().message());
     };

@@ -210,7 +210,7 @@ void Service_table::processRequest(const Data_request& request) {
             return;
         const bool isLost = is_lost(failure, retry_);
         missedRequest_ = request;
-        if (!isLost || retry_.miss())
+        if (!isLost || retry_.miss(url()))
             qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
                      qUtf8Printable(failure.error().message()));
         if (!isLost)

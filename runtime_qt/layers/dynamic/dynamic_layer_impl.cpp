@@ -205,7 +205,7 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
         layer->give_up_image();
         order_->tell_of_failure(message);
         if (message.lost)
-            return void(retry().miss());
+            return void(retry().miss(message.url));
         retry().settle();
         set_picture_error_(reason_for_no_picture(message.data));
         return look_for_sign_in();

@@ -305,7 +305,7 @@ void Kartix_feature_layer_impl::requery() {
         if (!is_lost(failure, retry())) {
             retry().settle();
             look_for_sign_in();
-        } else if (!retry().miss()) { // reported already
+        } else if (!retry().miss(url())) { // reported already
             return emit layer_progress(100);
         }
         qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(name()),

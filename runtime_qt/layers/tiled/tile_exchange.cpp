@@ -72,7 +72,8 @@ void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
         return;
     deliver(tile, {}, source);
     missing_.insert(tile);
-    emit missed();
+    missed_source_ = source;
+    emit missed(missed_source_);
 }
 
 void Tile_exchange::retry_missing() {
@@ -84,7 +85,7 @@ void Tile_exchange::retry_missing() {
         return;
     missing_.clear();
     // Those that have left the view are not asked for again. The next time finds nothing missing.
-    is_asking ? emit missed() : emit settled();
+    is_asking ? emit missed(missed_source_) : emit settled();
 }
 
 void Tile_exchange::deliver_blank(const Tile_address& tile) {
@@ -155,7 +156,7 @@ void Tile_exchange::count_ended_(int request_count) {
     }
     emit progress(percent);
     if (alive && requested_count_ == 0)
-        missing_.empty() ? emit settled() : emit missed();
+        missing_.empty() ? emit settled() : emit missed(missed_source_);
 }
 
 } // namespace VorlRuntimeQt

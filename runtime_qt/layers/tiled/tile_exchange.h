@@ -62,7 +62,7 @@ signals:
     void cancelled(VorlRuntimeQt::Tile_address tile);
     // The percentage of requests that have ended, since all last had.
     void progress(int percent);
-    void missed();
+    void missed(const QUrl& source);
     // All requests have ended, and no tile in view is missed.
     void settled();
 
@@ -78,6 +78,7 @@ private:
     const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
     std::map<Tile_address, int> open_requests_; // how many for each tile
     std::set<Tile_address> missing_;
+    QUrl missed_source_; // of the last one
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;
 

@@ -126,6 +126,8 @@ signals:
     void layerCreateComplete();
     void layerCreateError(const QString& error);
     void waitingForNetworkChanged();
+    // The network had kept the legend back.
+    void legendArrived();
 
     // Unlike `destroyed`, while the operations declared here still work.
     void aboutToBeDestroyed();

@@ -19,6 +19,15 @@
 
 namespace VorlRuntimeQt {
 
+struct Layer_impl::Missed_legend {
+    explicit Missed_legend(const Service_request& request) : request(request) {}
+
+    const Service_request request;
+    QByteArray reply; // once it has come
+    NetworkRetry retry;
+    Job_runner jobs{&retry};
+};
+
 Layer_impl::Layer_impl(QObject* parent)
     : Object_impl(parent), credentials_(new UserCredentials(this)) {
     // The first connection, so that whoever hears of the progress can also read it.
@@ -61,6 +70,7 @@ LayerType Layer_impl::layer_type() const {
 void Layer_impl::recycle() {
     give_up_requests_();
     retry_.settle();
+    missed_legend_.reset();
     set_map(nullptr);
     if (core_layer_ && !keeps_core_layer()) {
         layer_type_ = layer_type();
@@ -181,7 +191,7 @@ void Layer_impl::complete_initialization() {
 void Layer_impl::fail_initialization(const QString& error, bool lost) {
     if (lost || is_description_lost_) {
         set_status(LayerStatus::Errored);
-        retry_.miss();
+        retry_.miss(url_);
         if (is_quiet_)
             return;
     } else {
@@ -283,11 +293,44 @@ Layer_impl::internal_layer_legend_infos(const QString& url, const QVariantList& 
     const auto read = [&](const QByteArray& reply) {
         legend.fromJson(QString::fromUtf8(reply), service_url);
     };
-    const auto leave_empty = [](const ServiceError&) {}; // the next call asks again
-    Job_runner(this).wait(request_json_text(request), read, leave_empty);
+    const std::unique_ptr<Missed_legend> missed = std::move(missed_legend_);
+    if (missed && !missed->reply.isEmpty() && missed->request.url() == request.url()) {
+        read(missed->reply);
+    } else {
+        const auto leave_empty = [&](const Job_failure& failure) {
+            if (alive)
+                miss_legend_(request, failure);
+        };
+        Job_runner(this).wait(request_json_text(request), read, leave_empty);
+    }
     if (alive && is_plain)
         legend_ = legend;
     return legend;
+}
+
+void Layer_impl::miss_legend_(const Service_request& request, const Job_failure& failure) {
+    auto missed = std::make_unique<Missed_legend>(request);
+    if (!is_lost(failure, missed->retry))
+        return;
+    connect(&missed->retry, &NetworkRetry::due, this, &Layer_impl::ask_for_legend_again_);
+    missed->retry.miss(request.url());
+    missed_legend_ = std::move(missed);
+}
+
+void Layer_impl::ask_for_legend_again_() {
+    const auto keep = [this](const QByteArray& reply) {
+        missed_legend_->retry.settle();
+        missed_legend_->reply = reply;
+        emit legend_arrived();
+    };
+    const auto fail = [this](const Job_failure& failure) {
+        if (is_lost(failure, missed_legend_->retry))
+            missed_legend_->retry.miss(missed_legend_->request.url());
+        else
+            missed_legend_.reset();
+    };
+    missed_legend_->jobs.drop_all();
+    missed_legend_->jobs.start(request_json_text(missed_legend_->request), keep, fail);
 }
 
 QString Layer_impl::name() const {

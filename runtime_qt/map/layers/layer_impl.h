@@ -15,7 +15,9 @@ namespace VorlRuntimeQt {
 namespace Core_map = Vorl_runtimecore::Map_renderer;
 
 class Dispatcher_thread;
+class Job_failure;
 class Layer_spatial_reference_status_callback;
+class Service_request;
 class TimeExtent;
 
 // What all kinds of layer share; Layer describes the operations that it forwards. Used on the
@@ -167,6 +169,8 @@ signals:
     void layer_create_complete();
     void layer_create_error(const QString& error);
     void waiting_for_network_changed();
+    // One that could not be had has come.
+    void legend_arrived();
 
     // To the dispatcher; without one they go nowhere.
     void signal_connect_message(const VorlRuntimeQt::Connect_message& message);
@@ -227,7 +231,8 @@ protected:
 
     // The stored legend; while that is empty, that of the map service at `url`, asked for in a
     // local event loop. The layer may have been deleted when it returns. The legend of dynamic
-    // layers is asked for each time, and not stored.
+    // layers is asked for each time, and not stored. One that is missing for want of the network is
+    // asked for again by itself; call this once more after `legend_arrived`.
     LayerLegendInfoCollection internal_layer_legend_infos(const QString& url,
                                                           const QVariantList& dynamic_layers = {});
 
@@ -236,10 +241,14 @@ protected:
     FutureSynchronizer<void>& futures() { return futures_; }
 
 private:
+    struct Missed_legend;
+
     static constexpr double unset_ = std::numeric_limits<double>::quiet_NaN();
     static inline std::atomic<int> m_next_layer_id = 0;
 
     void give_up_requests_();
+    void miss_legend_(const Service_request& request, const Job_failure& failure);
+    void ask_for_legend_again_();
     void update_core_render_pixels_per_inch_();
 
     const int layer_id_ = m_next_layer_id++;
@@ -264,6 +273,7 @@ private:
     QString service_description_;
     MapServiceInfo service_info_;
     LayerLegendInfoCollection legend_;
+    std::unique_ptr<Missed_legend> missed_legend_;
     SpatialReference default_reference_;
     Envelope full_extent_;
     QList<double> resolution_list_;

@@ -9,6 +9,7 @@
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
 #include <QFileInfo>
@@ -167,7 +168,7 @@ struct Service_steps {
                     is_certificate_refused(failure))
                     throw;
             }
-            co_await pause_for(request.retry_pause_);
+            co_await pause_for(std::max(request.retry_pause_, ServerPause::left(request.url())));
         }
     }
 

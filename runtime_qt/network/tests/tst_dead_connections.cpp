@@ -2,7 +2,10 @@
 #include "testing/qt/scripted_server.h"
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/server_pause.h"
 
+#include <QDateTime>
+#include <QLocale>
 #include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -123,6 +126,22 @@ private slots:
         QCOMPARE(server.requestCount("/lost"), 2);
     }
 
+    // Nobody waits for the time that a server at work would get.
+    void aServerThatHungForAMomentIsAskedAgainSoon() {
+        StalledAnswer::setLongestSilence(2s);
+        std::optional<Http_result> answers[3];
+        std::vector<std::unique_ptr<Http_transfer>> transfers;
+        server.answerInTurn("HEAD /", {{.stall = true}, {}});
+        for (int i = 0; i < 3; ++i) {
+            const QString path = QString("/lost/%1").arg(i);
+            server.answerInTurn(path, {{.stall = true}, {.body = "good"}});
+            transfers.push_back(ask(path, answers[i]));
+        }
+        QTRY_VERIFY_WITH_TIMEOUT(
+            std::ranges::all_of(answers, &std::optional<Http_result>::has_value), 4000);
+        QCOMPARE(server.requestCount("/lost/*"), 6);
+    }
+
     // One of them is tried first. That it was lost tells of the others, which follow at once.
     void allThatAServerHasLostIsAskedForOnceMore() {
         StalledAnswer::setLongestSilence(1s);
@@ -210,12 +229,58 @@ private slots:
         NetworkWatch::instance().noteChange();
         QTest::qWait(700);
         QCOMPARE(due.count(), 0);
-        QVERIFY(retry.miss());
-        QVERIFY(!retry.miss());
+        QVERIFY(retry.miss(server.url("/")));
+        QVERIFY(!retry.miss(server.url("/")));
         NetworkWatch::instance().noteChange();
         QTRY_COMPARE_WITH_TIMEOUT(due.count(), 1, 4000);
         retry.settle();
-        QVERIFY(retry.miss());
+        QVERIFY(retry.miss(server.url("/")));
+    }
+
+    void aServerIsLeftAloneForAsLongAsItAsks() {
+        const auto now = QDateTime::currentDateTimeUtc();
+        const auto inHttp = [](const QDateTime& time) {
+            return QLocale::c().toString(time, "ddd, dd MMM yyyy hh:mm:ss 'GMT'").toLatin1();
+        };
+        const struct {
+            int status;
+            QByteArray wish;
+            QByteArray date;
+            int seconds;
+        } cases[] = {
+            {503, "20", {}, 20},
+            {200, "20", {}, 0}, // it is fit again
+            {429, inHttp(now.addSecs(40)), {}, 40},
+            {503, inHttp(now.addDays(9).addSecs(30)), inHttp(now.addDays(9)), 30}, // by its clock
+            {503, "999999999999", {}, 300},
+            {404, "20", {}, 300}, // says nothing about the server
+            {200, {}, {}, 0},
+            {503, "soon", {}, 0},
+            {503, "-5", {}, 0},
+        };
+        for (const auto& [status, wish, date, seconds] : cases) {
+            std::optional<Http_result> answer;
+            HttpReply reply{.status = status, .headers = {{"Retry-After", wish}}, .body = "busy"};
+            if (!date.isEmpty())
+                reply.headers.push_back({"Date", date});
+            server.answer("/busy", reply);
+            const auto transfer = ask("/busy", answer);
+            QTRY_VERIFY(answer);
+            const double left = ServerPause::left(server.url("/other")).count() / 1000.0;
+            QVERIFY2(left <= seconds && left >= seconds - 3, wish);
+        }
+
+        server.answer("/busy", {.status = 503, .headers = {{"Retry-After", "2"}}});
+        std::optional<Http_result> answer;
+        const auto transfer = ask("/busy", answer);
+        QTRY_VERIFY(answer);
+        qputenv("KARTIX_TEST_RETRY_MS", "50");
+        NetworkRetry retry;
+        QSignalSpy due(&retry, &NetworkRetry::due);
+        retry.miss(server.url("/busy"));
+        qunsetenv("KARTIX_TEST_RETRY_MS");
+        QVERIFY(!due.wait(1500));
+        QVERIFY(due.wait(1500));
     }
 };
 

@@ -7,6 +7,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
 #include <QLocale>
@@ -352,6 +353,7 @@ void Http_transfer::leave_() {
 }
 
 void Http_transfer::finished_() {
+    ServerPause::learnFrom(*reply_);
     Http_result result = result_of_reply(*reply_, std::exchange(gathered_, {}));
     if (result.complete && !result.body.isEmpty() &&
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")

@@ -148,7 +148,7 @@ void Portal::start_sign_in_() {
         new_token_.clear();
         if (is_unasked_ && !error.isEmpty()) {
             if (Portal_error::passes_by_itself(error))
-                return void(retry_.miss());
+                return void(retry_.miss(url_));
             retry_.settle();
             return awaitSignIn();
         }

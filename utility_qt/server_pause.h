@@ -1,0 +1,21 @@
+#pragma once
+
+#include <chrono>
+
+class QNetworkReply;
+class QUrl;
+
+// Keeps in mind which servers ask to be left alone for a while, by "Retry-After": those that are
+// too busy, or being restarted. Whoever repeats requests by itself, waits for as long. For any
+// thread.
+namespace ServerPause {
+
+// However long a server asks for, it may be back sooner.
+inline constexpr std::chrono::minutes longest{5};
+
+// Looks what the server of a finished reply asks for. One that succeeds is fit again.
+void learnFrom(const QNetworkReply& reply);
+// What is left of the pause of the server at `address`; 0 if there is none.
+std::chrono::milliseconds left(const QUrl& address);
+
+} // namespace ServerPause
