@@ -141,10 +141,14 @@ bool sendsParts(const QNetworkReply& reply) {
     return reply.rawHeader("Accept-Ranges") == "bytes" || filePartIn(reply);
 }
 
-// A weak tag may not be used for ranges.
+// A weak tag may not be used for ranges, nor the time of a file that may change again within the
+// same second.
 QByteArray versionOfFile(const QNetworkReply& reply) {
     const QByteArray tag = reply.rawHeader("ETag");
-    return tag.isEmpty() || tag.startsWith("W/") ? reply.rawHeader("Last-Modified") : tag;
+    const QByteArray time = reply.rawHeader("Last-Modified");
+    if (!tag.isEmpty() && !tag.startsWith("W/"))
+        return tag;
+    return time == reply.rawHeader("Date") ? QByteArray() : time;
 }
 
 std::optional<FilePart> filePartIn(const QNetworkReply& reply) {
@@ -155,6 +159,15 @@ std::optional<FilePart> filePartIn(const QNetworkReply& reply) {
         return std::nullopt;
     return FilePart{range.captured(1).toLongLong(),
                     range.captured(2) == "*" ? -1 : range.captured(2).toLongLong()};
+}
+
+bool bringsRest(const QNetworkReply& reply, qint64 received, const QByteArray& version,
+                qint64 wholeSize) {
+    const auto part = filePartIn(reply);
+    const QByteArray present = reply.rawHeader(version.startsWith('"') ? "ETag" : "Last-Modified");
+    return part && part->start == received && !reply.hasRawHeader("Content-Encoding") &&
+           (present.isEmpty() || present == version) &&
+           (wholeSize < 0 || part->fileSize < 0 || part->fileSize == wholeSize);
 }
 
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,

@@ -180,8 +180,14 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
     const QNetworkRequest request = newRequest(url);
     SentSecrets::note(request, body);
     SentSecrets::note(m_password);
-    m_transfer.verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
-    if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
+    const QByteArray verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
+    const bool takesUp = verb == "GET" && takeUpFile(request);
+    m_brokenOff.reset();
+    m_transfer.verb = verb;
+    m_transfer.request = request;
+    if (takesUp)
+        watch(manager().get(forRest(request)));
+    else if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
         watch(manager().get(request));
     else if (m_method == "HEAD")
         watch(manager().head(request));
@@ -263,13 +269,28 @@ QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
     return withDefaults(request);
 }
 
-void NetworkRequest::askForRest() {
-    QNetworkRequest request = m_reply->request();
+QNetworkRequest NetworkRequest::forRest(QNetworkRequest request) const {
     request.setRawHeader("Range", "bytes=" + QByteArray::number(m_transfer.bytesReceived) + '-');
     request.setRawHeader("If-Range", m_transfer.version);
     request.setRawHeader("Accept-Encoding", "identity");
+    return request;
+}
+
+bool NetworkRequest::takeUpFile(const QNetworkRequest& request) {
+    if (!m_brokenOff || m_brokenOff->request != request ||
+        m_brokenOff->file->fileName() != FileUtility::resolvedPath(m_responsePath))
+        return false;
+    m_transfer = std::move(*m_brokenOff);
+    m_transfer.awaitsRest = true;
+    m_transfer.sinceBytes.start();
+    return true;
+}
+
+void NetworkRequest::askForRest() {
     releaseReply();
     dropDeadConnections(manager());
     m_transfer.awaitsRest = true;
-    watch(manager().get(request));
+    m_transfer.isRestMissed = false;
+    m_transfer.redirects = 0;
+    watch(manager().get(forRest(m_transfer.request)));
 }

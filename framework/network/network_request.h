@@ -2,6 +2,7 @@
 
 #include "framework/network/network_request_headers.h"
 #include "utility_qt/gzip_reader.h"
+#include "utility_qt/network_retry.h"
 
 #include <QElapsedTimer>
 #include <QNetworkReply>
@@ -17,8 +18,9 @@ class NetworkFormData;
 // One HTTP request at a time, in the manner of a browser's XMLHttpRequest.
 //
 // Every transfer ends in state DONE, a failed one after `error`; so does one whose server is silent
-// for two minutes. A server that falls silent in the middle of a file is asked for the rest after
-// 30 seconds, if it can send that.
+// for two minutes. Until then, a body that breaks off is gone on with, if the server can send the
+// rest. After a failure the next `send` goes on with the file, if it asks for the same and the
+// server still has the same version.
 //
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
@@ -218,6 +220,12 @@ signals:
     void sslErrorsIgnored(const QVariant& errors);
 
 private:
+    struct Headers {
+        int status;
+        QString statusText;
+        QVariantMap values;
+    };
+
     template <class Value>
     void change(Value& field, const Value& value, void (NetworkRequest::*changed)()) {
         if (field == value)
@@ -234,6 +242,8 @@ private:
     bool beginTransfer();
     QNetworkRequest newRequest(const QUrl& url) const;
     QNetworkRequest withDefaults(QNetworkRequest request) const;
+    QNetworkRequest forRest(QNetworkRequest request) const;
+    bool takeUpFile(const QNetworkRequest& request);
     void askForRest();
 
     // From then on: network_request_reply.cpp.
@@ -247,7 +257,9 @@ private:
     bool isRedirectLeftAlone() const;
     bool isEmptyUnasked(bool wantsJson) const;
     void followRedirect(const QUrl& target);
+    static Headers headersOf(const QNetworkReply& reply);
     void takeHeaders();
+    void takeHeaders(const Headers& headers);
     void appendResponse(const QByteArray& bytes);
     bool keepResponse(const QByteArray& bytes);
     void chooseManager();
@@ -259,7 +271,12 @@ private:
     void storeFile();
     void stop(int code, const QString& text);
     bool canAskForRest() const;
-    void acceptRest();
+    bool isRestMissed();
+    bool acceptRest();
+    bool isBrokenOff() const;
+    bool goesOnLater();
+    void forgetBytes();
+    void keepFile();
     void finish(int code, const QString& text);
     QVariant decodedResponse() const;
     void setErrorText(const QString& text);
@@ -272,6 +289,8 @@ private:
     // What starts anew with each send.
     struct Transfer {
         QByteArray verb;
+        QNetworkRequest request;        // asks for the body, and for its rest
+        std::optional<Headers> headers; // of the first reply with the body
         int redirects = 0;
         bool challengeAnswered = false;
         bool stopping = false;          // nothing more is read
@@ -283,9 +302,12 @@ private:
         bool isTooDense = false;      // what is packed stands for more than a file may hold
         std::shared_ptr<bool> stored; // whether the file is in its place, once another thread knows
         QByteArray version;           // of the file, if the server can be asked for the rest of it
-        bool awaitsRest = false;      // nothing of the reply at hand has been looked at
-        qint64 wholeSize = -1;        // as the replies with the rest name it
+        bool awaitsRest = false;      // nothing of the reply at hand has been accepted
+        bool isRestMissed = false;    // that is no answer to the question for the rest
+        bool hasStartedOver = false;
+        qint64 wholeSize = -1; // of that version
         QElapsedTimer sinceBytes;
+        std::unique_ptr<NetworkRetry> retry; // once the body has broken off
     };
 
     QPointer<QNetworkAccessManager> m_manager;
@@ -295,6 +317,7 @@ private:
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
+    std::optional<Transfer> m_brokenOff; // the last one, if the next send may go on with its file
     int m_silenceLimit = 120'000;
     QTimer m_lull;      // in the middle of a body whose rest can be asked for
     QTimer m_nextBytes; // of a packed body, after other events

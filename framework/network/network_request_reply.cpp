@@ -5,6 +5,7 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 #include "utility_qt/stalled_answer.h"
 
@@ -96,6 +97,7 @@ void NetworkRequest::abort() {
 void NetworkRequest::discard() {
     releaseReply();
     m_transfer = {};
+    m_brokenOff.reset();
     if (m_readyState != UNSENT)
         m_readyState = OPENED;
 }
@@ -121,21 +123,83 @@ bool NetworkRequest::canAskForRest() const {
            NetworkUtility::sendsParts(*m_reply);
 }
 
-// Instead of the rest, a server sends the whole of a file that has changed.
-void NetworkRequest::acceptRest() {
+// A gateway's excuse and the sign-in page of a public network say nothing about the file.
+bool NetworkRequest::isRestMissed() {
+    const int status = httpStatusOf(*m_reply);
+    m_transfer.isRestMissed |=
+        NetworkUtility::passesByItself(status) ||
+        (status == StatusCodeOK &&
+         NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, m_reply->peek(1000)));
+    return m_transfer.isRestMissed;
+}
+
+// Instead of the rest, a server sends the whole of a file that has changed. Returns false if it has
+// to be asked for that.
+bool NetworkRequest::acceptRest() {
     m_transfer.awaitsRest = false;
-    const auto part = NetworkUtility::filePartIn(*m_reply);
-    if (part && part->start == m_transfer.bytesReceived &&
-        !m_reply->hasRawHeader("Content-Encoding")) {
-        m_transfer.wholeSize = part->fileSize;
-    } else if (httpStatusOf(*m_reply) == StatusCodeOK) {
-        m_transfer.file.reset();
-        m_transfer.bytesReceived = 0;
-        m_transfer.wholeSize = -1;
-        m_responseData.clear();
-    } else {
-        stop(QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText);
+    if (NetworkUtility::bringsRest(*m_reply, m_transfer.bytesReceived, m_transfer.version,
+                                   m_transfer.wholeSize)) {
+        m_transfer.wholeSize = NetworkUtility::filePartIn(*m_reply)->fileSize;
+        return true;
     }
+    forgetBytes();
+    const int status = httpStatusOf(*m_reply);
+    if ((status != StatusCodePartialContent && status != StatusCodeRequestedRangeNotSuitable) ||
+        std::exchange(m_transfer.hasStartedOver, true))
+        return true;
+    releaseReply();
+    watch(manager().get(m_transfer.request));
+    return false;
+}
+
+void NetworkRequest::forgetBytes() {
+    m_transfer.file.reset();
+    m_transfer.gzip.reset();
+    m_transfer.bytesReceived = 0;
+    m_transfer.version.clear();
+    m_transfer.wholeSize = -1;
+    m_transfer.headers.reset();
+    m_responseData.clear();
+    m_readyState = HEADERS_RECEIVED; // the headers are new, too
+}
+
+bool NetworkRequest::isBrokenOff() const {
+    return !m_transfer.version.isEmpty() && httpStatusOf(*m_reply) < StatusCodeMultipleChoices &&
+           (m_reply->error() != QNetworkReply::NoError || NetworkUtility::isCutShort(*m_reply) ||
+            m_transfer.bytesReceived < m_transfer.wholeSize);
+}
+
+// Whether the rest will be asked for after a pause. Nobody waits for it for longer than for a
+// server that is silent.
+bool NetworkRequest::goesOnLater() {
+    const QUrl address = m_reply->url();
+    ServerPause::learnFrom(*m_reply);
+    const qint64 lull = m_transfer.sinceBytes.elapsed() + ServerPause::left(address).count();
+    if (m_transfer.stopping || (m_silenceLimit > 0 && lull >= m_silenceLimit))
+        return false;
+    if (!m_transfer.retry) {
+        m_transfer.retry = std::make_unique<NetworkRetry>();
+        connect(m_transfer.retry.get(), &NetworkRetry::due, this, &NetworkRequest::askForRest);
+    }
+    m_lull.stop();
+    m_transfer.retry->miss(address);
+    return true;
+}
+
+// The next send may go on with it. Not where the server fails over the question for the rest.
+void NetworkRequest::keepFile() {
+    const int status = httpStatusOf(*m_reply);
+    if (m_transfer.stopping || m_transfer.verb != "GET" ||
+        status == StatusCodeInternalServerError || !(m_transfer.awaitsRest || isBrokenOff()))
+        return;
+    m_brokenOff.emplace();
+    m_brokenOff->request = m_transfer.request;
+    m_brokenOff->headers = m_transfer.headers;
+    m_brokenOff->bytesReceived = m_transfer.bytesReceived;
+    m_brokenOff->file = std::move(m_transfer.file);
+    m_brokenOff->possibleRefusal = m_transfer.possibleRefusal;
+    m_brokenOff->version = m_transfer.version;
+    m_brokenOff->wholeSize = m_transfer.wholeSize;
 }
 
 bool NetworkRequest::isRedirect() const {
@@ -159,8 +223,12 @@ void NetworkRequest::onReadyRead() {
         m_reply->readAll(); // a full buffer would hold up the rest
         return;
     }
-    if (m_transfer.awaitsRest)
-        acceptRest();
+    if (m_transfer.awaitsRest && isRestMissed()) {
+        m_reply->readAll();
+        return;
+    }
+    if (m_transfer.awaitsRest && !acceptRest())
+        return;
     const QPointer reply = m_reply;
     if (m_readyState != LOADING) {
         takeHeaders();
@@ -172,14 +240,27 @@ void NetworkRequest::onReadyRead() {
         m_nextBytes.start();
 }
 
+auto NetworkRequest::headersOf(const QNetworkReply& reply) -> Headers {
+    Headers headers{httpStatusOf(reply), {}, {}};
+    if (headers.status != 0)
+        headers.statusText = QString::number(headers.status) + ' ' +
+                             reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+    for (const auto& [name, value] : reply.rawHeaderPairs())
+        headers.values[QString::fromUtf8(name)] = QString::fromUtf8(value);
+    return headers;
+}
+
+// Those of the rest would only tell of the rest.
 void NetworkRequest::takeHeaders() {
-    m_status = httpStatusOf(*m_reply);
-    if (m_status != 0)
-        m_statusText = QString::number(m_status) + ' ' +
-                       m_reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
-    m_responseHeaders.clear();
-    for (const auto& [name, value] : m_reply->rawHeaderPairs())
-        m_responseHeaders[QString::fromUtf8(name)] = QString::fromUtf8(value);
+    if (!m_transfer.headers)
+        m_transfer.headers = headersOf(*m_reply);
+    takeHeaders(Headers(*m_transfer.headers));
+}
+
+void NetworkRequest::takeHeaders(const Headers& headers) {
+    m_status = headers.status;
+    m_statusText = headers.statusText;
+    m_responseHeaders = headers.values;
     emit responseHeadersChanged();
 }
 
@@ -189,8 +270,14 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     const qint64 total = m_transfer.wholeSize >= 0
                              ? m_transfer.wholeSize
                              : m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    if (m_transfer.bytesReceived == 0)
+    if (m_transfer.bytesReceived == 0) {
+        if (httpStatusOf(*m_reply) == StatusCodePartialContent &&
+            !m_reply->request().hasRawHeader("Range"))
+            return stop(QNetworkReply::UnknownContentError, "The server sent only a part.");
         m_transfer.version = canAskForRest() ? NetworkUtility::versionOfFile(*m_reply) : "";
+        if (!m_transfer.version.isEmpty() && total > 0)
+            m_transfer.wholeSize = total;
+    }
     if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
         m_status < StatusCodeMultipleChoices)
         openResponseFile();
@@ -205,6 +292,8 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
         return askForUnpacked();
     m_transfer.bytesReceived += bytes.size();
     m_transfer.sinceBytes.start();
+    if (m_transfer.retry)
+        m_transfer.retry->settle();
     if (!m_transfer.version.isEmpty() && !m_transfer.stopping)
         m_lull.start(StalledAnswer::longestLull());
     emit responseTextChanged();
@@ -249,11 +338,8 @@ void NetworkRequest::askForUnpacked() {
         return stop(-1, "The response is too large");
     request.setRawHeader("Accept-Encoding", "identity");
     releaseReply();
-    m_transfer.file.reset();
-    m_transfer.gzip.reset();
+    forgetBytes();
     m_transfer.isTooDense = false;
-    m_transfer.bytesReceived = 0;
-    m_readyState = HEADERS_RECEIVED; // the headers are new, too
     watch(manager().get(request));
 }
 
@@ -297,21 +383,22 @@ void NetworkRequest::onFinished() {
     }
 
     m_lull.stop();
-    if (m_transfer.awaitsRest && !m_transfer.stopping) {
-        const bool isLost =
-            m_reply->error() != QNetworkReply::NoError && httpStatusOf(*m_reply) == 0;
-        if (isLost && (m_silenceLimit == 0 || !m_transfer.sinceBytes.hasExpired(m_silenceLimit)))
-            return m_lull.start();
-        if (m_reply->error() == QNetworkReply::NoError)
-            acceptRest();
-    }
+    if (m_transfer.awaitsRest && !m_transfer.stopping &&
+        (isRestMissed() ? goesOnLater() : !acceptRest()))
+        return;
     const QPointer reply = m_reply;
-    if (m_readyState != LOADING)
+    if (m_transfer.awaitsRest) { // that answer is the outcome
+        m_reply->readAll();
+        takeHeaders(headersOf(*m_reply));
+    } else if (m_readyState != LOADING) {
         takeHeaders();
-    if (reply && reply == m_reply && reply->isReadable())
+    }
+    if (reply && reply == m_reply && reply->isReadable() && !m_transfer.awaitsRest)
         appendResponse(nextBytesOf(*reply));
     if (reply && reply == m_reply && reply->bytesAvailable() > 0 && !m_transfer.stopping)
         return m_nextBytes.start();
+    if (reply && reply == m_reply && !m_transfer.awaitsRest && isBrokenOff() && goesOnLater())
+        return;
     if (reply && reply == m_reply)
         setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
@@ -323,7 +410,7 @@ void NetworkRequest::onFinished() {
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))
         outcome = {};
     if (outcome.code == 0 &&
-        (NetworkUtility::isCutShort(*reply) ||
+        (m_transfer.awaitsRest || NetworkUtility::isCutShort(*reply) ||
          (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
          (m_transfer.wholeSize >= 0 && m_transfer.wholeSize != m_transfer.bytesReceived)))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
@@ -354,11 +441,15 @@ void NetworkRequest::onFinished() {
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
         outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
                                        : NetworkUtility::outcomeUnknownText;
+    const bool hasFile = m_transfer.file != nullptr;
+    if (hasFile && outcome.code != 0)
+        keepFile();
     releaseReply();
 
-    if (m_transfer.file && outcome.code == 0)
+    if (hasFile && outcome.code == 0)
         return storeFile();
-    if (!std::exchange(m_transfer.file, nullptr)) {
+    m_transfer.file.reset();
+    if (!hasFile) {
         const QString type = m_responseType.toLower();
         if (!m_transfer.stopping && wantsJson && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
@@ -393,11 +484,17 @@ void NetworkRequest::storeFile() {
 void NetworkRequest::followRedirect(const QUrl& target) {
     releaseReply();
     m_transfer.challengeAnswered = false;
-    const QNetworkRequest request = withDefaults(QNetworkRequest(target));
+    QNetworkRequest request = withDefaults(QNetworkRequest(target));
+    if (m_transfer.verb != "GET")
+        m_transfer.request = request;
+    if (m_transfer.awaitsRest)
+        request = forRest(request);
     watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 
 void NetworkRequest::finish(int code, const QString& text) {
+    if (m_transfer.retry)
+        m_transfer.retry->settle();
     setErrorText(code == 0 ? QString() : text);
     change(m_errorCode, code, &NetworkRequest::errorCodeChanged);
     if (code != 0)

@@ -138,27 +138,63 @@ TestCase {
         compare(request.errorCode, 0)
     }
 
-    function test_aDownloadThatFallsSilentGoesOn_data() {
-        const rest = { status: 206, headers: { "Content-Range": "bytes 4-9/10" }, body: "456789" }
-        return [{ tag: "rest", replies: [rest], text: "0123456789" },
+    readonly property var begunFile: ({ headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: "0123456789" })
+
+    function part(range, body, version) {
+        return { status: 206, headers: { "Content-Range": "bytes " + range, ETag: version || '"v1"' }, body }
+    }
+
+    function test_aDownloadThatBreaksOffGoesOn_data() {
+        const rest = part("4-9/10", "456789")
+        const page = { headers: { "Content-Type": "text/html" }, body: "<html>Sign in" }
+        return [{ tag: "silent", begun: { stallAfter: 4 }, replies: [rest], text: "0123456789" },
+                { tag: "cut", replies: [rest], text: "0123456789" },
+                { tag: "cut again", replies: [Object.assign({ cutAfter: 3 }, rest), part("7-9/10", "789")], text: "0123456789" },
                 { tag: "lost, then the rest", replies: [{ hangUp: true }, { hangUp: true }, { hangUp: true },
                                                         { hangUp: true }, rest], text: "0123456789" },
+                { tag: "others answer", replies: [page, { status: 503, body: "busy" }, rest], text: "0123456789" },
                 { tag: "newer file", replies: [{ body: "abc" }], text: "abc" },
-                { tag: "another part", replies: [Object.assign({}, rest, { headers: { "Content-Range": "bytes 5-9/10" } })] },
+                { tag: "part of a newer file", replies: [part("4-9/10", "efghij", '"v2"'), { body: "abcdefghij" }], text: "abcdefghij" },
+                { tag: "another part", replies: [part("5-9/10", "56789")] },
                 { tag: "gone", replies: [{ status: 404, body: "gone" }] }]
     }
 
-    function test_aDownloadThatFallsSilentGoesOn(row) {
-        const begun = { headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: "0123456789", stallAfter: 4 }
-        server.answer("*", [begun].concat(row.replies))
+    function test_aDownloadThatBreaksOffGoesOn(row) {
+        server.answer("*", [Object.assign({}, begunFile, row.begun || { cutAfter: 4 })].concat(row.replies))
         server.setClientTimeout(400)
+        server.setClientPause(50)
         request.responsePath = folder + "/file"
         fetch("GET", server.url("/"))
+        server.setClientPause(0)
         server.setClientTimeout(0)
         const asked = server.requests()[1].headers
         compare([asked.range, asked["if-range"]], ["bytes=4-", '"v1"'])
         compare(request.errorCode === 0, row.text !== undefined, request.errorText)
         compare(TestFiles.exists(request.responsePath) ? TestFiles.readText(request.responsePath) : undefined, row.text)
+    }
+
+    // A server that asks for more patience than anybody has ends the first one.
+    function test_theNextSendGoesOnWithTheSameFile_data() {
+        const rest = part("4-9/10", "456789")
+        return [{ tag: "rest", reply: rest, range: "bytes=4-", text: "0123456789" },
+                { tag: "newer file", reply: { body: "abc" }, range: "bytes=4-", text: "abc" },
+                { tag: "another address", path: "/b", reply: { body: "abc" }, text: "abc" },
+                { tag: "another file", target: "/b", reply: { body: "abc" }, text: "abc" }]
+    }
+
+    function test_theNextSendGoesOnWithTheSameFile(row) {
+        stranger.answer("*", [Object.assign({ cutAfter: 4 }, begunFile),
+                              { status: 503, headers: { "Retry-After": "200" } }, row.reply])
+        stranger.setClientPause(50)
+        request.responsePath = folder + "/file"
+        fetch("GET", stranger.url("/a"))
+        stranger.setClientPause(0)
+        compare([request.status, request.errorCode !== 0], [503, true])
+        verify(!TestFiles.exists(request.responsePath))
+        request.responsePath = folder + (row.target || "/file")
+        fetch("GET", stranger.url(row.path || "/a"))
+        compare([request.status, request.errorText, stranger.requests().pop().headers.range], [200, "", row.range])
+        compare(TestFiles.readText(request.responsePath), row.text)
     }
 
     function test_onlyItsOwnHostGetsThePassword() {

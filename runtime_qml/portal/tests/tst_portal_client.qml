@@ -233,22 +233,38 @@ TestCase {
         verify(TestFiles.readText(path) === data)
     }
 
-    function test_aFileWhoseServerFallsSilentGoesOn_data() {
-        const part = (range, body) => ({ status: 206, headers: { "Content-Range": range }, body })
-        return [{ tag: "rest", reply: part("bytes 100000-100002/100003", "end"), end: "end" },
-                { tag: "another part", reply: part("bytes 100001-100002/100003", "nd") },
-                { tag: "newer file", reply: { body: "new" }, whole: "new" }]
+    function test_aFileThatBreaksOffGoesOn_data() {
+        const part = (range, body, version) => ({ status: 206, headers: { "Content-Range": range, ETag: version || '"v1"' }, body })
+        const rest = part("bytes 100000-100002/100003", "end")
+        return [{ tag: "silent", begun: "stallAfter", replies: [rest], end: "end" },
+                { tag: "cut", replies: [rest], end: "end" },
+                { tag: "others answer", replies: [{ hangUp: true }, { headers: { "Content-Type": "text/html" }, body: "<html>" },
+                                                  { status: 503, body: "busy" }, rest], end: "end" },
+                { tag: "at the next try", fails: true, replies: [{ status: 503, headers: { "Retry-After": "200" } }, rest], end: "end" },
+                { tag: "refused until the next try", fails: true, end: "end",
+                  replies: [{ json: { error: { code: 403, message: "Not for you" } } }, rest] },
+                { tag: "another part", replies: [part("bytes 100001-100002/100003", "nd")] },
+                { tag: "part of a newer file", replies: [part("bytes 100000-100002/100003", "new", '"v2"'), { body: "new" }], whole: "new" },
+                { tag: "newer file", replies: [{ body: "new" }], whole: "new" }]
     }
-    function test_aFileWhoseServerFallsSilentGoesOn(row) {
+    function test_aFileThatBreaksOffGoesOn(row) {
         const path = TestFiles.temporaryFolder() + "/data"
         const start = "{".repeat(100000)
-        server.answer("*/items/i/data", [{ headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: start + "end",
-                                           stallAfter: start.length }, row.reply])
+        const begun = { headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: start + "end" }
+        begun[row.begun || "cutAfter"] = start.length
+        server.answer("*/items/i/data", [begun].concat(row.replies))
         server.setClientTimeout(2000)
-        const download = run("PortalDownloadItemData", task => task.downloadItemData(make("PortalItemInfo", { itemId: "i" })),
-                             { responseFilename: "file://" + path })
+        server.setClientPause(50)
+        const item = make("PortalItemInfo", { itemId: "i" })
+        const download = run("PortalDownloadItemData", task => task.downloadItemData(item), { responseFilename: "file://" + path })
+        if (row.fails) {
+            compare(download.requestStatus, Enums.PortalRequestStatusErrored)
+            download.downloadItemData(item)
+            tryVerify(() => download.requestStatus !== Enums.PortalRequestStatusInProgress)
+        }
+        server.setClientPause(0)
         server.setClientTimeout(0)
-        compare(server.requests().pop().headers["if-range"], '"v1"')
+        compare(server.requests("*/items/i/data")[1].headers["if-range"], '"v1"')
         const whole = row.whole || (row.end && start + row.end)
         compare(download.requestStatus, whole ? Enums.PortalRequestStatusCompleted : Enums.PortalRequestStatusErrored)
         verify(TestFiles.exists(path) ? TestFiles.readText(path) === whole : !whole)

@@ -2,6 +2,7 @@
 
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/server_pause.h"
 
 #include <cerrno>
 
@@ -21,6 +22,7 @@ Network_reply::Network_reply(Http_client& client, Http_request request)
     request_.uncompressed = true;
     silence_.setSingleShot(true);
     silence_.callOnTimeout(this, &Network_reply::resume_);
+    connect(&retry_, &NetworkRetry::due, this, &Network_reply::resume_);
 }
 
 void Network_reply::set_out_stream(QFile& file) {
@@ -47,6 +49,15 @@ void Network_reply::resume_() {
     send_();
 }
 
+bool Network_reply::resumes_later_(const Http_result& result) {
+    const std::chrono::milliseconds pause = ServerPause::left(request_.url);
+    if (!can_resume_ || !unanswered_ || result.certificate_refused ||
+        since_bytes_.elapsed() + pause.count() >= (6 * StalledAnswer::longestLull()).count())
+        return false;
+    retry_.miss(request_.url);
+    return true;
+}
+
 void Network_reply::cancel_download() {
     cancelled_ = true;
     const auto give_up = [this] {
@@ -60,6 +71,7 @@ void Network_reply::cancel_download() {
 
 void Network_reply::clear() {
     silence_.stop();
+    retry_.settle();
     transfer_.reset();
     file_ = nullptr;
 }
@@ -79,7 +91,12 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
         return;
     body_ = Body::file;
     const bool sends_parts = NetworkUtility::sendsParts(reply);
-    if (write_(std::exchange(held_, {})) && sends_parts && !request_.if_range.isEmpty())
+    if (!write_(std::exchange(held_, {})))
+        return;
+    retry_.settle();
+    since_bytes_.start();
+    can_resume_ = sends_parts && !request_.if_range.isEmpty();
+    if (can_resume_)
         silence_.start(StalledAnswer::longestLull());
 }
 
@@ -88,7 +105,8 @@ void Network_reply::examine_headers_(QNetworkReply& reply) {
     body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
     validator_ = NetworkUtility::versionOfFile(reply);
     const auto part = NetworkUtility::filePartIn(reply);
-    if (!part || part->start != qMax<qint64>(request_.range_start, 0))
+    if (!part || part->start != qMax<qint64>(request_.range_start, 0) ||
+        (part->start > 0 && !NetworkUtility::bringsRest(reply, part->start, request_.if_range, -1)))
         return;
     replaces_file_ = request_.range_start <= 0;
     body_ = replaces_file_ ? Body::maybe_error : Body::file;
@@ -127,6 +145,8 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (body_ == Body::awaited && result.is_web_page)
         body_ = Body::web_page; // an empty one
     unanswered_ = result.is_unanswered() || body_ == Body::web_page;
+    if (resumes_later_(result))
+        return;
     if (result.error != QNetworkReply::NoError)
         return complete_(result.service_error());
     if (body_ == Body::unwanted || (result.status != 200 && result.status != 206 && result.status))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/network/transport/http_client.h"
+#include "utility_qt/network_retry.h"
 
 #include <QFile>
 
@@ -12,8 +13,9 @@ namespace VorlRuntimeQt {
 // partial one. When the server will not resume, the file starts over. Emits one of its two signals.
 //
 // Until the file is whole, "<file>.validator" says which version of the server's file its bytes
-// belong to. Without that nothing is resumed. Where the server can resume, a body that has fallen
-// silent is given up for a new request of its rest.
+// belong to. Without that nothing is resumed. Where the server can resume, a body that was cut or
+// has fallen silent is gone on with by a new request for its rest, until nothing more has come for
+// long.
 class Network_reply : public QObject {
     Q_OBJECT
 
@@ -50,6 +52,7 @@ private:
 
     void send_();
     void resume_();
+    bool resumes_later_(const Http_result& result);
     void on_ready_read_(QNetworkReply& reply);
     void examine_headers_(QNetworkReply& reply);
     bool write_(const QByteArray& bytes);
@@ -69,6 +72,9 @@ private:
     QByteArray validator_;       // of the body that is arriving
     QByteArray held_;
     QTimer silence_; // since the last bytes of a body that can be resumed
+    bool can_resume_ = false;
+    QElapsedTimer since_bytes_;
+    NetworkRetry retry_;
     bool started_over_ = false;
     bool unanswered_ = false;
     std::atomic<bool> cancelled_ = false;

@@ -169,17 +169,23 @@ private slots:
         QCOMPARE(FileUtility::dirEntryList(QDir(folder.path())), QStringList{"a"});
     }
 
-    void resumesABodyThatHasFallenSilent() {
-        StalledAnswer::setLongestSilence(std::chrono::milliseconds(50));
-        const QTemporaryDir folder;
-        ScriptedServer server;
-        server.answerInTurn("*", {{.headers = {{"ETag", "\"v1\""}, {"Accept-Ranges", "bytes"}},
-                                   .body = "0123456789",
-                                   .stallAfter = 4},
-                                  partial("4-9/10", "456789")});
-        Server_file file(server.url("/a").url());
-        QVERIFY(file.download(folder.path(), false).exists());
-        QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
+    void resumesABodyThatHasFallenSilentOrIsCut() {
+        StalledAnswer::setLongestSilence(std::chrono::milliseconds(200));
+        qputenv("KARTIX_TEST_RETRY_MS", "50");
+        HttpReply silent{.headers = {{"ETag", "\"v1\""}, {"Accept-Ranges", "bytes"}},
+                         .body = "0123456789"};
+        HttpReply cut = silent;
+        silent.stallAfter = cut.cutAfter = 4;
+        for (const HttpReply& begun : {silent, cut}) {
+            const QTemporaryDir folder;
+            ScriptedServer server;
+            server.answerInTurn(
+                "*", {begun, {.hangUp = true}, {.status = 503}, partial("4-9/10", "456789")});
+            Server_file file(server.url("/a").url());
+            QVERIFY(file.download(folder.path(), false).exists());
+            QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
+        }
+        qunsetenv("KARTIX_TEST_RETRY_MS");
         StalledAnswer::setLongestSilence(std::chrono::milliseconds(0));
     }
 

@@ -11,17 +11,28 @@
 #include "runtime_qt/portal/values/rest_paths.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/multipart_body.h"
+#include "utility_qt/network_retry.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
 #include <QPixmap>
+#include <QScopeGuard>
 
 namespace VorlRuntimeQt {
 
 using namespace PortalConstants;
 
-PortalTask::PortalTask(QObject* parent) : Object(parent), boundary_(MultipartBody::newBoundary()) {}
+// The answer whose transfer broke off last, and what was asked for.
+struct PortalTask::Broken_off {
+    QStringList request;
+    std::unique_ptr<Reply_body> answer;
+};
+
+PortalTask::PortalTask(QObject* parent)
+    : Object(parent), boundary_(MultipartBody::newBoundary()),
+      broken_off_(std::make_shared<Broken_off>()) {}
 
 PortalTask::~PortalTask() = default;
 
@@ -172,6 +183,7 @@ void PortalTask::forget_user_() {
     if (was_running && requestMethod() == PortalRequestMethodPost && !is_harmless_)
         return; // or its outcome would be unknown
     dropRequest();
+    broken_off_->answer.reset();
     clear();
     if (was_running)
         raiseError(Identity_manager_impl::signed_out_error());
@@ -240,8 +252,13 @@ Job<> PortalTask::exchange_once_(QString token) {
     progress_.clear();
     progress_.setStartTime(QDateTime::currentDateTime());
     const bool is_json = wants_json_();
-    Reply_body body(file_name_, device_, is_json);
-    const Http_request request = request_for_(token, true);
+    Http_request request = request_for_(token, true);
+    std::unique_ptr<Reply_body> answer = body_for_answer_(request);
+    Reply_body& body = *answer;
+    const auto keep = qScopeGuard([&answer, broken_off = broken_off_] {
+        if (answer && answer->take_up())
+            broken_off->answer = std::move(answer);
+    });
     report_progress_(0); // or a task that is used again goes on telling of its last request
     co_await pause_for({});
     Http_result result = co_await transfer_(request, body);
@@ -260,10 +277,23 @@ Job<> PortalTask::exchange_once_(QString token) {
     co_await body.deliver();
     if (body.has_target() && !is_json)
         content_.clear();
+    answer.reset();
     if (is_json)
         updateResponseValues();
     report_progress_(100);
     co_await pause_for({}); // where the job ends if a receiver has deleted the task
+}
+
+// An answer that broke off is gone on with, if the same is asked for again.
+std::unique_ptr<Reply_body> PortalTask::body_for_answer_(Http_request& request) {
+    const QStringList wanted{url_.toString(), path_, file_name_, parameters_.toJson()};
+    std::unique_ptr<Reply_body> former = std::move(broken_off_->answer);
+    if (std::exchange(broken_off_->request, wanted) == wanted && former && !request.is_changing()) {
+        former->ask_for_rest(request);
+        return former;
+    }
+    former.reset();
+    return std::make_unique<Reply_body>(file_name_, device_, wants_json_());
 }
 
 Http_request PortalTask::request_for_(const QString& token, bool tries_https) {
@@ -313,6 +343,8 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     std::optional<Http_result> outcome;
     const std::chrono::milliseconds longest_lull = StalledAnswer::longestLull();
     QElapsedTimer since_bytes;
+    since_bytes.start();
+    NetworkRetry retry;
     QTimer lull; // in the middle of a body whose rest can be asked for
     lull.setSingleShot(true);
     lull.callOnTimeout([&run] { run.wake(); });
@@ -326,6 +358,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
         if (!body.take(reply))
             return run.wake();
         since_bytes.start();
+        retry.settle();
         if (can_ask_for_rest())
             lull.start(longest_lull);
         const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
@@ -342,12 +375,15 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
             co_await Job_detail::Sleep(run, true);
         }
         lull.stop();
-        const bool is_rest_lost = outcome && outcome->status == 0 && can_ask_for_rest() &&
-                                  !since_bytes.hasExpired(6 * longest_lull.count());
-        if ((outcome && !is_rest_lost) || !can_ask_for_rest())
+        const bool goes_on = outcome && can_ask_for_rest() && body.is_broken_off(*outcome) &&
+                             since_bytes.elapsed() + ServerPause::left(request.url).count() <
+                                 6 * longest_lull.count();
+        if ((outcome && !goes_on) || !can_ask_for_rest())
             break;
-        if (is_rest_lost)
-            co_await pause_for(longest_lull);
+        if (goes_on) {
+            retry.miss(request.url);
+            co_await signal_of(&retry, &NetworkRetry::due);
+        }
         outcome.reset();
         body.ask_for_rest(request);
     }

@@ -180,6 +180,8 @@ protected:
 
 private:
     QVariantMap fields_(const QString& token) const;
+    struct Broken_off;
+    std::unique_ptr<Reply_body> body_for_answer_(Http_request& request);
     bool wants_json_() const;
     Http_request request_for_(const QString& token, bool tries_https);
     Job<> exchange_once_(QString token);
@@ -204,6 +206,7 @@ private:
     PortalRestValue values_;
     QString file_name_;
     QPointer<QIODevice> device_;
+    const std::shared_ptr<Broken_off> broken_off_; // also for a job that ends after the task
     bool answered_securely_ = false;
     std::chrono::seconds clock_lead_{0};
     ServiceError error_; // the last one stored in `values_`, which don't hold all of it

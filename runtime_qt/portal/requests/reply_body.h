@@ -24,13 +24,19 @@ public:
 
     // Returns false once the transfer should be given up.
     bool take(QNetworkReply& reply);
-    // Whether a server that has fallen silent in the middle can be asked for the rest, or once for
-    // the whole of what is only held here. The next reply is then taken as the answer to `request`.
+    // Whether a server can be asked for the rest after a transfer that was cut or has fallen
+    // silent, or once for the whole of what is only held here. The next reply is then taken as the
+    // answer to `request`.
     bool can_ask_for_rest() const {
         const bool may_start_over = !has_target_ && !has_started_over_;
-        return failure_.isEmpty() && size_ > 0 && (!version_.isEmpty() || may_start_over);
+        return failure_.isEmpty() &&
+               (starts_over_ || (size_ > 0 && (!version_.isEmpty() || may_start_over)));
     }
     void ask_for_rest(Http_request& request);
+    // Whether the body is still to go on after that transfer.
+    bool is_broken_off(const Http_result& result) const;
+    // Prepares for another request for the same. Returns whether that may go on with the file.
+    bool take_up();
     // Throws Job_failure if anything could not be kept.
     void take_rest(const Http_result& result);
     // Passes on what was held back, and puts the file in place.
@@ -42,6 +48,7 @@ public:
     const QString& content_type() const { return content_type_; }
 
 private:
+    bool is_rest_missed_(QNetworkReply& reply);
     void accept_rest_(const QNetworkReply& reply);
     void append_(const QByteArray& bytes);
     void write_held_();
@@ -56,7 +63,17 @@ private:
     QByteArray version_; // of the file, if its server sends parts
     bool has_started_over_ = false;
     bool awaits_rest_ = false; // nothing of it has come
-    qint64 whole_size_ = -1;   // as a reply with the rest names it
+    bool misses_rest_ = false; // the reply is no answer to the question for it
+    bool starts_over_ = false; // what has come so far is of no use
+    qint64 whole_size_ = -1;   // of that version
+    bool is_whole_ = false;
+    // What is in the file, while another answer is held: that may turn out to be an error.
+    struct Part {
+        qint64 size;
+        QByteArray version;
+        qint64 whole_size;
+    };
+    std::optional<Part> former_;
     QString content_type_;
     bool is_web_page_ = false; // in the place of the file
     QString failure_;
