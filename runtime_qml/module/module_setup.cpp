@@ -11,6 +11,7 @@
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
 #include "runtime_qml/module/qml_network_retry.h"
+#include "runtime_qml/module/qml_picture_download.h"
 #include "runtime_qml/portal/portal_types.h"
 #include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
@@ -61,8 +62,10 @@ void QmlUtils::registerTypes(const char* uri) {
 
 // A plugin may not register them earlier, as they are in a module of their own.
 void QmlUtils::registerInternalTypes() {
+    constexpr auto module = QmlNetworkRetry::module;
     [[maybe_unused]] static const int once =
-        qmlRegisterType<QmlNetworkRetry>(QmlNetworkRetry::module, 1, 0, "NetworkRetry");
+        qmlRegisterType<QmlNetworkRetry>(module, 1, 0, "NetworkRetry") +
+        qmlRegisterType<QmlPictureDownload>(module, 1, 0, "PictureDownload");
 }
 
 void QmlUtils::initializeRuntimeLogging() {

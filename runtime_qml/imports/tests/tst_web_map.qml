@@ -300,10 +300,43 @@ MapTestCase {
         picture.clear(30, 20)
         const path = TestFiles.temporaryFolder() + "/a.png"
         verify(picture.save(path))
-        server.answer("/oak.png", { body: TestFiles.readBytes(path) })
+        server.answer("/oak.png", [{ status: 503 }, { headers: { "Content-Type": "text/html" }, body: "<html>Sign in" },
+                                   { body: TestFiles.readBytes(path) }])
+        server.setClientPause(50)
         const media = { type: "image", value: { sourceURL: server.url("/{Note}.png") } }
         const popup = createTemporaryObject(popups, test, { popupInfo: { mediaInfos: [media] }, attributes: { Note: "oak" } })
         tryVerify(() => findChild(popup, "picture").implicitWidth === 30)
+        server.setClientPause(0)
+    }
+
+    function test_aServiceThatFailsIsNoEmptyResult() {
+        const map = openTown()
+        const busy = { json: { error: { code: 503, message: "The geocoder rests." } } }
+        server.answer("/geocoder/*", busy)
+        const [finder, search] = [map.finder, map.search]
+        const click = () => {
+            const at = onScreen(map, [1476100, 7086000])
+            const asked = server.requestCount("/geocoder/reverseGeocode")
+            mouseClick(map, at.x, at.y)
+            tryVerify(() => server.requestCount("/geocoder/reverseGeocode") > asked)
+            tryCompare(finder, "tasksCount", 0)
+        }
+        server.answer("/MapServer/7/query", { json: { error: { code: 400, message: "No such layer." } } })
+        click()
+        compare([finder.model.count, finder.errorText], [1, "The geocoder rests.\nNo such layer."])
+        server.answer("/MapServer/7/query", { json: { features: [] } })
+        server.answer("/geocoder/reverseGeocode", { json: { error: { code: 400, message: "Nobody lives there." } } })
+        click()
+        compare([finder.model.count, finder.errorText], [1, ""])
+
+        search.executeSearch("observation", true)
+        search.executePlaceSearch()
+        tryCompare(search, "searching", false)
+        compare([search.model.count, search.errorText], [3, "The geocoder rests."])
+        search.clear()
+        compare(search.errorText, "")
+        search.suggest("caf")
+        tryCompare(search, "errorText", "The geocoder rests.")
     }
 
     function test_popupsShowNumbersAndDatesAsTheMapSays_data() {

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
+import Kartix.Velmora.Runtime.Internal 1.0
 import "controls.js" as Controls
 
 // One item of a PortalItemsView, with its thumbnail and title.
@@ -10,28 +11,13 @@ Item {
 
     property Item view
     property QtObject itemInfo
-    readonly property url thumbnailUrl: itemInfo ? itemInfo.thumbnailUrl : ""
 
     signal clicked()
     signal doubleClicked()
     signal infoRequested()
 
     // An Image that fails logs its address, and this one may hold the portal's token.
-    NetworkRequest {
-        id: download
-        responseType: "base64"
-        onReadyStateChanged: {
-            if (readyState === NetworkRequest.DONE && errorCode === 0)
-                thumbnail.source = "image://picture/" + response
-        }
-    }
-
-    Component.onCompleted: {
-        if (String(thumbnailUrl) !== "") {
-            download.open("GET", thumbnailUrl)
-            download.send()
-        }
-    }
+    PictureDownload { id: download; address: cell.itemInfo ? cell.itemInfo.thumbnailUrl : "" }
 
     RectangularGlow { anchors.fill: card; glowRadius: cell.view.cellMargin / 3; color: "lightgrey" }
 
@@ -44,6 +30,7 @@ Item {
 
         Image {
             id: thumbnail
+            source: download.source
             anchors { left: parent.left; right: parent.right; top: parent.top; margins: 4 }
             height: width * 133 / 200
             fillMode: Image.PreserveAspectFit

@@ -13,6 +13,8 @@ Item {
     property var suggestions: []
     property alias locationsSpatialReference: locationsSpatialReference
     property var locations: []
+    // Why the last request has no answer; empty if it has one.
+    property string errorText
     property SpatialReference outputSpatialReference
 
     function suggest(text, location, distance) {
@@ -54,6 +56,13 @@ Item {
 
     SpatialReference { id: locationsSpatialReference }
 
+    // An XMLHttpRequest waits for ever. One that is aborted here ends with status 0.
+    Timer {
+        id: patience
+        interval: 30000
+        onTriggered: [internal.suggesting, internal.finding].forEach(request => request && request.abort())
+    }
+
     QtObject {
         id: internal
 
@@ -73,6 +82,7 @@ Item {
             // It keeps the collector away until the reply, and has no properties once destroyed.
             // Component.onDestruction will not do: run by the collector, it corrupts the heap.
             const owner = task
+            errorText = ""
             request.onreadystatechange = () => {
                 const state = request.readyState
                 if (owner.url === undefined || state < XMLHttpRequest.LOADING ||
@@ -83,6 +93,7 @@ Item {
                 onReply(reply)
             }
             const query = Object.keys(items).map(key => `${key}=${encodeURIComponent(items[key])}&`).join("")
+            patience.restart()
             request.open("GET", `${task.url}/${operation}?${query}f=json`)
             request.send()
             return request
@@ -94,16 +105,21 @@ Item {
 
         function replyOf(request, operation) {
             try {
+                if (request.status === 0)
+                    throw new Error("The geocoder does not answer.")
                 if (request.status !== 200)
-                    throw new Error("status " + request.status)
+                    throw new Error("The geocoder answers with status " + request.status + ".")
                 if (isTooLarge(request))
-                    throw new Error("the reply is too large")
+                    throw new Error("The geocoder's reply is too large.")
+                if (!/^\s*\{/.test(request.responseText)) // such as the sign-in page of a public network
+                    throw new Error("The geocoder's reply is no JSON object.")
                 const reply = JSON.parse(request.responseText)
                 if (reply.error)
                     throw new Error(reply.error.message)
                 return reply
             } catch (error) {
                 console.warn(`The geocoder's "${operation}" failed:`, error.message)
+                errorText = error.message || "The geocoder has failed."
                 return null
             }
         }

@@ -23,6 +23,11 @@ function niceScale(a) {
          : a > 0 ? String(Math.round(a)) : false
 }
 
+// Each text once, a line for each. Empty ones are left out.
+function distinctLines(texts) {
+    return Array.from(new Set(texts.filter(text => text))).join("\n")
+}
+
 function ifString(value, defaultValue) {
     return value !== undefined && value !== null ? String(value) : defaultValue || ""
 }

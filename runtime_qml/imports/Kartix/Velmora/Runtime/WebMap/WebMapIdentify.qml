@@ -12,6 +12,9 @@ Item {
     property alias model: hits
     // How many requests are under way. When it is 0 again, all hits are in the `model`.
     property int tasksCount: 0
+    // Why there may be more than the `model` holds: what the services that have failed said. Empty when
+    // all have answered.
+    readonly property string errorText: JS.distinctLines([internal.addressError, internal.featuresError])
     // The map to look in.
     property WebMap webMap
     // The category of the address among the hits. Those of the features are numbers from 0 on.
@@ -27,6 +30,7 @@ Item {
         addressLookup.giveUp()
         ++internal.round
         tasksCount = 0
+        internal.addressError = internal.featuresError = ""
         hits.clear()
     }
 
@@ -116,6 +120,8 @@ Item {
         id: internal
 
         property int round: 0
+        property string addressError
+        property string featuresError
         property var awaited: [] // for each graphics layer, who waits for its answers, in their order
 
         function awaitHits(layer, handler) {
@@ -137,8 +143,16 @@ Item {
                 --root.tasksCount
             }, error => {
                 console.log(error.details, error.message)
+                featuresError = error.message || error.details
                 --root.tasksCount
             })
+        }
+
+        function missAddress(error) {
+            const nothingThere = 400 // the code with which geocoders say so
+            console.log("Reverse Geocode Error: ", error.message)
+            if (error.code !== nothingThere)
+                addressError = error.message || error.details
         }
 
         function addAddress(result) {
@@ -160,7 +174,7 @@ Item {
             if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusCompleted)
                 internal.addAddress(reverseGeocodeResult)
             else if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusErrored)
-                console.log("Reverse Geocode Error: ", reverseGeocodeError.message)
+                internal.missAddress(reverseGeocodeError)
             else
                 console.log("Unhandled reverseGeocodeStatus", reverseGeocodeStatus)
             --root.tasksCount

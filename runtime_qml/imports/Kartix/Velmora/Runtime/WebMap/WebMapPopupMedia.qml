@@ -1,5 +1,6 @@
 import QtQuick 2.15
-import Kartix.Velmora 1.0
+import Kartix.Velmora 1.0 // has the provider of the pictures
+import Kartix.Velmora.Runtime.Internal 1.0
 import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
@@ -20,17 +21,7 @@ Column {
         id: internal
 
         readonly property string source: filled("value", "sourceURL")
-        readonly property string address: isPicture && JS.isLink(source) ? source : ""
         readonly property bool isPicture: JS.lookUp(media.mediaInfo, "type") === "image"
-
-        onAddressChanged: {
-            picture.source = ""
-            download.abort()
-            if (address !== "") {
-                download.open("GET", address)
-                download.send()
-            }
-        }
 
         function filled(...keys) {
             return JS.replaceVariables(JS.lookUp(media.mediaInfo, ...keys), media.attributes)
@@ -60,19 +51,16 @@ Column {
     }
 
     // Whoever made the web map chose the picture, which may claim any size.
-    NetworkRequest {
+    PictureDownload {
         id: download
-        responseType: "base64"
-        onReadyStateChanged: {
-            if (readyState === NetworkRequest.DONE && errorCode === 0)
-                picture.source = "image://picture/" + response
-        }
+        address: internal.isPicture && JS.isLink(internal.source) ? internal.source : ""
     }
 
     Image {
         id: picture
 
         objectName: "picture"
+        source: download.source
         width: media.width
         height: implicitWidth > 0 ? implicitHeight * Math.min(1, width / implicitWidth) : 0
         visible: internal.isPicture

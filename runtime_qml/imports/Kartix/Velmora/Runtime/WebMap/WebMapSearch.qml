@@ -24,6 +24,9 @@ Item {
     property bool canSearch: false
     // Whether answers are still to come.
     property bool searching: tasksCount > 0
+    // Why there may be more than the `model` holds: what the services that have failed said. Empty when
+    // all have answered.
+    readonly property string errorText: JS.distinctLines([internal.layersError, internal.placesError, suggestions.errorText])
     // The address of the geocoding service that finds places.
     property url geocodeServerUrl: Defaults.geocodeServerUrl
     // The texts that were searched for, the oldest first. An application can store them, and set
@@ -100,6 +103,7 @@ Item {
     // Looks for places with the `searchText`, and adds them to the `model`.
     function executePlaceSearch() {
         console.log("Searching", searchText)
+        internal.placesError = ""
         if (!placeLookup.isWanted && !placeLookup.waiting)
             ++tasksCount
         updateSearchPoint()
@@ -111,6 +115,7 @@ Item {
 
     // Looks for features with the `searchText`, and adds them to the `model`.
     function executeLayersSearch() {
+        internal.layersError = ""
         JS.listAt(info, "layers").forEach(internal.searchLayer)
     }
 
@@ -185,6 +190,8 @@ Item {
 
         property Point searchPoint
         property string magicKey
+        property string layersError
+        property string placesError
 
         function readSettings() {
             const settings = root.webMap.searchInfo
@@ -197,6 +204,7 @@ Item {
         }
 
         function giveUp() {
+            layersError = placesError = suggestions.errorText = ""
             queries.giveUp()
             placeLookup.giveUp()
             root.tasksCount = 0
@@ -214,6 +222,11 @@ Item {
         function entry(category, text, geometry, info, icon) {
             return { category, displayText: JS.ifString(text), geometry: geometry || null,
                      distance: category >= 0 ? distanceTo(geometry) : -1, icon: icon || "", info: info || null }
+        }
+
+        function missPlaces(error) {
+            console.log("Find Error: ", error.message)
+            placesError = error.message || error.details
         }
 
         function addFound(entries) {
@@ -248,6 +261,7 @@ Item {
                 --root.tasksCount
             }, error => {
                 console.log("QueryError: ", error.message)
+                layersError = error.message || error.details
                 --root.tasksCount
             })
         }
@@ -294,7 +308,7 @@ Item {
                 internal.addFound(Array.from(findResults).map(
                     place => internal.entry(root.categoryPlaces, place.address, place.location.json)))
             else if (findStatus === Enums.FindStatusErrored)
-                console.log("Find Error: ", findError.message)
+                internal.missPlaces(findError)
             else
                 console.warn("Unhandled findStatus", findStatus)
             --root.tasksCount
