@@ -1,6 +1,7 @@
 #include "utility_qt/server_pause.h"
 
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <QDateTime>
 #include <QDeadlineTimer>
@@ -15,8 +16,17 @@ namespace ServerPause {
 
 namespace {
 
+struct Pause {
+    QDeadlineTimer end;
+    unsigned network; // in another one, another machine may have answered in the server's place
+
+    bool isOver() const {
+        return end.hasExpired() || network != NetworkWatch::instance().generation();
+    }
+};
+
 std::mutex pausesMutex;
-std::map<QString, QDeadlineTimer> pauses; // by server
+std::map<QString, Pause> pauses; // by server
 
 QDateTime timeIn(const QByteArray& header) {
     const QString text = QString::fromLatin1(header).trimmed();
@@ -47,18 +57,19 @@ void learnFrom(const QNetworkReply& reply) {
         return;
     const std::chrono::seconds pause = isFit ? std::chrono::seconds(0) : pauseIn(reply);
     const std::lock_guard lock(pausesMutex);
-    std::erase_if(pauses, [](const auto& entry) { return entry.second.hasExpired(); });
+    std::erase_if(pauses, [](const auto& entry) { return entry.second.isOver(); });
     if (isFit)
         pauses.erase(reply.url().authority());
     else if (pause.count() > 0)
-        pauses[reply.url().authority()] = QDeadlineTimer(pause);
+        pauses[reply.url().authority()] = {QDeadlineTimer(pause),
+                                           NetworkWatch::instance().generation()};
 }
 
 std::chrono::milliseconds left(const QUrl& address) {
     const std::lock_guard lock(pausesMutex);
     const auto found = pauses.find(address.authority());
-    return std::chrono::milliseconds(
-        found == pauses.end() ? 0 : std::max<qint64>(found->second.remainingTime(), 0));
+    const bool isLeft = found != pauses.end() && !found->second.isOver();
+    return std::chrono::milliseconds(isLeft ? found->second.end.remainingTime() : 0);
 }
 
 } // namespace ServerPause

@@ -136,7 +136,7 @@ Item {
                 failure.text = requestError.details || requestError.message
                 console.warn("The search of the portal failed:", requestError.message, requestError.details)
                 if (retry.passesByItself(requestError))
-                    return retry.miss(root.portal.url)
+                    return retry.miss(root.portal ? root.portal.url : "")
                 retry.settle()
                 root.portal._internalObject.awaitSignIn()
             }

@@ -56,7 +56,7 @@ QtObject {
             isRefused = !passesByItself && !(isOfStranger && isSignedIn()) // or somebody has just signed in
             if (isRefused)
                 retry.settle()
-            if (isRefused || retry.miss(download.portal.url))
+            if (isRefused || retry.miss(download.portal ? download.portal.url : ""))
                 download.failed(message)
             goOnAsUser()
         }
