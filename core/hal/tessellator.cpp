@@ -42,6 +42,7 @@ public:
         Geometry::Envelope_2D box;
         box.set_from_points(vertices);
         centre_ = box.get_center();
+        given_count_ = vertices.size();
         Contours contours;
         std::uint32_t index = 0;
         for (const std::size_t end : contour_ends)
@@ -81,6 +82,8 @@ private:
     // Tries these ways of cutting, and goes on with the one that works: where parallel cuts meet
     // the neighbouring pieces share all vertices, so no pixel is left out between them.
     void fill_in_pieces_(Contours contours, std::span<const Axis> axes) {
+        if (status != 0)
+            return;
         if (const std::size_t size = size_of_(contours); size > largest_piece)
             for (const Axis& axis : axes) {
                 const std::size_t vertex_count = vertices.size();
@@ -139,7 +142,58 @@ private:
         return {std::move(low), std::move(high)};
     }
 
+    // Whether the edges cross so often that GLU would need more than a second or two: it takes half
+    // a minute for 2000 random points. A track recorded while standing still is like that, too.
+    bool is_tangled_(const Contours& contours) const {
+        constexpr std::size_t too_few_points = 256;
+        constexpr int work_of_crossing = 100, work_of_overlap = 20; // 1 where edges touch
+        constexpr int most_work = 2'000'000;
+        if (size_of_(contours) <= too_few_points)
+            return false;
+        struct Edge {
+            Geometry::Point_2D left, right;
+            double low, high;
+        };
+        std::vector<Edge> edges;
+        for (const Contour& contour : contours)
+            for (std::size_t i = 0; i < contour.size(); ++i) {
+                const std::uint32_t from = contour[i], to = contour[(i + 1) % contour.size()];
+                if (std::min(from, to) >= given_count_) // where the piece was cut
+                    continue;
+                Geometry::Point_2D a = vertices[from], b = vertices[to];
+                if (b.x < a.x)
+                    std::swap(a, b);
+                edges.push_back({a, b, std::min(a.y, b.y), std::max(a.y, b.y)});
+            }
+        std::ranges::sort(edges, {}, [](const Edge& edge) { return edge.left.x; });
+        // Negative if the points lie on both sides of the edge's line, 0 if one lies on it.
+        const auto sides = [](const Edge& edge, Geometry::Point_2D a, Geometry::Point_2D b) {
+            const Geometry::Point_2D along = edge.right - edge.left;
+            return along.cross_product(a - edge.left) * along.cross_product(b - edge.left);
+        };
+        int work = 0;
+        for (auto edge = edges.begin(); edge != edges.end(); ++edge)
+            for (auto other = edge + 1; other != edges.end() && other->left.x <= edge->right.x;
+                 ++other) {
+                if (other->low > edge->high || edge->low > other->high)
+                    continue;
+                const double first = sides(*edge, other->left, other->right);
+                const double second = first > 0 ? 1 : sides(*other, edge->left, edge->right);
+                if (second <= 0)
+                    work += first < 0 && second < 0     ? work_of_crossing
+                            : first == 0 && second == 0 ? work_of_overlap
+                                                        : 1;
+                if (work > most_work)
+                    return true;
+            }
+        return false;
+    }
+
     void fill_(const Contours& contours) {
+        if (is_tangled_(contours)) {
+            status = status_tangled;
+            return;
+        }
         const bool needs_care = contours.size() == 1 && surrounds_its_first_point_(contours[0]);
         gluTessCallback(tess_.get(), GLU_TESS_EDGE_FLAG,
                         needs_care ? _GLUfuncptr(ignore_edge_flag_) : nullptr);
@@ -224,6 +278,7 @@ private:
     const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tess_{gluNewTess(),
                                                                          gluDeleteTess};
     Geometry::Point_2D centre_{};
+    std::size_t given_count_ = 0; // of the first vertices, which the caller has added
     GLenum primitive_ = 0;
     Triangle corners_{};
     std::size_t corner_count_ = 0;

@@ -28,6 +28,7 @@ public:
     using Triangle = std::array<std::uint32_t, 3>;
 
     static constexpr int status_failed = -2;
+    static constexpr int status_tangled = -3; // the edges cross too often
 
     // Throws Internal_error_exception if the library gives none.
     explicit Tessellator(Winding_rule rule = Winding_rule::odd);

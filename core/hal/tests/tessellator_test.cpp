@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <map>
 #include <random>
 
@@ -54,6 +55,31 @@ TEST(Tessellator, follows_the_winding_rule_where_rings_cross_and_refuses_what_is
     polygon.set_xy(2, Geometry::quiet_nan, 1);
     EXPECT_EQ(tessellator.tesselate(polygon), Tessellator::status_failed);
     EXPECT_TRUE(tessellator.triangles().empty());
+}
+
+// GLU would take hours.
+TEST(Tessellator, gives_up_a_tangle) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> anywhere(-1, 1);
+    const std::function<Point_2D(int)> points[] = {
+        [&](int) {
+            return Point_2D{anywhere(random), anywhere(random)};
+        },
+        [&](int) {
+            return Point_2D{anywhere(random), 0};
+        },
+        [](int i) {
+            return Point_2D{i % 2 + 0.0, i % 2 + 0.0};
+        }};
+    Tessellator tessellator;
+    for (const auto& point : points) {
+        tessellator.begin_polygon();
+        tessellator.begin_contour();
+        for (int i = 0; i < 100'000; ++i)
+            tessellator.add_point(point(i));
+        tessellator.end_contour();
+        EXPECT_EQ(tessellator.end_polygon(), Tessellator::status_tangled);
+    }
 }
 
 TEST(Tessellator, leaves_out_what_a_ring_around_its_first_point_covers_twice) {
