@@ -35,7 +35,8 @@ QString SecretUtility::masked(const QString& text) {
                 R"()(%(?:25)*3D)(?:(?!%(?:25)*26)[^&\s"])+)");
     // Also in single quotes, and in JSON that is a text itself.
     static const QRegularExpression member =
-        anyCase(R"(((\\*["']))" + secretName + R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
+        anyCase(R"((((?:(?<!\\)\\++)?["']))" + secretName +
+                R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
     static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
     static const QRegularExpression header =
         anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
@@ -43,6 +44,10 @@ QString SecretUtility::masked(const QString& text) {
     // A word without a digit rather tells what is wrong with it.
     static const QRegularExpression labelled =
         anyCase(R"(((?<![\w.-]))" + secretName + R"(\s*:\s*)(?=[^\s,;"']{0,99}\d)[^\s,;"']{6,})");
+    static const QRegularExpression element =
+        anyCase("(<(?:\\w+:)?" + secretName + R"((?:\s[^<>]*)?>)[^<]++(?=</))");
+    static const QRegularExpression segment =
+        anyCase("(/" + secretName + R"(/)(?=[^/?#\s"]{0,99}\d)[^/?#\s"]{6,})");
     return QString(text)
         .replace(parameter, "\\1***")
         .replace(encodedParameter, "\\1\\2***")
@@ -50,6 +55,8 @@ QString SecretUtility::masked(const QString& text) {
         .replace(cookie, "\\1***")
         .replace(labelled, "\\1***")
         .replace(member, "\\1***")
+        .replace(element, "\\1***")
+        .replace(segment, "\\1***")
         .replace(userInfo, "\\1***");
 }
 

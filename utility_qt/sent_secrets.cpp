@@ -26,9 +26,12 @@ constexpr int shortest = 6;
 // As URLs, forms, HTML and JSON write it.
 QStringList spellings(const QString& secret) {
     const QString encoded = QUrl::toPercentEncoding(secret);
+    QUrl url;
+    url.setQuery(encoded);
     const QString json = QJsonDocument(QJsonObject{{"", secret}}).toJson(QJsonDocument::Compact);
     QStringList all{secret,
                     encoded,
+                    url.toString().mid(1), // as errors show it
                     QString(encoded).replace("%20", "+"),
                     QUrl::toPercentEncoding(encoded),
                     secret.toHtmlEscaped(),

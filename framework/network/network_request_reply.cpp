@@ -52,6 +52,16 @@ bool isEmptyText(const QNetworkReply& reply) {
            reply.rawHeader("Content-Type").trimmed().toLower().startsWith("text/");
 }
 
+// Qt quotes the URL with its blanks decoded, which would end a secret early.
+QString harmlessErrorOf(const QNetworkReply& reply) {
+    const QString url = reply.url().toString(QUrl::FullyEncoded);
+    const QString masked = SecretUtility::masked(url);
+    QString error = reply.errorString();
+    if (masked != url)
+        error.replace(reply.url().toString(), masked);
+    return SecretUtility::masked(error);
+}
+
 bool namesJson(const QString& path) {
     return path.contains(QLatin1String(".json"), Qt::CaseInsensitive);
 }
@@ -403,8 +413,7 @@ void NetworkRequest::onFinished() {
         setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
         return;
-    Failure outcome = m_transfer.failure.value_or(
-        Failure{reply->error(), SecretUtility::masked(reply->errorString())});
+    Failure outcome = m_transfer.failure.value_or(Failure{reply->error(), harmlessErrorOf(*reply)});
     if (!m_transfer.failure && outcome.code == QNetworkReply::OperationCanceledError)
         outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))

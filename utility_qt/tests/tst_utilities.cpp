@@ -215,6 +215,10 @@ private slots:
             {"X-Api-Key: abc123, token: abc123, but Invalid token: expired",
              "X-Api-Key: ***, token: ***, but Invalid token: expired"},
             {"Cookie: a=b; c=d", "Cookie: ***"},
+            {"<s:password>abc</s:password> <access_token type='a'>abc</access_token> <b>c</b>",
+             "<s:password>***</s:password> <access_token type='a'>***</access_token> <b>c</b>"},
+            {"http://h/token/abc123/a.png http://h/token/revoke/7",
+             "http://h/token/***/a.png http://h/token/revoke/7"},
             {"http://h/?token[]=abc&access_token%5B0%5D=abc&x[]=1",
              "http://h/?token[]=***&access_token%5B0%5D=***&x[]=1"}};
         for (const auto& [text, masked] : cases)
@@ -241,7 +245,8 @@ private slots:
             {"<t>AbC123dEf456GhI789</t> /t/abc123def456ghi789/x.png", "<t>***</t> /t/***/x.png"},
             {"Cut off: AbC123dEf456Gh", "Cut off: ***"},
             {"k3y-of-maps", "***"},
-            {R"(a b&"c" a%20b%26%22c%22 a+b%26%22c%22 a%2520b%2526%2522c%2522)", "*** *** *** ***"},
+            {R"(a b&"c" a%20b%26%22c%22 a+b%26%22c%22 a%2520b%2526%2522c%2522 a b%26%22c%22)",
+             "*** *** *** *** ***"},
             {R"(a b&amp;&quot;c&quot; a b&\"c\" r3fresh/me)", "*** *** ***"}};
         for (const auto& [text, hidden] : cases)
             QCOMPARE(SentSecrets::hiddenIn(text), hidden);

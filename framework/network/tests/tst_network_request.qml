@@ -211,8 +211,8 @@ TestCase {
         fetch("GET", server.url("/?token=abc")) // ends although the password is refused
         compare(server.requests().pop().headers.authorization, "Basic YW5uOnNlY3JldA==")
         server.answer("*", { status: 404 })
-        fetch("GET", server.url("/?token=abc"))
-        verify(request.errorText.includes("token=***"), request.errorText)
+        fetch("GET", server.url("/?token=a%20bc"))
+        verify(/token=\*{3}(?! bc)/.test(request.errorText), request.errorText)
     }
 
     function test_aSignInStaysWithItsRequest() {
