@@ -48,7 +48,8 @@ public:
     // Can be changed until the layer is initialized, which drops its graphics and keeps the
     // settings. Dynamic graphics, as at first, follow every move of the map at once. Static ones
     // share one picture, which suits many thousands; after a zoom, a turn or a change it takes a
-    // moment to be drawn anew, and hatching turns with the map.
+    // moment to be drawn anew, and hatching turns with the map. It runs on from area to area, where
+    // dynamic hatching begins anew in each.
     QmlEnums::RenderingMode renderingMode() const;
     void setRenderingMode(QmlEnums::RenderingMode mode);
     // What a marker with an angle turns about: its point, or its own middle. In static mode it is
