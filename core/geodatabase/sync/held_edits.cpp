@@ -65,7 +65,7 @@ std::string is_still_held(const Table_definition& table, int acknowledged) {
     const std::string name = quote_name(table.get_name());
     return '(' + is_pending(table.get_name(), "Version", acknowledged) +
            " or (Version = " + any_version + " and exists (select 1 from " + name + " v where v." +
-           oid_column(table) + " = ObjectId and v.gdb_to_date = " + infinite_date +
+           oid_column(table) + " = GDB_HeldEdits.ObjectId and v.gdb_to_date = " + infinite_date +
            " and v.gdb_from_date > ?" + std::to_string(acknowledged) + ")))";
 }
 
@@ -357,7 +357,7 @@ void Held_edits::note_told() {
         sql_of(database_).run("update GDB_HeldEdits set Version = ifnull((select v.gdb_archive_oid"
                               " from " +
                                   quote_name(table.get_name()) + " v where v." + oid_column(table) +
-                                  " = ObjectId and v.gdb_to_date = " + infinite_date +
+                                  " = GDB_HeldEdits.ObjectId and v.gdb_to_date = " + infinite_date +
                                   "), Version) where TableName = ? and Version = " + any_version,
                               table.get_name());
     transaction->commit();

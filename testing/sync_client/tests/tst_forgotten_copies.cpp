@@ -218,9 +218,13 @@ private:
         }
         noteKnown(number, true);
         if (ask(number, "status")["hasLocalEdits"].toBool()) {
+            const int changes = m_changes;
+            require(succeeds(number, "sync"), "a renewed copy is not synced again");
+            observe(number);
+            require(m_changes == changes, "what waits for a decision is sent");
             for (const char* const id : {"1", "2", "3"})
                 enter(number, {id, "Note"}, true);
-            require(succeeds(number, "sync"), "a renewed copy is not synced again");
+            require(succeeds(number, "sync"), "a renewed copy is not synced at last");
             observe(number);
             noteKnown(number, true);
         }
