@@ -21,8 +21,9 @@ Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
     auto& magnifier = *map_.get_core_map()->magnifier();
     if (!magnifier.initialize(enlargement, to_Image_ARGB_32(mask), to_Image_ARGB_32(frame)))
         qWarning("The pictures of the map's magnifier are missing");
-    magnifier.set_offset_y(static_cast<float>(-(frame.height() / 2))); // above the finger
-    magnifier_half_width_ = static_cast<float>(frame.width() / 2) / map_.device_pixel_ratio();
+    const int half_height = frame.height() / 2, half_width = frame.width() / 2;
+    magnifier.set_offset_y(static_cast<float>(-half_height)); // above the finger
+    magnifier_half_width_ = static_cast<float>(half_width) / map_.device_pixel_ratio();
 }
 
 void Press_and_hold::begin(const QPointF& position) {

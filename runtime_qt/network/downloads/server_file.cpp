@@ -32,7 +32,8 @@ Server_file::Server_file(const std::shared_ptr<Server_folder>& parent) {
 }
 
 Server_file& Server_file::operator=(const Server_file& other) {
-    entry_ = other.entry_;
+    if (this != &other)
+        entry_ = other.entry_;
     cancelled_ = false;
     return *this;
 }

@@ -82,7 +82,8 @@ PortalRestValue::PortalRestValue(PortalRestValue* parent, const QString& key)
     : root_(parent->root_ ? parent->root_ : parent), path_(parent->path_ + QStringList(key)) {}
 
 PortalRestValue& PortalRestValue::operator=(const PortalRestValue& other) {
-    fromRestValue(other);
+    if (this != &other)
+        fromRestValue(other);
     return *this;
 }
 
