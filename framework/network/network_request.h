@@ -253,9 +253,17 @@ private:
     void onFinished();
     void onSslErrors(const QList<QSslError>& errors);
     void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
+    struct Failure {
+        int code;
+        QString text;
+    };
+    std::optional<QUrl> redirectToFollow();
+    Failure troubleWith(const QNetworkReply& reply);
+    Failure outcomeOf(const QNetworkReply& reply);
     bool isRedirect() const;
     bool isRedirectLeftAlone() const;
-    bool isEmptyUnasked(bool wantsJson) const;
+    bool wantsJson() const;
+    bool isEmptyUnasked() const;
     void followRedirect(const QUrl& target);
     static Headers headersOf(const QNetworkReply& reply);
     void takeHeaders();
@@ -282,10 +290,6 @@ private:
     void setErrorText(const QString& text);
     void setProgress(double progress);
 
-    struct Failure {
-        int code;
-        QString text;
-    };
     // What starts anew with each send.
     struct Transfer {
         QByteArray verb;

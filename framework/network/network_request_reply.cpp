@@ -367,30 +367,86 @@ void NetworkRequest::openResponseFile() {
         m_transfer.failure = {-1, "Cannot open " + path};
 }
 
+bool NetworkRequest::wantsJson() const {
+    return m_responsePath.isEmpty() && m_responseType.toLower() == "json";
+}
+
 // Whether nothing has come in the place of a file or of JSON. Whoever changes something may get no
 // more than the status.
-bool NetworkRequest::isEmptyUnasked(bool wantsJson) const {
+bool NetworkRequest::isEmptyUnasked() const {
     if (m_transfer.verb == "HEAD")
         return false;
-    if (wantsJson)
+    if (wantsJson())
         return m_transfer.verb == "GET" && m_responseData.trimmed().isEmpty();
     return !m_responsePath.isEmpty() && m_responseData.isEmpty() &&
            (!m_transfer.file || m_transfer.file->pos() == 0);
 }
 
-void NetworkRequest::onFinished() {
-    if (!m_transfer.stopping && isRedirect()) {
-        const QUrl source = m_reply->url();
-        const QUrl target = source.resolved(
-            m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
-        if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
-            stop(QNetworkReply::InsecureRedirectError,
-                 "Insecure redirect to " + SecretUtility::masked(target));
-        else if (++m_transfer.redirects > mostRedirects)
-            stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
-        else
-            return followRedirect(target);
+// Null for an answer that is no redirect, and for one that must not be followed.
+std::optional<QUrl> NetworkRequest::redirectToFollow() {
+    if (m_transfer.stopping || !isRedirect())
+        return std::nullopt;
+    const QUrl source = m_reply->url();
+    const QUrl target =
+        source.resolved(m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
+    if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
+        stop(QNetworkReply::InsecureRedirectError,
+             "Insecure redirect to " + SecretUtility::masked(target));
+    else if (++m_transfer.redirects > mostRedirects)
+        stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
+    else
+        return target;
+    return std::nullopt;
+}
+
+// Why an answer that has come without an error is none to what was asked.
+NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) {
+    const Failure webPage{QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
+    if (m_transfer.awaitsRest || NetworkUtility::isCutShort(reply) ||
+        (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
+        (m_transfer.wholeSize >= 0 && m_transfer.wholeSize != m_transfer.bytesReceived))
+        return {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
+    if (!m_responsePath.isEmpty() && m_transfer.bytesReceived == 0 && m_transfer.verb != "HEAD" &&
+        NetworkUtility::isUnaskedWebPage(reply, m_url, m_responsePath, {}))
+        return webPage;
+    if (!m_responsePath.isEmpty() && isRedirectLeftAlone())
+        return {QNetworkReply::UnknownContentError,
+                "The server sent a redirect that is not followed: " + m_statusText};
+    if (m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)) {
+        const QString refusal = NetworkUtility::refusalIn(m_transfer.possibleRefusal);
+        if (!refusal.isNull())
+            return {QNetworkReply::UnknownContentError, SecretUtility::masked(refusal)};
     }
+    if (httpStatusOf(reply) == StatusCodeOK && isEmptyUnasked()) {
+        if (wantsJson() || !isEmptyText(reply))
+            return {QNetworkReply::UnknownContentError, "The server's reply is empty."};
+        openResponseFile();
+        if (m_transfer.failure)
+            return *m_transfer.failure;
+    }
+    if (wantsJson() && !m_responseData.isEmpty() &&
+        NetworkUtility::isUnaskedWebPage(reply, m_url, {}, m_responseData.left(1000)))
+        return webPage;
+    return {};
+}
+
+NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
+    Failure outcome = m_transfer.failure.value_or(Failure{reply.error(), harmlessErrorOf(reply)});
+    if (!m_transfer.failure && outcome.code == QNetworkReply::OperationCanceledError)
+        outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
+    if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(reply))
+        outcome = {};
+    if (outcome.code == 0)
+        outcome = troubleWith(reply);
+    if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(reply))
+        outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
+                                       : NetworkUtility::outcomeUnknownText;
+    return outcome;
+}
+
+void NetworkRequest::onFinished() {
+    if (const std::optional<QUrl> target = redirectToFollow())
+        return followRedirect(*target);
 
     m_lull.stop();
     if (m_transfer.awaitsRest && !m_transfer.stopping &&
@@ -413,43 +469,7 @@ void NetworkRequest::onFinished() {
         setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
         return;
-    Failure outcome = m_transfer.failure.value_or(Failure{reply->error(), harmlessErrorOf(*reply)});
-    if (!m_transfer.failure && outcome.code == QNetworkReply::OperationCanceledError)
-        outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
-    if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))
-        outcome = {};
-    if (outcome.code == 0 &&
-        (m_transfer.awaitsRest || NetworkUtility::isCutShort(*reply) ||
-         (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
-         (m_transfer.wholeSize >= 0 && m_transfer.wholeSize != m_transfer.bytesReceived)))
-        outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
-    if (outcome.code == 0 && !m_responsePath.isEmpty() && m_transfer.bytesReceived == 0 &&
-        m_transfer.verb != "HEAD" &&
-        NetworkUtility::isUnaskedWebPage(*reply, m_url, m_responsePath, {}))
-        outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
-    if (outcome.code == 0 && !m_responsePath.isEmpty() && isRedirectLeftAlone())
-        outcome = {QNetworkReply::UnknownContentError,
-                   "The server sent a redirect that is not followed: " + m_statusText};
-    const QString refusal =
-        m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)
-            ? NetworkUtility::refusalIn(m_transfer.possibleRefusal)
-            : QString();
-    if (outcome.code == 0 && !refusal.isNull())
-        outcome = {QNetworkReply::UnknownContentError, SecretUtility::masked(refusal)};
-    const bool wantsJson = m_responsePath.isEmpty() && m_responseType.toLower() == "json";
-    if (outcome.code == 0 && httpStatusOf(*reply) == StatusCodeOK && isEmptyUnasked(wantsJson)) {
-        outcome = {QNetworkReply::UnknownContentError, "The server's reply is empty."};
-        if (!wantsJson && isEmptyText(*reply)) {
-            openResponseFile();
-            outcome = m_transfer.failure.value_or(Failure());
-        }
-    }
-    if (outcome.code == 0 && wantsJson && !m_responseData.isEmpty() &&
-        NetworkUtility::isUnaskedWebPage(*reply, m_url, {}, m_responseData.left(1000)))
-        outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
-    if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
-        outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
-                                       : NetworkUtility::outcomeUnknownText;
+    Failure outcome = outcomeOf(*reply);
     const bool hasFile = m_transfer.file != nullptr;
     if (hasFile && outcome.code != 0)
         keepFile();
@@ -460,13 +480,13 @@ void NetworkRequest::onFinished() {
     m_transfer.file.reset();
     if (!hasFile) {
         const QString type = m_responseType.toLower();
-        if (!m_transfer.stopping && wantsJson && JsonUtility::isTooLarge(m_responseData)) {
+        if (!m_transfer.stopping && wantsJson() && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
             outcome = {-1, "The response is too large"};
         }
         m_isResponseText = !m_transfer.stopping && (type.isEmpty() || type == "text");
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
-        if (outcome.code == 0 && wantsJson && isBrokenJson(m_responseData, m_response))
+        if (outcome.code == 0 && wantsJson() && isBrokenJson(m_responseData, m_response))
             outcome = {QNetworkReply::UnknownContentError, "The reply is no valid JSON."};
         emit responseChanged();
     }
