@@ -150,8 +150,9 @@ Item {
 
         function missAddress(error) {
             const nothingThere = 400 // the code with which geocoders say so
+            const hasGeocoder = !/^https?:\/\/[^/]*\.example(:|\/|$)/.test(locator.url) // or the build has named none
             console.log("Reverse Geocode Error: ", error.message)
-            if (error.code !== nothingThere)
+            if (hasGeocoder && error.code !== nothingThere)
                 addressError = error.message || error.details
         }
 
