@@ -100,7 +100,8 @@ MapTestCase {
         click("zoomOut")
         hasExtent(map, [-128, -128, 128, 128])
         map.buttons.homeExtent = envelope(0, 0, edge, edge)
-        click("home")
+        findChild(map.buttons, "home").forceActiveFocus()
+        keyClick(Qt.Key_Return)
         hasExtent(map, [0, 0, 128, 128])
         map.buttons.buttons = 5
         compare(shown(), ["zoomIn", "home"])

@@ -27,6 +27,9 @@ AbstractButton {
 
     onHoveredChanged: hovered ? owner.fader.stop() : owner.fader.start()
     onPressed: owner.fader.start()
+    // Or the map, in which the button lies, would take them for its own.
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         color: button.hovered ? button.owner.hoveredColor
