@@ -96,6 +96,7 @@ TestCase {
 
     function observe(x, y, note) {
         click("observe")
+        wait(0) // in which the map goes to the pin
         tap(x, y)
         click("Bird")
         centreShows("#212121", 18) // the pin's head
@@ -119,7 +120,7 @@ TestCase {
     function cleanup() {
         const folder = app.userFolder.path
         wait(0) // in which the form keeps its draft
-        for (const key of ["drafts", "addressee", "saving", "doomed"])
+        for (const key of ["drafts", "addressee", "saving", "doomed", "destination", "service"])
             app.settings.remove(key)
         app.destroy()
         app = null
@@ -293,7 +294,20 @@ TestCase {
         for (const table of [map.observations, team])
             table.addFeature({ geometry: { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } },
                                attributes: { Note: "Bob's ÜBUNG" } })
+        map.observations.addFeature({ geometry: map.extent.center, attributes: { Note: "Rathaus", Kind: 1 } })
+        map.observations.addFeature({ geometry: map.extent.center, attributes: { Kind: 3 } })
         click("close")
+        type("search", "rathaus") // there are places of this name, too
+        tryVerify(() => texts("candidate").length > 1 && texts("candidate")[0] === "Rathaus", patience)
+        keyClick(Qt.Key_Tab) // to the button that empties it
+        keyClick("x")
+        tryVerify(() => !texts("candidate").includes("Rathaus"), patience)
+        keyClick(Qt.Key_Escape)
+        compare([shown("candidate"), map.activeFocus], [[], true])
+        click("clear")
+        type("search", "damage")
+        tryVerify(() => texts("candidate").includes("Damage"), patience)
+        keyClick(Qt.Key_Escape)
         click("search")
         findChild(app, "search").text = "bob's üb"
         findChild(app, "search").textEdited()
@@ -344,15 +358,61 @@ TestCase {
         tryVerify(() => app.sheet && shown("photo").length === 1, patience)
     }
 
-    function test_anObservationOfAnAddressGoesThere() {
-        start({ width: 1000, height: 700 })
-        tryVerify(() => map.hasPosition, patience)
-        type("search", "Ihlenfelder Str 20")
-        tryVerify(() => (texts("candidate")[0] || "").startsWith("Ihlenfelder Straße 20,"), patience)
+    function lookUp(address, name) {
+        if (shown("clear").length > 0)
+            click("clear")
+        type("search", address)
+        tryVerify(() => (texts("candidate")[0] || "").includes(name), patience)
         click("candidate")
-        const { x, y } = app.sheet.place
+    }
+
+    function test_anObservationBelongsWhereOneStands_data() {
+        return [{ tag: "desktop", width: 1000, height: 700 }, { tag: "phone", width: 740, height: 360 }]
+    }
+
+    function test_anObservationBelongsWhereOneStands(size) {
+        start(size)
+        tryVerify(() => map.hasPosition, patience)
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        const display = map.positionDisplay
+        display.mode = Enums.AutoPanModeNavigation
+        const here = display.mapPoint.project(map.spatialReference)
         click("observe")
-        compare([app.sheet.place.x, app.sheet.place.y], [x, y])
+        verify(app.sheet.place.distance(here) < 50)
+        const isPinFree = () => {
+            const { x, y } = map.toScreenPoint(app.sheet.place)
+            return x > map.free.left && x < map.free.right && y > map.free.top && y < map.free.bottom
+        }
+        tryVerify(isPinFree)
+        click("close")
+        compare(display.mode, Enums.AutoPanModeNavigation)
+    }
+
+    function test_directionsStayUntilOneEndsThem() {
+        const size = { width: 1000, height: 700 }
+        start(size)
+        tryVerify(() => map.hasPosition, patience)
+        const [address, name] = ["Ihlenfelder Str 20", "Ihlenfelder Straße 20,"]
+        lookUp(address, name)
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        const steps = texts("direction")
+        lookUp("Marienkirche", "Marienkirche")
+        compare([texts("direction"), shown("route").length, map.isRouteShown], [[], 1, true])
+        click("directions")
+        compare(texts("direction"), steps)
+        lookUp(address, name)
+        compare(texts("direction"), steps)
+        start(size)
+        click("directions")
+        verify(app.sheet.title.startsWith(name))
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        click("endRoute")
+        start(size)
+        compare(shown("directions"), [])
     }
 
     function test_anOldPositionIsNoSilentPlace() {
@@ -396,6 +456,19 @@ TestCase {
         compare(team.feature("1").attributes.Note, "Newest")
         fuzzyCompare(team.feature("1").geometry.x, x, 0.01)
 
+        const photos = ["heron", "nest", "egg"].map(
+            name => `${Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)}/${name}.png`)
+        photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
+        change("2")
+        photos.slice(0, 2).forEach(path => app.sheet.takePhoto("file://" + path))
+        click("save")
+        tryVerify(() => shown("photo").length === 2, patience)
+        sync()
+        change("2")
+        tryVerify(() => shown("discardPhoto").length === 2, patience)
+        click("discardPhoto")
+        app.sheet.takePhoto("file://" + photos[2])
+
         for (const [id, text] of [["2", "Long"], ["3", "Longer"]]) {
             change(id)
             findChild(app, "note").text = text
@@ -420,6 +493,7 @@ TestCase {
         click("save")
         sync()
         compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
+        compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest.png"])
     }
 
     function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
@@ -549,6 +623,40 @@ TestCase {
         verify(!map.observations.checkFeatureExists(1))
     }
 
+    function test_aServiceThatDoesNotAnswerCanBeLeftAlone() {
+        const size = { width: 1000, height: 700 }
+        start(size)
+        for (const request of ["ServiceInfo", "CreateReplica"]) {
+            service.troubleNext(request, "Hold")
+            click("team")
+            if (request === "ServiceInfo")
+                type("address", service.url())
+            click("transfer")
+            tryVerify(() => service.requestCount(request) > 0, patience)
+            compare(texts("transfer"), ["Cancel"])
+            click("transfer")
+            tryVerify(() => texts("transfer")[0] === "Download")
+            service.release()
+            start(size) // which still knows the address
+        }
+        service.troubleNext("ServiceInfo", "Hold")
+        click("team")
+        click("transfer")
+        click("close")
+        service.release()
+        tryVerify(() => findChild(app, "notice").text === "The team's observations are on the map.", patience)
+    }
+
+    function test_theArrowsMoveThePin() {
+        start({ width: 1000, height: 700 })
+        click("observe")
+        const { x, y } = app.sheet.place
+        map.forceActiveFocus()
+        for (const key of [Qt.Key_Left, Qt.Key_Up])
+            keyClick(key)
+        verify(app.sheet.place.x < x && app.sheet.place.y > y)
+    }
+
     function test_aKindThatIsTappedTwiceStaysChosen() {
         start({ width: 1000, height: 700 })
         click("observe")
@@ -659,7 +767,10 @@ TestCase {
         click("close")
         tap(1475400, 7085900, "#1f6fd0")
         tryVerify(() => shown("photo").filter(photo => photo.status === Image.Ready).length === 2, patience)
-        click("give") // with the change that is kept
+        click("give")
+        verify(app.sheet.warning !== "") // first the change that is kept
+        click("save")
+        click("give")
         tryVerify(() => app.sheet.featureLayer === map.teamLayer, patience)
         verify(texts("value").includes("Heron with a fish"), texts("value"))
         compare(map.observations.numberOfFeatures, String(known))

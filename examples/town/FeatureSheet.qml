@@ -15,7 +15,6 @@ Sheet {
     property GeodatabaseFeatureTable teamTable
     property ObservationSheet form
     property bool isListing: false
-    property string givenKey // what the form calls the observation that the team gets
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
@@ -31,9 +30,10 @@ Sheet {
         attachments.model = null
         feature = table.feature(id)
         attachments.model = table.hasAttachments ? feature.attachmentModel : null
-        title = textOf(table, table.field(table.displayField)) || qsTranslate("data", table.tableName)
-        rows = Array.from(table.fields)
-            .filter(field => ![table.objectIdField, table.globalIdField, "Room"].includes(field.name))
+        title = textOf(table, table.field(table.displayField)) || textOf(table, table.field(table.typeIdField)) ||
+                qsTranslate("data", table.tableName)
+        rows = Array.from(table.fields) // but for what the form does not know
+            .filter(field => ![table.objectIdField, table.globalIdField, "Room", "Status", "Count"].includes(field.name))
             .map(field => ({ label: qsTranslate("data", field.alias || field.name), text: textOf(table, field) }))
             .filter(row => row.text !== "")
     }
@@ -46,8 +46,6 @@ Sheet {
             return ""
         if (value instanceof Date)
             return value.toLocaleString(Qt.locale(), Locale.ShortFormat)
-        if (typeof value === "number" && field.name === "Count")
-            return value.toLocaleString(Qt.locale(), "f", 0)
         const type = field.name === table.typeIdField && table.featureType(value)
         const codes = field.domain && field.domain.codedValues || []
         const named = type || codes.find(entry => entry.code == value)
@@ -69,6 +67,11 @@ Sheet {
     // Not before all photos are listed, or the original would be deleted with those that are not.
     function give() {
         const table = featureLayer.featureTable
+        if (form.drafts()[form.keyOf(table, feature.uniqueId)]) {
+            changeRequested(table, feature.uniqueId)
+            form.warning = qsTr("Save or discard your change first.")
+            return
+        }
         isListing = table.hasAttachments
         if (isListing)
             table.queryAttachmentInfos(feature.uniqueId)
@@ -89,20 +92,11 @@ Sheet {
             failed(qsTr("The team cannot take this observation."))
     }
 
-    // A change that is kept in the form goes along.
     function giveAll() {
         const table = featureLayer.featureTable
-        const original = table.feature(feature.uniqueId)
         const model = attachments.model
-        givenKey = form.keyOf(table, feature.uniqueId)
-        form.change(table, feature.uniqueId)
-        const newFiles = form.isBegun ? form.fillIn(original) : []
-        const rows = Array.from({ length: model ? model.count : 0 }, (_, index) => index)
-            .filter(index => !form.removed.includes(String(model.getInfo(index).attachmentId)))
-        if (newFiles)
-            handover.give(table, original, rows.map(index => model.get(index)).concat(newFiles))
-        else
-            app.sheet = form // which says what is wrong
+        handover.give(table, table.feature(feature.uniqueId),
+                      Array.from({ length: model ? model.count : 0 }, (_, index) => model.get(index)))
     }
 
     function unselect() {
@@ -125,10 +119,7 @@ Sheet {
         target: sheet.teamTable
         ownTable: sheet.form.ownTable
         settings: sheet.app.settings
-        onDone: {
-            sheet.form.forget(sheet.givenKey)
-            sheet.given(id)
-        }
+        onDone: sheet.given(id)
         onFailed: sheet.failed(qsTr("The team cannot take this observation."))
     }
 

@@ -1,26 +1,38 @@
 import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 
-// Finds a table's observations by what was noted.
+// Finds a table's observations by the words of their notes, and by their kinds.
 Connections {
     id: finder
 
-    // At most five, as the search bar lists them: { address, location, table, id }.
+    // At most ten, as the search bar lists them: { address, location, table, id, words }.
     property var found: []
     property string text
     property string askedText
 
     // A table takes one query at a time, so what is typed meanwhile is asked for afterwards.
     function find(wanted) {
-        text = wanted.trim()
+        text = wanted.trim().toLowerCase()
         if (text === "" || !target || !target.displayField) {
             found = []
         } else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress) {
             askedText = text
-            // Quotes are doubled, and "_" stands for a letter whose small form SQL does not know.
-            const pattern = text.replace(/'/g, "''").replace(/[^\x00-\x7f]/gu, "_")
-            target.queryFeatures({ where: `"${target.displayField.replace(/"/g, '""')}" LIKE '%${pattern}%'`, maxFeatures: 5 })
+            target.queryFeatures({ where: text.split(/\s+/).map(condition).join(" AND "), maxFeatures: 10 })
         }
+    }
+
+    function condition(word) {
+        const column = name => `"${name.replace(/"/g, '""')}"`
+        const literal = text => `'${String(text).replace(/'/g, "''")}'`
+        // "_" stands for a letter whose small form SQL does not know.
+        const note = `${column(target.displayField)} LIKE ${literal(`%${word.replace(/[^\x00-\x7f]/gu, "_")}%`)}`
+        const kinds = Array.from(target.featureTypes).filter(type => nameOf(type).toLowerCase().startsWith(word))
+        return kinds.length === 0 ? note
+            : `(${note} OR ${column(target.typeIdField)} IN (${kinds.map(type => literal(type.featureTypeId))}))`
+    }
+
+    function nameOf(type) {
+        return type ? qsTranslate("data", type.name) : ""
     }
 
     function onQueryFeaturesStatusChanged() {
@@ -35,7 +47,10 @@ Connections {
             target.queryFeaturesResult.iterator.each(feature => features.push(feature))
         else
             console.warn("The search for observations failed:", target.queryFeaturesError)
-        found = features.map(feature => ({ address: feature.attributeValue(target.displayField), location: feature.geometry,
-                                           table: target, id: feature.uniqueId }))
+        found = features.map(feature => {
+            const note = feature.attributeValue(target.displayField) || ""
+            const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))
+            return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId }
+        })
     }
 }

@@ -45,6 +45,10 @@ Sheet {
     readonly property bool isBegun: Object.keys(original).some(name => draft[name] !== original[name])
     // The drafts of changes whose observations are gone, or left with the team: { key, note }.
     property var orphans: []
+    // Copies of the photos that a team's observation has, as a colleague may delete them with it: their URLs, by
+    // what tells the photos apart in each copy of the team's observations.
+    property var copies: ({})
+    readonly property FileFolder copyFolder: app.userFolder.folder("photos")
 
     signal saved(string id, string message, bool isForTheTeam)
 
@@ -74,6 +78,7 @@ Sheet {
         original = values
         draftKey = key
         const kept = drafts()[key]
+        copies = kept && kept.copies || {}
         if (kept) // What the person has not changed may be newer in the table.
             Object.keys(values).filter(name => kept[name] === kept.original[name]).forEach(name => kept[name] = values[name])
         fill(kept || values)
@@ -109,8 +114,10 @@ Sheet {
     }
 
     function adopt(key) {
+        const kept = drafts()[key]
         draftKey = key
-        fill(drafts()[key])
+        fill(kept)
+        copies = kept.copies || {}
         renew()
     }
 
@@ -119,6 +126,8 @@ Sheet {
         featureId = ""
         featureTable = null
         stored.model = null
+        photos = Object.values(copies).concat(photos)
+        copies = {}
         original = { note: "", photo: "", addressee: "" }
         addressee = addressee || "?" // so that it has been begun
         warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
@@ -140,7 +149,16 @@ Sheet {
     }
 
     function keep() {
-        keepAs(draftKey, isBegun ? Object.assign({ id: featureId, original }, draft) : undefined)
+        keepAs(draftKey, isBegun ? Object.assign({ id: featureId, original, copies }, draft) : undefined)
+    }
+
+    function copy(key, photo) {
+        const folder = copyFolder.folder(Qt.md5(draftKey + key))
+        folder.makeFolder()
+        const path = photo.saveToFile(folder.url, true)
+        if (path)
+            copies[key] = String(folder.fileUrl(Velmora.fileInfo(path).fileName))
+        Qt.callLater(keep)
     }
 
     function keepAs(key, values) {
@@ -154,10 +172,12 @@ Sheet {
         warning = previews.itemAt(photos.length - 1).status === Image.Error ? qsTr("The photo cannot be read.") : ""
         if (warning)
             photos = previous
+        else
+            watched = previews.itemAt(photos.length - 1)
     }
 
     // Gives the feature what was changed in the form, as a colleague may have changed the rest meanwhile.
-    // Returns the photos to attach, or null if one cannot be read.
+    // Returns whether its photos can be read.
     function fillIn(feature) {
         const type = types[typeIndex]
         const isChanged = name => !featureId || draft[name] !== original[name]
@@ -173,10 +193,9 @@ Sheet {
         if (isChanged("place"))
             feature.geometry = place
 
-        const files = takesPhotos ? photos.map(read) : []
-        const areRead = files.every(file => !!file)
+        const areRead = !takesPhotos || photos.every(url => !!read(url))
         warning = areRead ? "" : qsTr("The photo cannot be read.")
-        return areRead ? files : null
+        return areRead
     }
 
     function read(url) {
@@ -286,6 +305,9 @@ Sheet {
 
     // Stores and removes the photos that the app had no time for when it ended.
     function resume() {
+        const needed = app.settings.value("drafts", "") + app.settings.value("saving", "")
+        copyFolder.folderNames().filter(name => !needed.includes(name)).forEach(name => copyFolder.removeFolder(name, true))
+
         const { isForTheTeam, id, photos, removed = [] } = JSON.parse(app.settings.value("saving", "{}"))
         const table = isForTheTeam ? teamTable : ownTable
         if (!id || !table || !table.checkFeatureExists(id))
@@ -381,11 +403,19 @@ Sheet {
 
             PhotoPreview {
                 readonly property string attachmentId: model.attachmentId
+                readonly property string key: model.name + model.size
+                readonly property bool isKept: model.contentType.startsWith("image/") && !sheet.removed.includes(attachmentId)
+                readonly property bool needsCopy: isKept && model.isDataLocal && sheet.isBegun &&
+                                                  !!sheet.teamTable && sheet.featureTable === sheet.teamTable
 
-                visible: model.contentType.startsWith("image/") && !sheet.removed.includes(attachmentId)
+                visible: isKept
                 source: visible && model.isDataLocal ? model.attachmentUrl : ""
                 hint: qsTr("Discard")
-                onDiscarded: sheet.removed = sheet.removed.concat(attachmentId)
+                onNeedsCopyChanged: if (needsCopy) sheet.copy(key, stored.model.get(index))
+                onDiscarded: {
+                    sheet.removed = sheet.removed.concat(attachmentId)
+                    delete sheet.copies[key]
+                }
                 Component.onCompleted: if (!model.isDataLocal) stored.model.fetchData(index)
             }
         }

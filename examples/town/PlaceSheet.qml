@@ -10,19 +10,15 @@ Sheet {
     property TownMap map
     property Router router
     property Point place
+    // Whether the directions lead here. Those to another place go on meanwhile.
+    readonly property bool isDestination: !!place && place === router.destination
     // Kept here, since a view does not keep the objects in an array.
-    readonly property var steps: router.steps()
+    readonly property var steps: isDestination ? router.steps() : []
 
     function show(name, point) {
+        const goal = router.destination
         title = name
-        place = point
-        router.route = null
-    }
-
-    // As the directions call the place: without its town, but coordinates are kept whole.
-    function shortName() {
-        const first = title.split(",")[0]
-        return isNaN(first) ? first : title
+        place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
     }
 
     function numberText(number, places) {
@@ -30,8 +26,9 @@ Sheet {
     }
 
     function lengthText(meters) {
-        return meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
-                             : qsTr("%1 km").arg(numberText(meters / 1000, 1))
+        const text = meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
+                                   : qsTr("%1 km").arg(numberText(meters / 1000, 1))
+        return text.replace(" ", "\u00a0") // so that it stays on one line
     }
 
     function iconOf(kind) {
@@ -43,32 +40,31 @@ Sheet {
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
 
     Note {
-        visible: text !== "" && !sheet.router.route
+        visible: text !== "" && sheet.steps.length === 0
         text: sheet.map.hasPosition ? sheet.map.positionDoubt
             : sheet.map.positionDisplay.positionSource.active
             ? qsTr("Directions begin at your position, which is not known yet.")
             : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
     }
-    TextButton {
-        objectName: "route"
-        visible: !sheet.router.route
-        enabled: !sheet.router.isBusy && sheet.map.hasPosition
-        highlighted: true
-        text: qsTr("Directions")
-        onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.shortName())
-    }
-
     RowLayout {
         readonly property Route route: sheet.router.route
-        visible: !!route
 
+        TextButton {
+            objectName: "route"
+            visible: sheet.steps.length === 0
+            enabled: !sheet.router.isBusy && sheet.map.hasPosition
+            highlighted: true
+            text: qsTr("Directions")
+            onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.title)
+        }
         Note {
+            visible: sheet.steps.length > 0
             text: parent.route ? qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(parent.route.totalMinutes), 0))
                                                            .arg(sheet.lengthText(parent.route.totalKilometers * 1000)) : ""
             color: "#1a73e8"
             font { pixelSize: 16; weight: Font.DemiBold }
         }
-        TextButton { objectName: "endRoute"; text: qsTr("End"); onClicked: sheet.router.route = null }
+        TextButton { objectName: "endRoute"; visible: sheet.isDestination; text: qsTr("End"); onClicked: sheet.router.end() }
     }
 
     Repeater {

@@ -3,7 +3,8 @@ import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
 
-// Looks up addresses, places, coordinates and observations while they are typed.
+// Looks up addresses, places, coordinates and observations while they are typed. What it finds shows while the
+// keyboard's focus is in here.
 Card {
     id: bar
 
@@ -16,7 +17,7 @@ Card {
     property alias ownTable: ownNotes.target
     property alias teamTable: teamNotes.target
     readonly property var notes: ownNotes.found.concat(teamNotes.found)
-    property var rows: [] // the candidates, and the notes that have the text
+    property var rows: [] // the notes that have each typed word, the candidates, and the other notes
     property bool hasFoundNothing: false
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
@@ -56,15 +57,17 @@ Card {
         else
             pause.stop()
         if (isHurried && isAnswer && found.length > 0)
-            choose(candidates[0])
+            choose(rows[0])
         isHurried = false
     }
 
     // The notes may come when one is on the way down already.
     function fillList() {
-        const index = list.currentIndex
-        rows = candidates.concat(notes)
-        list.currentIndex = index
+        const current = rows[list.currentIndex]
+        const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()]+/)
+        const isWhole = note => wordsOf(field.text.trim()).every(word => wordsOf(note.words).includes(word))
+        rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
+        list.currentIndex = rows.indexOf(current)
     }
 
     function accept() {
@@ -78,24 +81,14 @@ Card {
             noteChosen(candidate.table, candidate.id, candidate.location)
         else
             chosen(candidate.address, candidate.location)
-        leave()
-    }
-
-    function leave() {
-        dismiss()
         left()
     }
 
-    function dismiss() {
-        field.focus = false
-        for (const finder of [ownNotes, teamNotes])
-            finder.find("")
-        show([], false)
-    }
-
     onNotesChanged: fillList()
+    onFocusedChanged: if (!focused) isHurried = false
 
     height: column.height
+    Keys.onEscapePressed: left()
     border.color: field.activeFocus ? "#1a73e8" : "#30000000"
 
     Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
@@ -107,7 +100,7 @@ Card {
     LocalLocator {
         id: locator
         onFindStatusChanged: {
-            if (findStatus === Enums.FindStatusInProgress || !field.focus)
+            if (findStatus === Enums.FindStatusInProgress)
                 return
             if (findStatus === Enums.FindStatusErrored)
                 console.warn("The search failed:", findError.message)
@@ -150,7 +143,6 @@ Card {
             onAccepted: bar.accept()
             Keys.onDownPressed: list.incrementCurrentIndex()
             Keys.onUpPressed: list.decrementCurrentIndex()
-            Keys.onEscapePressed: bar.leave()
 
             Image {
                 anchors { left: parent.left; leftMargin: 12; verticalCenter: parent.verticalCenter }
@@ -164,7 +156,7 @@ Card {
                 visible: field.text !== ""
                 flat: true
                 symbol: "close"
-                hint: qsTr("Clear")
+                Accessible.name: qsTr("Clear") // a hint would cover what is found
                 onClicked: {
                     field.clear()
                     field.forceActiveFocus()
@@ -175,6 +167,7 @@ Card {
 
         ListView {
             id: list
+            visible: !!bar.focused
             width: parent.width
             height: Math.min(contentHeight, bar.room - field.height)
             clip: true
@@ -207,7 +200,7 @@ Card {
 
         Label {
             width: parent.width
-            visible: bar.hasFoundNothing && bar.notes.length === 0
+            visible: bar.focused && bar.hasFoundNothing && bar.notes.length === 0
             text: qsTr("Nothing found")
             padding: 12
             leftPadding: 46

@@ -1,7 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
-import QtQuick.Window 2.15
 
 // A panel with a title: below the search bar on a desktop, along the bottom on a phone, and along the
 // side on one that is held sideways.
@@ -25,18 +24,27 @@ Card {
     activeFocusOnTab: true // from here, Tab goes through its own items
     border.color: activeFocus ? "#1a73e8" : "#30000000"
     Keys.onEscapePressed: app.sheet = null
+    Keys.onUpPressed: scrollTo(flickable.contentY - 60)
+    Keys.onDownPressed: scrollTo(flickable.contentY + 60)
 
-    // What the keyboard's focus reaches is scrolled into view.
-    readonly property Item focused: Window.activeFocusItem
-    onFocusedChanged: {
-        let item = focused
+    // What stays in view whatever grows around it: an item of the sheet that has the keyboard's focus, or
+    // that was added last.
+    property Item watched
+    onFocusedChanged: if (focused) watched = focused
+    onWatchedChanged: showWatched()
+
+    function showWatched() {
+        let item = watched
         while (item && item !== column)
             item = item.parent
         if (!item)
             return
-        const top = focused.mapToItem(column, 0, 0).y
-        flickable.contentY = Math.max(0, top + focused.height + 8 - flickable.height,
-                                      Math.min(flickable.contentY, top - 8))
+        const top = watched.mapToItem(column, 0, 0).y
+        scrollTo(Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
+    }
+
+    function scrollTo(y) {
+        flickable.contentY = Math.max(0, Math.min(y, flickable.contentHeight - flickable.height))
     }
 
     RowLayout {
@@ -65,6 +73,8 @@ Card {
         id: flickable
         anchors { left: parent.left; right: parent.right; top: header.bottom; bottom: footer.top; bottomMargin: 8 }
         contentHeight: column.height + 8
+        onContentHeightChanged: sheet.showWatched()
+        onHeightChanged: sheet.showWatched()
         boundsBehavior: Flickable.StopAtBounds
         clip: true
         ScrollIndicator.vertical: ScrollIndicator {}

@@ -98,8 +98,15 @@ Item {
                 : qsTr("The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.")
     }
 
+    function cancel() {
+        description.url = "" // which gives up its question
+        description.isAsking = false
+        task.cancelJob(task.geodatabaseSyncStatusInfo)
+    }
+
     // Copies what the service has within the envelope, in the envelope's spatial reference.
     function download(url, extent) {
+        settings.setValue("service", url)
         outcome = ""
         parameters.extent = extent
         parameters.outSpatialReference = extent.spatialReference

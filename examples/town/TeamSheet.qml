@@ -16,6 +16,8 @@ Sheet {
     signal adopted(string draftKey)
 
     function transfer() {
+        if (team.isBusy || !transferButton.enabled)
+            return
         if (sheet.team.wantsSignIn)
             sheet.team.signIn(user.text, password.text)
         password.clear()
@@ -48,10 +50,11 @@ Sheet {
         Layout.fillWidth: true
         visible: !sheet.hasCopy
         placeholderText: "https://…/FeatureServer"
+        text: sheet.team.settings.value("service", "")
         inputMethodHints: Qt.ImhUrlCharactersOnly
         selectByMouse: true
         onTextEdited: sheet.team.wantsSignIn = false
-        onAccepted: if (transferButton.enabled) sheet.transfer()
+        onAccepted: sheet.transfer()
     }
 
     ProgressBar { Layout.fillWidth: true; visible: sheet.team.isBusy; indeterminate: visible }
@@ -63,6 +66,7 @@ Sheet {
         Layout.fillWidth: true
         visible: sheet.team.wantsSignIn
         placeholderText: qsTr("User")
+        onVisibleChanged: if (visible) forceActiveFocus()
         inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
         selectByMouse: true
         onAccepted: password.forceActiveFocus()
@@ -74,7 +78,7 @@ Sheet {
         visible: sheet.team.wantsSignIn
         placeholderText: qsTr("Password")
         echoMode: TextInput.Password
-        onAccepted: if (transferButton.enabled) sheet.transfer()
+        onAccepted: sheet.transfer()
     }
 
     Repeater {
@@ -157,10 +161,10 @@ Sheet {
             id: transferButton
             objectName: "transfer"
             visible: !leaver.isAsking
-            enabled: !sheet.team.isBusy && (sheet.hasCopy || address.text !== "") && (!sheet.team.wantsSignIn || user.text !== "")
-            highlighted: true
-            text: sheet.team.wantsSignIn ? qsTr("Sign in") : sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
-            onClicked: sheet.transfer()
+            enabled: sheet.team.isBusy || (sheet.hasCopy || address.text !== "") && (!sheet.team.wantsSignIn || user.text !== "")
+            highlighted: !sheet.team.isBusy
+            text: sheet.team.isBusy ? qsTr("Cancel") : sheet.team.wantsSignIn ? qsTr("Sign in") : sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
+            onClicked: sheet.team.isBusy ? sheet.team.cancel() : sheet.transfer()
         }
     ]
 }

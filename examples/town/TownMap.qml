@@ -18,6 +18,9 @@ Map {
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
     readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - 96, height - 144)
     property Point pin
+    // Whether somebody is placing the pin. The map stays with it meanwhile, and follows the position afterwards.
+    property bool isPlacing: false
+    property int laterMode: Enums.AutoPanModeOff
     property alias isRouteShown: routeLayer.visible
     // Whether the view keeps to the route when the map's height changes.
     property bool fitsRoute: false
@@ -39,7 +42,7 @@ Map {
         const nameless = ["Buildings", "Paths", "Railways"]
         const layers = tables.map(table => featureLayers.createObject(
             map, { featureTable: table, enableLabels: !nameless.includes(table.tableName) }))
-        layers.concat(routeLayer, pinLayer).forEach(layer => addLayer(layer))
+        layers.concat(routeLayer).forEach(layer => addLayer(layer))
         tappable = ["Observations", "Places", "Buildings"].map(
             name => layers.find(layer => layer.featureTable.tableName === name))
         observations = geodatabase.geodatabaseFeatureTable("Observations")
@@ -53,26 +56,41 @@ Map {
         }
         teamLayer = table ? featureLayers.createObject(map, { featureTable: table }) : null
         if (teamLayer)
-            insertLayer(teamLayer, layerCount - 2)
+            insertLayer(teamLayer, layerCount - 1)
     }
 
     function showRoute(route) {
         routeLayer.removeAllGraphics()
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry, symbol })
-        positionDisplay.mode = Enums.AutoPanModeOff
         routeBox = route.route.geometry.queryEnvelope()
         fit(routeBox)
     }
 
-    function fitRoute() {
-        if (fitsRoute && routeBox)
+    // On a phone a sheet takes half of the room.
+    function keepInView() {
+        if (isPlacing && pin) {
+            const { x, y } = toScreenPoint(pin)
+            if (x < free.left || x > free.right || y < free.top || y > free.bottom)
+                showPin()
+        } else if (fitsRoute && routeBox) {
             fit(routeBox)
+        }
+    }
+
+    function showPin() {
+        visit(pin, resolution)
+    }
+
+    function visit(place, unitsPerPixel = 1) {
+        if (place)
+            fit(place.queryEnvelope(), unitsPerPixel)
     }
 
     // Shows the envelope in the free part.
-    function fit(envelope) {
-        const unitsPerPixel = Math.max(0.5, envelope.width / free.width, envelope.height / free.height)
+    function fit(envelope, finest = 1) {
+        const unitsPerPixel = Math.max(finest, envelope.width / free.width, envelope.height / free.height)
+        positionDisplay.mode = Enums.AutoPanModeOff
         const centre = envelope.center
         centre.x += (width / 2 - free.x - free.width / 2) * unitsPerPixel
         centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
@@ -80,20 +98,12 @@ Map {
         zoomToResolution(unitsPerPixel, centre)
     }
 
-    function reveal(place) {
-        const { x, y } = toScreenPoint(place)
-        if (x < free.left || x > free.right || y < free.top || y > free.bottom)
-            panTo(place)
-    }
-
-    // Where one stands if the map shows that, or else the middle of what no sheet covers; and why that
-    // may be the wrong place.
+    // Where one stands, or else the middle of the free part; and why that may be the wrong place.
     function currentPlace() {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
-        return here && extent.isIntersecting(here.queryEnvelope())
-            ? { place: here, doubt: positionDoubt }
+        return here && isNear(here) ? { place: here, doubt: positionDoubt }
             : { place: toMapPoint((coveredWidth + width) / 2, height / 2),
-                doubt: here ? qsTr("Your position is not in view, so the pin is in the middle of the map.")
+                doubt: here ? qsTr("Your position is not on this map, so the pin is in the middle.")
                             : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }
 
@@ -107,8 +117,8 @@ Map {
     }
 
     // The observation nearest to the middle of what no sheet covers, for those who have no pointer.
-    function observationInView() {
-        return featureAt((coveredWidth + width) / 2, height / 2, null, (width - coveredWidth) / 2, [layerOf(observations)])
+    function observationInView(shown) {
+        return featureAt((coveredWidth + width) / 2, height / 2, shown, (width - coveredWidth) / 2, [layerOf(observations)])
     }
 
     // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points. Of
@@ -127,6 +137,7 @@ Map {
     }
 
     focus: true
+    activeFocusOnTab: true
     vorlLogoVisible: false
     rotationByPinchingEnabled: true
     panToleranceEnabled: true
@@ -166,23 +177,45 @@ Map {
         }
     }
 
-    // On a phone the directions take half of the room.
-    onHeightChanged: Qt.callLater(fitRoute)
-    onPinChanged: {
-        pinLayer.removeAllGraphics()
-        if (pin)
-            pinLayer.addGraphic({ geometry: pin })
+    onHeightChanged: Qt.callLater(keepInView)
+    onIsPlacingChanged: {
+        const { mode } = positionDisplay
+        if (isPlacing) {
+            laterMode = mode
+            Qt.callLater(mode ? showPin : keepInView) // as the map turns to the north when it follows no more
+        }
+        positionDisplay.mode = isPlacing ? Enums.AutoPanModeOff : mode || laterMode
+    }
+
+    // An item, as the map's labels lie above all layers. It moves with each frame.
+    Image {
+        id: pinImage
+
+        function move() {
+            const { x, y } = map.pin ? map.toScreenPoint(map.pin) : Qt.point(0, 0)
+            pinImage.x = x - width / 2
+            pinImage.y = y - height
+        }
+
+        visible: !!map.pin
+        source: "icons/pin.svg"
+    }
+    onPinChanged: pinImage.move()
+    Rectangle {
+        anchors.fill: parent
+        visible: map.isPlacing && map.activeFocus
+        color: "transparent"
+        border { color: "#0b4fb0"; width: 2 }
+    }
+    Connections {
+        target: map.Window.window
+        function onAfterAnimating() { pinImage.move() }
     }
 
     Component { id: featureLayers; FeatureLayer { enableLabels: true; selectionColor: "#ffb300" } }
 
-    // As properties, these two are not added to the map before the town is.
+    // As a property, it is not added to the map before the town is.
     readonly property GraphicsLayer routeLayer: GraphicsLayer { id: routeLayer }
-    readonly property GraphicsLayer pinLayer: GraphicsLayer {
-        renderer: SimpleRenderer {
-            symbol: PictureMarkerSymbol { image: "icons/pin.svg"; width: 21; height: 30; yOffset: 15 }
-        }
-    }
 
     SimpleLineSymbol { id: routeCasing; color: "white"; width: 7 }
     SimpleLineSymbol { id: routeLine; color: "#1a73e8"; width: 4 }

@@ -20,9 +20,9 @@ App {
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
 
-    // The keyboard's focus goes along, and the search makes room.
-    onSheetChanged: {
-        search.dismiss()
+    onSheetChanged: takeFocus()
+
+    function takeFocus() {
         const focused = sheet || map
         focused.forceActiveFocus()
     }
@@ -85,6 +85,7 @@ App {
         path: app.userFolder.filePath("team.geodatabase")
         settings: app.settings
         onTableChanged: map.showTeam(table)
+        onOutcomeChanged: if (outcome !== "" && !teamSheet.visible) notice.show(outcome)
         onSynced: observationSheet.findOrphans()
         onLeft: observationSheet.leaveTeam()
     }
@@ -104,6 +105,7 @@ App {
 
     Router {
         id: router
+        settings: app.settings
         database: app.folder.filePath("data/town_network.geodatabase")
         onFound: map.showRoute(route)
         onFailed: notice.show(qsTr("No way there was found"))
@@ -119,20 +121,37 @@ App {
         }
         coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
         walk: app.folder.fileUrl("walk.nmea")
-        pin: app.isObserving ? app.sheet.place : app.sheet === placeSheet || router.route ? placeSheet.place : null
+        pin: app.isObserving || app.sheet === placeSheet ? app.sheet.place : router.destination
+        isPlacing: app.isObserving
         isRouteShown: !!router.route
-        fitsRoute: isRouteShown && app.sheet === placeSheet
+        fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
-            search.dismiss()
+            if (search.focused)
+                app.takeFocus()
             if (app.isObserving)
                 app.sheet.place = mouse.mapPoint
             else
                 app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null))
         }
-        Keys.onReturnPressed: app.inspect(map.observationInView())
+        // The arrows move the pin while there is one to place.
+        Keys.onPressed: {
+            const step = { [Qt.Key_Left]: [-5, 0], [Qt.Key_Right]: [5, 0], [Qt.Key_Up]: [0, -5], [Qt.Key_Down]: [0, 5] }[event.key]
+            if (!app.isObserving || !step)
+                return
+            const { x, y } = map.toScreenPoint(map.pin)
+            app.sheet.place = map.toMapPoint(x + step[0], y + step[1])
+            map.keepInView()
+            event.accepted = true
+        }
+        Keys.onReturnPressed: {
+            if (app.isObserving)
+                app.takeFocus()
+            else
+                app.inspect(map.observationInView(featureSheet))
+        }
 
         Flow { // what finds no room in the column begins another
             anchors {
@@ -148,6 +167,7 @@ App {
                 size: 40 / Velmora.displayScaleFactor
                 homeExtent: map.home
                 backgroundColor: "white"
+                focusBorderColor: "#0b4fb0"
                 fader.enabled: false
             }
             IconButton {
@@ -166,16 +186,19 @@ App {
                 symbol: "sync"
                 hint: qsTr("Team")
                 onClicked: {
-                    search.dismiss() // also if the sheet is open already
                     app.sheet = teamSheet
+                    app.takeFocus() // also if the sheet is open already
                 }
             }
             IconButton {
                 objectName: "directions"
-                visible: !!router.route && app.sheet !== placeSheet
+                visible: !!router.destination && !(app.sheet === placeSheet && placeSheet.isDestination)
                 symbol: "right"
                 hint: qsTr("Directions")
-                onClicked: app.sheet = placeSheet
+                onClicked: {
+                    placeSheet.show(router.destinationName, router.destination)
+                    app.sheet = placeSheet
+                }
             }
             NorthArrow { map: map; width: 40; visible: map.mapRotation !== 0 }
         }
@@ -200,10 +223,9 @@ App {
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                const { place, doubt } = app.sheet === placeSheet ? { place: placeSheet.place, doubt: "" } : map.currentPlace()
+                const { place, doubt } = map.currentPlace()
                 observationSheet.begin(place, doubt)
                 app.sheet = observationSheet
-                map.reveal(observationSheet.place)
             }
         }
     }
@@ -240,11 +262,10 @@ App {
         onAdopted: {
             observationSheet.adopt(draftKey)
             app.sheet = observationSheet
-            map.reveal(observationSheet.place)
         }
         onChosen: {
-            map.zoomToResolution(1, team.table.feature(featureId).geometry)
             app.showFeature(map.teamLayer, featureId)
+            map.visit(featureSheet.feature.geometry)
         }
     }
     ObservationSheet {
@@ -274,15 +295,14 @@ App {
         y: 12
         width: app.isNarrow ? app.width - 24 : Math.min(360, map.width - 76)
         room: app.height - y - 12
-        onLeft: (app.sheet || map).forceActiveFocus()
+        onLeft: app.takeFocus()
         locatorPath: app.folder.filePath("data/town_locators/all.loc")
         spatialReference: map.spatialReference
         ownTable: map.observations
         teamTable: team.table
         onNoteChosen: {
-            map.positionDisplay.mode = Enums.AutoPanModeOff
-            map.zoomToResolution(1, place)
             app.showFeature(map.layerOf(table), id)
+            map.visit(place)
         }
         onChosen: {
             if (!map.isNear(place)) {
@@ -291,8 +311,7 @@ App {
             }
             placeSheet.show(name, place)
             app.sheet = placeSheet
-            map.positionDisplay.mode = Enums.AutoPanModeOff
-            map.zoomToResolution(1, place)
+            map.visit(place)
         }
     }
 

@@ -9,6 +9,7 @@
     <message><source>The observation cannot be deleted.</source><translation>تعذّر حذف الملاحظة.</translation></message>
     <message><source>Give to the team</source><translation>تسليم للفريق</translation></message>
     <message><source>The team cannot take this observation.</source><translation>لا يستطيع الفريق استلام هذه الملاحظة.</translation></message>
+    <message><source>Save or discard your change first.</source><translation>احفظ تغييرك أو تجاهله أولاً.</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -136,16 +137,11 @@
     <message><source>Name</source><translation>الاسم</translation></message>
     <message><source>Street</source><translation>الشارع</translation></message>
     <message><source>Number</source><translation>الرقم</translation></message>
-    <message><source>Status</source><translation>الحالة</translation></message>
-    <message><source>Count</source><translation>العدد</translation></message>
     <message><source>Seen</source><translation>وقت المشاهدة</translation></message>
     <message><source>Note</source><translation>ملاحظة</translation></message>
     <message><source>Tree</source><translation>شجرة</translation></message>
     <message><source>Bird</source><translation>طائر</translation></message>
     <message><source>Damage</source><translation>ضرر</translation></message>
-    <message><source>Open</source><translation>مفتوح</translation></message>
-    <message><source>Checked</source><translation>تم الفحص</translation></message>
-    <message><source>Done</source><translation>منجز</translation></message>
     <message><source>Food</source><translation>طعام وشراب</translation></message>
     <message><source>Health</source><translation>صحة</translation></message>
     <message><source>Transport</source><translation>مواصلات</translation></message>
@@ -164,7 +160,7 @@
 <context>
     <name>TownMap</name>
     <message><source>Your position was last known at %1.</source><translation>كان موقعك معروفًا آخر مرة في الساعة %1.</translation></message>
-    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>موقعك خارج الجزء المعروض، لذا فالدبوس في منتصف الخريطة.</translation></message>
+    <message><source>Your position is not on this map, so the pin is in the middle.</source><translation>موقعك ليس على هذه الخريطة، لذا الدبوس في الوسط.</translation></message>
     <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>موقعك غير معروف، لذا فالدبوس في منتصف الخريطة.</translation></message>
 </context>
 </TS>

@@ -9,6 +9,7 @@
     <message><source>The observation cannot be deleted.</source><translation>Die Beobachtung kann nicht gelöscht werden.</translation></message>
     <message><source>Give to the team</source><translation>Dem Team geben</translation></message>
     <message><source>The team cannot take this observation.</source><translation>Das Team kann diese Beobachtung nicht übernehmen.</translation></message>
+    <message><source>Save or discard your change first.</source><translation>Speichern oder verwerfen Sie zuerst Ihre Änderung.</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -136,16 +137,11 @@
     <message><source>Name</source><translation>Name</translation></message>
     <message><source>Street</source><translation>Straße</translation></message>
     <message><source>Number</source><translation>Nummer</translation></message>
-    <message><source>Status</source><translation>Status</translation></message>
-    <message><source>Count</source><translation>Anzahl</translation></message>
     <message><source>Seen</source><translation>Gesehen</translation></message>
     <message><source>Note</source><translation>Notiz</translation></message>
     <message><source>Tree</source><translation>Baum</translation></message>
     <message><source>Bird</source><translation>Vogel</translation></message>
     <message><source>Damage</source><translation>Schaden</translation></message>
-    <message><source>Open</source><translation>Offen</translation></message>
-    <message><source>Checked</source><translation>Geprüft</translation></message>
-    <message><source>Done</source><translation>Erledigt</translation></message>
     <message><source>Food</source><translation>Essen und Trinken</translation></message>
     <message><source>Health</source><translation>Gesundheit</translation></message>
     <message><source>Transport</source><translation>Verkehr</translation></message>
@@ -164,7 +160,7 @@
 <context>
     <name>TownMap</name>
     <message><source>Your position was last known at %1.</source><translation>Ihre Position war zuletzt um %1 bekannt.</translation></message>
-    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>Ihre Position ist nicht im Bild. Die Nadel steht in der Mitte der Karte.</translation></message>
+    <message><source>Your position is not on this map, so the pin is in the middle.</source><translation>Ihre Position liegt nicht auf dieser Karte. Die Nadel steht in der Mitte.</translation></message>
     <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>Ihre Position ist nicht bekannt. Die Nadel steht in der Mitte der Karte.</translation></message>
 </context>
 </TS>

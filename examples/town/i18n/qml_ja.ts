@@ -9,6 +9,7 @@
     <message><source>The observation cannot be deleted.</source><translation>観察記録を削除できません。</translation></message>
     <message><source>Give to the team</source><translation>チームに渡す</translation></message>
     <message><source>The team cannot take this observation.</source><translation>チームはこの観察記録を受け取れません。</translation></message>
+    <message><source>Save or discard your change first.</source><translation>先に変更を保存するか、破棄してください。</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -136,16 +137,11 @@
     <message><source>Name</source><translation>名前</translation></message>
     <message><source>Street</source><translation>通り</translation></message>
     <message><source>Number</source><translation>番地</translation></message>
-    <message><source>Status</source><translation>状態</translation></message>
-    <message><source>Count</source><translation>数</translation></message>
     <message><source>Seen</source><translation>日時</translation></message>
     <message><source>Note</source><translation>メモ</translation></message>
     <message><source>Tree</source><translation>木</translation></message>
     <message><source>Bird</source><translation>鳥</translation></message>
     <message><source>Damage</source><translation>破損</translation></message>
-    <message><source>Open</source><translation>未対応</translation></message>
-    <message><source>Checked</source><translation>確認済み</translation></message>
-    <message><source>Done</source><translation>完了</translation></message>
     <message><source>Food</source><translation>飲食</translation></message>
     <message><source>Health</source><translation>医療</translation></message>
     <message><source>Transport</source><translation>交通</translation></message>
@@ -164,7 +160,7 @@
 <context>
     <name>TownMap</name>
     <message><source>Your position was last known at %1.</source><translation>現在地は %1 以降、更新されていません。</translation></message>
-    <message><source>Your position is not in view, so the pin is in the middle of the map.</source><translation>現在地が表示範囲にないため、ピンは地図の中央にあります。</translation></message>
+    <message><source>Your position is not on this map, so the pin is in the middle.</source><translation>現在地はこの地図の外にあるため、ピンは中央にあります。</translation></message>
     <message><source>Your position is not known, so the pin is in the middle of the map.</source><translation>現在地が不明なため、ピンは地図の中央にあります。</translation></message>
 </context>
 </TS>
