@@ -412,6 +412,17 @@ bool can_renew_replica(Database& replica, Database& copy) {
            });
 }
 
+bool is_set_back(Database& replica, Database& copy) {
+    const Sync_replica_definition former = replica.get_sync_replica_definition_(),
+                                  present = copy.get_sync_replica_definition_();
+    if (!is_same_service(former.service_name, present.service_name))
+        return false;
+    return std::ranges::any_of(former.sync_datasets, [&](const Sync_dataset_definition& dataset) {
+        const Sync_state* const state = sync_state_of(present, dataset.get_name());
+        return state && state->server_gen < sync_state_of(former, dataset.get_name())->server_gen;
+    });
+}
+
 bool has_same_schema(Database& replica, Database& copy) {
     using enum Item_type;
     return has_same_items<Table, Table_definition>(replica, copy, table) &&

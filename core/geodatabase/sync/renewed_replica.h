@@ -8,6 +8,10 @@ namespace Vorl_runtimecore::Geodatabase {
 // service, has the same layers, and at least the same area.
 bool can_renew_replica(Database& replica, Database& copy);
 
+// Whether the service has been set back since the replica was synced: the copy is of an earlier
+// state.
+bool is_set_back(Database& replica, Database& copy);
+
 // Whether they have the same tables, relationships and domains, so that nothing but rows and the
 // service's description is to be taken over.
 bool has_same_schema(Database& replica, Database& copy);

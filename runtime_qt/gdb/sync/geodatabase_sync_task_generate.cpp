@@ -168,6 +168,44 @@ std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
     }
 }
 
+// What was synced since the state to which a service was set back may be nowhere else. So the
+// former geodatabase stays beside the new one, unless that fails.
+class Former_geodatabase {
+public:
+    Former_geodatabase(Core_gdb::Database& replica, const QString& downloaded)
+        : file_(QString::fromStdString(replica.get_file())) {
+        const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
+        const bool isSetBack = Core_gdb::is_set_back(replica, *copy);
+        Core_gdb::Database::close(copy);
+        if (!isSetBack)
+            return;
+        for (int number = 1; kept_.isEmpty() || QFile::exists(kept_); ++number)
+            kept_ = file_.absolutePath() + '/' + file_.completeBaseName() + "_former" +
+                    (number > 1 ? QString::number(number) : "") + '.' + file_.suffix();
+        auto removal = qScopeGuard([this] { QFile::remove(kept_); }); // of a part
+        replica.execute_sql_("vacuum into " +
+                             Vorl_runtimecore::Sqlite_rs::quote_text(kept_.toStdString()));
+        removal.dismiss();
+    }
+
+    Former_geodatabase(const Former_geodatabase&) = delete;
+    ~Former_geodatabase() {
+        if (!kept_.isEmpty())
+            QFile::remove(kept_);
+    }
+
+    void keep() {
+        if (!kept_.isEmpty())
+            qWarning("The service was set back to an earlier state. What %s had is kept in %s.",
+                     qUtf8Printable(file_.filePath()), qUtf8Printable(kept_));
+        kept_.clear();
+    }
+
+private:
+    const QFileInfo file_;
+    QString kept_; // empty if there is nothing to keep
+};
+
 // The replica stays, and takes the rows of the new one, so that whoever has it open goes on with
 // it, and its edits are kept. False, and nothing changes, if only another file can take its place.
 bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
@@ -205,8 +243,12 @@ void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     if (stop.stop_requested())
         throw Job_cancelled();
     const std::shared_ptr<Core_gdb::Database> replica = open_replica(path);
-    if (replica && renew_geodatabase(replica, downloaded, lastSync))
-        return;
+    std::optional<Former_geodatabase> former;
+    if (replica) {
+        former.emplace(*replica, downloaded);
+        if (renew_geodatabase(replica, downloaded, lastSync))
+            return former->keep();
+    }
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
     auto putting_back = qScopeGuard([&] {
@@ -224,6 +266,8 @@ void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
                           "first.");
     putting_back.dismiss();
     replace_geodatabase(beside, path);
+    if (former)
+        former->keep();
 }
 
 } // namespace

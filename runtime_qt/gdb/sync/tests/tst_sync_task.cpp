@@ -189,6 +189,28 @@ private slots:
         QCOMPARE(table.numberOfFeatures(), 2);
     }
 
+    // What was synced since is nowhere else. Its generation tells that.
+    void theFormerGeodatabaseStaysIfTheServiceWasSetBack() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        QCOMPARE(outing.sync(), "done");
+        const auto replica = Core_gdb::Database::open_database(
+            outing.folder.filePath("visits.geodatabase").toStdString());
+        replica->change_replica_([](auto& definition) { definition.server_gen += 100; });
+        for (const FeatureService::Row& row : outing.service.rows(FeatureService::Visits))
+            outing.service.remove(FeatureService::Visits, row["GlobalID"].toString());
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(outing.generate(), "done");
+            QCOMPARE(outing.visits().numberOfFeatures(), 0);
+        }
+        QCOMPARE(QDir(outing.folder.path()).entryList({"visits_former*.geodatabase"}),
+                 QStringList("visits_former.geodatabase"));
+        Geodatabase former(outing.folder.filePath("visits_former.geodatabase"));
+        QCOMPARE(
+            former.geodatabaseFeatureTableByLayerId(FeatureService::Visits)->numberOfFeatures(), 3);
+    }
+
     void onlyTheNamedJobIsCancelled() {
         Outing outing;
         QCOMPARE(outing.generate(), "done");
