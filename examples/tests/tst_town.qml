@@ -331,6 +331,9 @@ TestCase {
         })
         compare(titles.slice(0, 3).sort(), ["First", "Second", "Third"])
         compare(titles[3], titles[0])
+        keyClick(Qt.Key_Escape)
+        keyClick(Qt.Key_Return)
+        compare(app.sheet.title, titles[1])
     }
 
     function test_aStoredPhotoCanBeRemoved() {
@@ -367,7 +370,8 @@ TestCase {
     }
 
     function test_anObservationBelongsWhereOneStands_data() {
-        return [{ tag: "desktop", width: 1000, height: 700 }, { tag: "phone", width: 740, height: 360 }]
+        return [{ tag: "desktop", width: 1000, height: 700 }, { tag: "phone", width: 360, height: 640 },
+                { tag: "phone held sideways", width: 740, height: 360 }]
     }
 
     function test_anObservationBelongsWhereOneStands(size) {
@@ -376,6 +380,8 @@ TestCase {
         lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
+        if (app.isNarrow)
+            click("close")
         const display = map.positionDisplay
         display.mode = Enums.AutoPanModeNavigation
         const here = display.mapPoint.project(map.spatialReference)
@@ -387,6 +393,9 @@ TestCase {
         }
         tryVerify(isPinFree)
         click("close")
+        compare(display.mode, Enums.AutoPanModeNavigation)
+        click("directions")
+        wait(100)
         compare(display.mode, Enums.AutoPanModeNavigation)
     }
 

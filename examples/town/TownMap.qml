@@ -73,7 +73,7 @@ Map {
             const { x, y } = toScreenPoint(pin)
             if (x < free.left || x > free.right || y < free.top || y > free.bottom)
                 showPin()
-        } else if (fitsRoute && routeBox) {
+        } else if (fitsRoute && routeBox && positionDisplay.mode === Enums.AutoPanModeOff) {
             fit(routeBox)
         }
     }
