@@ -52,6 +52,11 @@ void Multi_path_impl::set_empty() {
 
 void Multi_path_impl::copy_to_impl_(Multi_vertex_geometry_impl& destination) const {
     auto& copy = static_cast<Multi_path_impl&>(destination);
+    // A path that is being drawn goes on in the copy, and in the original once that is copied
+    // before its next change.
+    copy.pending_start_ = pending_start_;
+    copy.pending_attributes_ =
+        pending_attributes_ ? std::make_unique<Point>(*pending_attributes_) : nullptr;
     copy.paths_ = copy_of_stream(paths_);
     copy.path_flags_ = copy_of_stream(path_flags_);
     copy.segment_flags_ = copy_of_stream(segment_flags_);

@@ -171,6 +171,29 @@ TestCase {
         compare(Math.abs(ring.calculateRingArea2D(0)), 50)
     }
 
+    Component {
+        id: shownLines
+
+        Graphic { property Polyline line: Polyline {} geometry: line }
+    }
+
+    function test_a_path_can_be_drawn_while_its_geometry_is_in_use() {
+        const alone = make("Polyline")
+        const shown = createTemporaryObject(shownLines, this)
+        for (const line of [alone, shown.line]) {
+            const copies = []
+            for (const at of [1, 5]) {
+                line.startPath(at, at)
+                copies.push(line.clone())
+                line.lineTo(at + 1, at + 1)
+            }
+            compare(line.json.paths, [[[1, 1], [2, 2]], [[5, 5], [6, 6]]])
+            copies[1].lineTo(7, 7)
+            compare(copies[1].json.paths, [[[1, 1], [2, 2]], [[5, 5], [7, 7]]])
+        }
+        compare(shown.geometry.json, alone.json)
+    }
+
     function test_bad_index_raises_an_error_that_can_be_kept() {
         const line = make("Polyline")
         const errors = []

@@ -49,9 +49,14 @@ TEST(Multi_path, StartsAPathWithItsFirstSegment) {
     line.start_path(1, 1);
     line.start_path(Point_3D{2, 2, 7});
     line.line_to(3, 3);
-    line.start_path(9, 9);
+    line.start_path(Point_3D{9, 9, 8});
     EXPECT_EQ(line.get_coordinates_3D(),
               (std::vector<Point_3D>{{0, 0, 0}, {5, 5, 0}, {2, 2, 7}, {3, 3, 0}}));
+
+    Polyline copy = line;
+    copy.line_to(10, 10);
+    EXPECT_EQ(copy.get_path_count(), 3);
+    EXPECT_EQ(copy.get_impl_()->get_xyz(4), (Point_3D{9, 9, 8}));
     EXPECT_EQ(line.get_path_count(), 2);
     EXPECT_EQ(line.get_segment_count(), 2);
 
