@@ -4,25 +4,66 @@
 #include <QMetaProperty>
 #include <QQmlContext>
 #include <QQmlEngine>
+#include <QQmlProperty>
 
 #include <vector>
 
-void ValueFollower::note(const Place& place, QObject* owner, QObject* value, bool isDeclared,
-                         Pace pace, Assign assign) {
+class QQmlAbstractBinding;
+
+// Only this tells a binding from a script. Qt exports it for its own modules, by a private header.
+class Q_DECL_IMPORT QQmlPropertyPrivate {
+public:
+    static QQmlAbstractBinding* binding(const QQmlProperty& property);
+};
+
+namespace {
+
+// Not what a script has made, which is the root of its own context, or was handed out to one.
+bool isPartOfDocument(const QObject& value) {
+    const QQmlContext* const context = qmlContext(&value);
+    return context && context->contextObject() != &value;
+}
+
+// A State, or a Binding, reads a property before it writes there, and later writes what it has
+// read: a copy that no script has seen.
+bool isGivenBack(const QObject& value) {
+    return !qmlContext(&value) && !qjsEngine(&value);
+}
+
+} // namespace
+
+bool ValueFollower::isBound(QObject* owner, std::string_view property) {
+    const QString name = QString::fromLatin1(property.data(), int(property.size()));
+    return qmlContext(owner) && QQmlPropertyPrivate::binding(QQmlProperty(owner, name));
+}
+
+QObject* ValueFollower::note(const Place& place, QObject* owner, QObject* value, bool isDeclared,
+                             Pace pace, Assign assign) {
     const auto known = m_entries.find(place);
-    if (known != m_entries.end() && known->second.value == value)
-        return;
-    const bool isBound = known != m_entries.end() && known->second.isBound;
-    if (!isDeclared && !isBound) {
+    if (known != m_entries.end() && known->second.value && known->second.value == value)
+        return value;
+    const bool isBoundNow = place.second < 0 && isBound(owner, place.first);
+    QPointer<QObject> declared = known != m_entries.end() ? known->second.declared : nullptr;
+    if (isDeclared && !isBoundNow && value && isPartOfDocument(*value))
+        declared = value;
+    QObject* followed = isDeclared || isBoundNow || value == declared ? value : nullptr;
+    if (!followed && declared && value && isGivenBack(*value)) {
+        followed = declared;
+        if (known->second.changedAway)
+            value = declared;
+    }
+    if (!isDeclared && !followed && !declared) {
         if (known != m_entries.end())
             m_entries.erase(known);
-        return;
+        return value;
     }
-    // QML makes a property's owner the parent of a value that is written in its place.
-    const bool isInPlace = value && value->parent() == owner;
-    m_entries[place] = {value, std::move(assign), pace, isBound || !isInPlace};
+    const bool isFollowed = isBoundNow || (followed && followed == declared);
+    const bool changedAway =
+        followed != declared && known != m_entries.end() && known->second.changedAway;
+    m_entries[place] = {followed, declared, std::move(assign), pace, isFollowed, changedAway};
     if (!isDeclared)
         follow(place);
+    return value;
 }
 
 void ValueFollower::forget(std::string_view property) {
@@ -37,12 +78,9 @@ void ValueFollower::follow(const Place& place) {
     static const QMetaMethod slot =
         staticMetaObject.method(staticMetaObject.indexOfSlot("onValueChanged()"));
     const auto entry = m_entries.find(place);
-    QObject* const value = entry != m_entries.end() ? entry->second.value.data() : nullptr;
-    // Not what a script has made, which is the root of its own context, or was handed out to one:
-    // it may change that for the next owner.
-    const QQmlContext* const context = value ? qmlContext(value) : nullptr;
-    if (!context || context->contextObject() == value)
+    if (entry == m_entries.end() || !entry->second.isFollowed || !entry->second.value)
         return;
+    QObject* const value = entry->second.value;
     std::set<int> notifiers;
     const QMetaObject& type = *value->metaObject();
     for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
@@ -67,7 +105,8 @@ void ValueFollower::complete() {
 
 void ValueFollower::onValueChanged() {
     std::vector<Place> places;
-    for (const auto& [place, entry] : m_entries) {
+    for (auto& [place, entry] : m_entries) {
+        entry.changedAway |= entry.declared == sender() && entry.value != sender();
         if (entry.value != sender())
             continue;
         if (entry.pace == Pace::AtOnce) {

@@ -20,9 +20,12 @@ public:
     // Whether the values are assigned at each of their changes, or once for those of one turn.
     enum class Pace { AtOnce, OncePerTurn };
 
-    // `isDeclared` unless it was assigned later.
-    void note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
-              Assign assign);
+    // Whether an expression gives the property its values, and will give it others.
+    static bool isBound(QObject* owner, std::string_view property);
+
+    // `isDeclared` unless it was assigned later. Returns what to take for the value.
+    QObject* note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
+                  Assign assign);
     void forget(std::string_view property);
     void forget(const QObject* value);
     void follow(const Place& place);
@@ -37,9 +40,11 @@ private slots:
 private:
     struct Entry {
         QPointer<QObject> value;
+        QPointer<QObject> declared; // without an expression; a State may bring it back
         Assign assign;
         Pace pace = Pace::AtOnce;
-        bool isBound = false; // to an expression, which may give other values later
+        bool isFollowed = false;
+        bool changedAway = false; // the declared value, while the property had another
     };
 
     void assignAgain(const Place& place);
@@ -51,8 +56,10 @@ private:
 // For setters that copy the value out of a wrapper. In `extent: Envelope { xMin: -edge }` QML calls
 // the setter before it evaluates the envelope's bindings, and these follow `edge` for ever after.
 // So the owner notes what it is given while it is being declared, assigns it once more on
-// completion, and again whenever the envelope changes, until the property gets another value. What
-// a script assigns later, or has made itself, is copied once.
+// completion, and again whenever the envelope changes, until the property gets another value. It
+// does the same for each value that a binding gives to the property, whoever has made that, and for
+// the declared value when a State or a Binding that has replaced it gives it back. What a script
+// assigns is copied once: it may change that for the next owner.
 class DeclaredValues {
 public:
     using Pace = ValueFollower::Pace;
@@ -62,14 +69,15 @@ public:
 
     void begin() { m_declaring = true; }
 
-    // The last value of a property counts.
+    // The last value of a property counts. If that is the declared one, which has changed since it
+    // was replaced, `value` becomes it.
     template <class Owner, class Value>
-    void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value* value) {
-        if (!m_declaring && !m_follower)
+    void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
+        if (!m_declaring && !m_follower && !ValueFollower::isBound(owner, property))
             return;
-        follower().note(
+        value = static_cast<Value*>(follower().note(
             {property, -1}, owner, value, m_declaring, m_pace,
-            [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); });
+            [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); }));
     }
 
     // The same for an element of a list property, which `replace` puts in the place of the one at

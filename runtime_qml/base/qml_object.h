@@ -221,9 +221,10 @@ protected:
     bool acceptEnum(const QMetaEnum& enumeration, int value);
 
     // The first line of a `setter` that copies from a wrapper. It is called once more when the
-    // declaration is complete; null gives a warning, and false.
+    // declaration is complete; null gives a warning, and false. Another object may take the value's
+    // place, as `DeclaredValues::note` says.
     template <class Owner, class Wrapper>
-    bool acceptObject(const char* property, void (Owner::*setter)(Wrapper*), Wrapper* value) {
+    bool acceptObject(const char* property, void (Owner::*setter)(Wrapper*), Wrapper*& value) {
         m_declared.note(property, static_cast<Owner*>(this), setter, value);
         if (!value)
             setPropertyNullWarning(property);

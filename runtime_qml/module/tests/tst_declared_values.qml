@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQml 2.15
 import QtTest 1.15
 import Kartix.Velmora.Runtime 1.0
 import Testing 1.0
@@ -79,6 +80,34 @@ TestCase {
             LinearUnit { id: unit; wkid: chosen ? 9001 : 9036 }
         }
     }
+    Component {
+        id: scenes
+
+        Item {
+            property alias ship: ship
+            property alias buoy: buoy
+            property alias dots: dots
+            property bool docked: false
+            property Point place: null
+
+            Graphic {
+                id: ship
+                geometry: Point { x: at; y: 0 }
+                symbol: SimpleMarkerSymbol { size: at }
+            }
+            Graphic { id: buoy; geometry: place }
+            GraphicsLayer { id: dots; selectionSymbol: SimpleMarkerSymbol { size: at } }
+            Point { id: harbour; x: at + 100; y: 0 }
+            SimpleMarkerSymbol { id: bright; size: at + 100 }
+            Binding { target: ship; property: "geometry"; value: harbour; when: docked; restoreMode: Binding.RestoreBindingOrValue }
+            states: State {
+                name: "night"
+                PropertyChanges { target: ship; symbol: bright }
+                PropertyChanges { target: dots; selectionSymbol: bright }
+            }
+        }
+    }
+    Component { id: points; Point { x: 1; y: 1 } }
     Component { id: logs; LogSpy {} }
 
     SignalSpy { id: errors; target: breaks; signalName: "error" }
@@ -146,6 +175,42 @@ TestCase {
         chosen = true
         fuzzyCompare(called.away, 2 * degree, 1)
         compare(log.warnings, [])
+    }
+
+    function test_aValueThatComesBackIsFollowedAgain() {
+        const scene = createTemporaryObject(scenes, test)
+        const seen = () => [scene.ship.geometry.x, scene.ship.symbol.size, scene.dots.selectionSymbol.size]
+        for (let round = 0; round < 2; ++round) {
+            scene.state = "night"
+            scene.docked = true
+            at += 1
+            compare(seen().slice(1), [at + 100, at + 100])
+            scene.state = ""
+            scene.docked = false
+            compare(seen(), [at, at, at], "it has changed meanwhile")
+            at += 1
+            compare(seen(), [at, at, at])
+        }
+        scene.state = "night"
+        scene.ship.symbol = plain // a script's word ends it
+        scene.ship.geometry = scene.ship.geometry
+        at += 1
+        compare([scene.ship.geometry.x, scene.ship.symbol.size], [at - 1, plain.size])
+    }
+
+    function test_aBindingFollowsWhatAScriptHasMade() {
+        const scene = createTemporaryObject(scenes, test)
+        const buoy = scene.buoy
+        for (const made of [points.createObject(test), KartixRuntime.createObject("Point", {x: 1, y: 1})]) {
+            scene.place = made
+            made.x = 9
+            compare(buoy.geometry.x, 9)
+        }
+        const copied = points.createObject(test)
+        buoy.geometry = copied
+        copied.x = 5
+        scene.place.x = 7
+        compare(buoy.geometry.x, 1)
     }
 
     function test_whatAScriptAssignsIsCopiedOnce() {
