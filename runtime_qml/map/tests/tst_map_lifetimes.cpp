@@ -103,6 +103,14 @@ private slots:
         QVERIFY(showsRed(*app.window));
     }
 
+    // A list hands the rows that it has kept for later use to the application. The end of the
+    // process shows whether this one could go.
+    void aMapMayEndWithTheApplication() {
+        const MapApp app(m_server);
+        app.map()->setParentItem(nullptr);
+        app.map()->setParent(qApp);
+    }
+
     void eitherEngineMayGoFirst_data() {
         QTest::addColumn<int>("leaving");
         QTest::newRow("older") << 0;

@@ -25,7 +25,8 @@ void Pending_click::hold_back(const QMouseEvent& release) {
 
 void Pending_click::cancel() {
     timer_.stop();
-    QCoreApplication::instance()->removeEventFilter(this);
+    if (QCoreApplication* const application = QCoreApplication::instance()) // it may have ended
+        application->removeEventFilter(this);
 }
 
 bool Pending_click::eventFilter(QObject* watched, QEvent* event) {
