@@ -12,7 +12,7 @@ class QmlGeodesicShapeParameters : public QmlObject {
     QML_PROPERTY(double, semiAxis1Length, setSemiAxis1Length, shape())
     // Half of the other axis; 0 makes a circle. It has to be written.
     QML_PROPERTY(double, semiAxis2Length, setSemiAxis2Length, shape())
-    // The direction of the longer axis. A circle needs none.
+    // The direction of the longer axis, which lies to the east until this is written.
     QML_PROPERTY(double, axisDirection, setAxisDirection, shape())
     // How far the points of the outline may be apart. Without a positive length the outline of an
     // ellipse has 360 points.

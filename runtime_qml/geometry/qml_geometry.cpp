@@ -57,10 +57,11 @@ QString QmlGeometry::toJsonString() const {
 void QmlGeometry::setJson(const QVariantMap& json) {
     const Geometry read = toRtGeometry(json);
     if (!rtGeometry().isNull() && read.geometryType() != rtGeometry().geometryType()) {
-        return raiseError(QmlEnums::CategoryProperty,
-                          QString("Incompatible geometry: %1 cannot be read from a %2.")
-                              .arg(geometryTypeString(),
-                                   GeometryEngine::toStringfromGeometryType(read.geometryType())));
+        const QString found = GeometryEngine::toStringfromGeometryType(read.geometryType());
+        return raiseError(
+            QmlEnums::CategoryProperty,
+            QString("Incompatible geometry: %1 cannot be read from %2.")
+                .arg(geometryTypeString(), found.isEmpty() ? described(json) : "a " + found));
     }
     const bool becomesValid = !valid() && read.isValid();
     const bool moves = read.spatialReference() != rtSpatialReference();

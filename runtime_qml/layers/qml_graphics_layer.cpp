@@ -25,6 +25,8 @@ QmlGraphic* graphicWrapperIn(const QVariant& value) {
 
 QmlGraphicsLayer::QmlGraphicsLayer(GraphicsLayer* layer, QObject* parent)
     : QmlLayer(layer, parent) {
+    connect(this, &QmlGraphicsLayer::graphicsChanged, this,
+            &QmlGraphicsLayer::numberOfGraphicsChanged);
     QmlGraphicsLayer::connectSignals();
 }
 
@@ -138,7 +140,9 @@ QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {
 
 QmlGraphic* QmlGraphicsLayer::graphicAt(int index) {
     const qint64 id = rtGraphicsLayer()->graphicIds().value(index);
-    const QObject* const shown = rtGraphicsLayer()->graphic(id);
+    const Graphic* const shown = rtGraphicsLayer()->graphic(id);
+    if (QmlGraphic* const own = ownObjectOf(shown))
+        return own;
     return m_graphics.at(
         this, index, [&](const QmlGraphic& kept) { return kept.rtObject() == shown; },
         [&] { return graphic(QString::number(id)); });
@@ -302,9 +306,19 @@ bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic)
     return true;
 }
 
+QmlGraphic* QmlGraphicsLayer::ownObjectOf(const Graphic* graphic) const {
+    auto* const own = qobject_cast<QmlGraphic*>(qmlObject(graphic));
+    return own && own->layer() == this ? own : nullptr;
+}
+
 QmlGraphic* QmlGraphicsLayer::graphic(const QString& id) {
-    auto* const view = newScriptObject<QmlGraphic>(
-        rtGraphicsLayer()->graphic(Utility::fromQString(id)), nullptr, this);
+    Graphic* const held = rtGraphicsLayer()->graphic(Utility::fromQString(id));
+    if (QmlGraphic* const own = ownObjectOf(held)) {
+        // The collector would take what a method returns, and it may be a Loader's.
+        QQmlEngine::setObjectOwnership(own, QQmlEngine::objectOwnership(own));
+        return own;
+    }
+    auto* const view = newScriptObject<QmlGraphic>(held, nullptr, this);
     connect(view, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged);
     return view;
 }

@@ -20,7 +20,7 @@ class QmlGraphicsLayer : public QmlLayer {
                    NOTIFY renderingModeChanged)
     Q_PROPERTY(QmlEnums::MarkerRotationMode markerRotationMode READ markerRotationMode WRITE
                    setMarkerRotationMode NOTIFY markerRotationModeChanged)
-    Q_PROPERTY(int numberOfGraphics READ numberOfGraphics NOTIFY graphicsChanged)
+    Q_PROPERTY(int numberOfGraphics READ numberOfGraphics NOTIFY numberOfGraphicsChanged)
     Q_PROPERTY(int minDrawOrder READ minDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(int maxDrawOrder READ maxDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(QStringList selectionIds READ selectionIds)
@@ -79,7 +79,8 @@ public:
     // Graphic takes the other's place instead, and its id. False for an unknown id.
     Q_INVOKABLE bool updateGraphic(const QString& id, const QVariant& graphic);
 
-    // The graphic with that id. For an unknown one it is an empty Graphic, in no layer.
+    // The graphic with that id: the app's own object, if it has declared or made one for it. For an
+    // unknown id it is an empty Graphic, in no layer.
     Q_INVOKABLE QmlGraphic* graphic(const QString& id);
     // An unknown id changes nothing. A Graphic that the app has made can be added again.
     Q_INVOKABLE void removeGraphic(const QString& id);
@@ -137,6 +138,7 @@ signals:
     void selectionSymbolChanged();
     void rendererChanged();
     void graphicsChanged();
+    void numberOfGraphicsChanged();
     // The answer to `findGraphics`: the ids of what it has found, the topmost first.
     void findGraphicsComplete(const QStringList& graphicIDs);
 
@@ -162,6 +164,8 @@ private:
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
+    // Whose runtime graphic it is; null for one that was added as JSON.
+    QmlGraphic* ownObjectOf(const VorlRuntimeQt::Graphic* graphic) const;
     QmlGraphic* graphicAt(int index);
     void graphicAppend(QmlGraphic* graphic);
     void graphicsClear();

@@ -86,6 +86,8 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     takePlaceOf(*former, *layer);
     if (!alive)
         return;
+    emit minScaleChanged();
+    emit maxScaleChanged();
     emit layerIdChanged();
     emit statusChanged();
 }
@@ -160,6 +162,8 @@ void QmlLayer::initializeProperties(const QVariantMap& properties) {
 void QmlLayer::onLayerCreateComplete() {
     updateThumbnail();
     setError({});
+    emit minScaleChanged(); // which the source may have brought
+    emit maxScaleChanged();
     emit statusChanged();
     emit descriptionChanged();
     emit copyrightTextChanged();

@@ -1,8 +1,13 @@
 #include "runtime_qml/map/declared_layers.h"
 
 #include "runtime_qml/map/qml_map.h"
+#include "runtime_qml/symbols/qml_graphic.h"
 
+#include <QAbstractItemModel>
 #include <QTimer>
+
+#include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -50,12 +55,14 @@ void DeclaredLayers::append(QObject* object) {
         return;
     if (isLoader(*object))
         connect(object, SIGNAL(itemChanged()), SLOT(addLoaded()));
-    else if (isInstantiator(*object))
+    else if (isInstantiator(*object)) {
         connect(object, SIGNAL(objectAdded(int, QObject*)), SLOT(addMade(int, QObject*)));
-    else if (object->inherits("QQuickRepeater"))
+        connect(object, SIGNAL(modelChanged()), SLOT(followModel()));
+        followModelOf(*object);
+    } else if (object->inherits("QQuickRepeater"))
         QTimer::singleShot(patienceMs, object, [object] { warnOfRepeater(object); });
     else if (!qobject_cast<QmlLayer*>(object))
-        return;
+        return warnUnlessAdded(object);
     m_objects.append(object);
 }
 
@@ -78,6 +85,7 @@ void DeclaredLayers::addLoaded() {
 }
 
 void DeclaredLayers::addMade(int, QObject* object) {
+    warnUnlessAdded(object);
     if (auto* const layer = qobject_cast<QmlLayer*>(object); layer && m_isComplete)
         QTimer::singleShot(0, layer, [this, layer, alive = QPointer<QObject>(this)] {
             if (alive && !QmlLayer::isInMapOrGroup(*layer))
@@ -100,6 +108,54 @@ void DeclaredLayers::addInPlace(QmlLayer* layer) {
     const int top = m_map.layerCount();
     if (m_map.addLayer(layer) && place >= 0 && place < top)
         m_map.moveLayer(top, place);
+}
+
+void DeclaredLayers::followModel() {
+    followModelOf(*sender());
+}
+
+// An Instantiator moves its objects without a word.
+void DeclaredLayers::followModelOf(const QObject& instantiator) {
+    const QObject* const model = instantiator.property("model").value<QObject*>();
+    if (const auto* const rows = qobject_cast<const QAbstractItemModel*>(model))
+        connect(rows, &QAbstractItemModel::rowsMoved, this, &DeclaredLayers::arrange,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+}
+
+// Puts the layers of each Instantiator into the order of its model, in the places that they have.
+void DeclaredLayers::arrange() {
+    for (const QPointer<QObject>& object : QList(m_objects)) {
+        if (!object || !isInstantiator(*object))
+            continue;
+        QList<const QmlLayer*> layers;
+        QList<int> places;
+        for (const QmlLayer* const layer : layersOf(object)) {
+            if (const int place = m_map.layerIndex(layer->rtLayer()); place >= 0) {
+                layers.append(layer);
+                places.append(place);
+            }
+        }
+        std::sort(places.begin(), places.end());
+        for (int i = 0; i < places.size(); ++i) {
+            const int place = m_map.layerIndex(layers[i]->rtLayer());
+            if (place <= places[i])
+                continue;
+            m_map.moveLayer(place, places[i]); // and the one that was there, to the place left
+            m_map.moveLayer(places[i] + 1, place);
+        }
+    }
+}
+
+// It may be meant for a layer. One of many tells.
+void DeclaredLayers::warnUnlessAdded(QObject* object) {
+    const auto* const graphic = qobject_cast<QmlGraphic*>(object);
+    if (!graphic || m_hasWarnedOfGraphics)
+        return;
+    QTimer::singleShot(patienceMs, graphic, [this, graphic, alive = QPointer<QObject>(this)] {
+        if (alive && !graphic->inLayer() && !std::exchange(m_hasWarnedOfGraphics, true))
+            qWarning("Map: a Graphic is declared in the map, but in no layer, and so not shown. "
+                     "Declare it in a GraphicsLayer, or call addGraphic of one.");
+    });
 }
 
 void DeclaredLayers::warnOfHiddenLayers() const {

@@ -8,7 +8,8 @@ class QmlMap;
 
 // DeclaredLayers are those inside a Map in QML, bottom first, with the Loaders and Instantiators
 // among them. The layers that these make join the map at the place of their maker, unless a handler
-// has added them already, and leave it when they are destroyed.
+// has added them already, move with the rows of its model, and leave the map when they are
+// destroyed.
 class DeclaredLayers : public QObject {
     Q_OBJECT
 
@@ -25,12 +26,17 @@ public:
 private slots:
     void addLoaded();
     void addMade(int index, QObject* object);
+    void followModel();
+    void arrange();
 
 private:
     void addInPlace(QmlLayer* layer);
+    void followModelOf(const QObject& instantiator);
     void warnOfHiddenLayers() const;
+    void warnUnlessAdded(QObject* object);
 
     QmlMap& m_map;
     QList<QPointer<QObject>> m_objects;
     bool m_isComplete = false;
+    bool m_hasWarnedOfGraphics = false;
 };

@@ -17,6 +17,13 @@ QSizeF viewSizeFor(const QSizeF& size) {
     return {side(size.width()), side(size.height())};
 }
 
+// The list that all items have.
+QQmlListProperty<QObject> itemData(QQuickItem& item) {
+    const QMetaObject& type = QQuickItem::staticMetaObject;
+    const QVariant list = type.property(type.indexOfProperty("data")).read(&item);
+    return *static_cast<const QQmlListProperty<QObject>*>(list.constData());
+}
+
 } // namespace
 
 QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
@@ -189,6 +196,14 @@ QQmlListProperty<QObject> QmlMap::objects() {
             [](List*) { qCDebug(QML_MAP) << Q_FUNC_INFO; }};
 }
 
+QQmlListProperty<QObject> QmlMap::data() {
+    QQmlListProperty<QObject> list = itemData(*this);
+    list.append = [](QQmlListProperty<QObject>* list, QObject* object) {
+        static_cast<QmlMap*>(list->object)->appendObject(object);
+    };
+    return list;
+}
+
 void QmlMap::appendObject(QObject* object) {
     if (auto* layer = qobject_cast<QmlLayer*>(object)) {
         if (m_declared.isDeclaring())
@@ -199,7 +214,10 @@ void QmlMap::appendObject(QObject* object) {
         // Pointer handlers only work from there. The view accepts each press, so what follows one
         // point has to see it there; what drags or pinches takes over, and moves this item.
         const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
-        QQmlListReference(isForView ? m_view : this, "data").append(object);
+        QQmlListProperty<QObject> list = itemData(isForView ? *m_view : *this);
+        list.append(&list, object);
+        if (isForView && object->property("target").value<QQuickItem*>() == m_view)
+            object->setProperty("target", QVariant::fromValue<QQuickItem*>(this));
         m_declaredLayers.append(object);
     }
 }

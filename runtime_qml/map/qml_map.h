@@ -20,12 +20,16 @@
 // Instantiator inside it makes come and go in its place. A map is ready when it has a size and a
 // spatial reference, which is that of its first layer that has one.
 //
+// A pointer handler inside it acts on the map, but its `parent` may be an item within: use the
+// map's id.
+//
 // Screen points are the item's own pixels. Every geometry that it gives is new, and the script's.
 class QmlMap : public QQuickItem {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "objects")
     Q_PROPERTY(QString objectType READ objectType CONSTANT)
     Q_PROPERTY(QQmlListProperty<QObject> objects READ objects)
+    Q_PROPERTY(QQmlListProperty<QObject> data READ data DESIGNABLE false)
     Q_PROPERTY(QmlEnums::MapStatus status READ status NOTIFY statusChanged)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
     Q_PROPERTY(QString mapUnits READ mapUnits NOTIFY statusChanged)
@@ -96,6 +100,9 @@ public:
     QString objectType() const { return QStringLiteral("Map"); }
     // Takes what is declared inside the map, and reads as empty.
     QQmlListProperty<QObject> objects();
+    // Takes what `objects` takes, for an alias in an item around the map. It reads as the items and
+    // other objects that are no layers.
+    QQmlListProperty<QObject> data();
     // A map begins to initialize with its first layer. It is ready when it has a size and a spatial
     // reference.
     QmlEnums::MapStatus status() const { return m_status; }

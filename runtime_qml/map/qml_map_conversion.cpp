@@ -13,18 +13,13 @@ VorlRuntimeQt::Point mapPointUnder(const VorlRuntimeQt::Map& map, double x, doub
     return map.toMapPoint(int(std::clamp(x, -limit, limit)), int(std::clamp(y, -limit, limit)));
 }
 
-std::optional<int> pixelProperty(const QObject& object, const char* name) {
-    const QVariant value = object.property(name);
-    if (!value.isValid()) {
-        qCDebug(QML_MAP) << Q_FUNC_INFO << "Invalid" << name << "property";
-        return {};
-    }
+// Of an item, or of a script's object.
+std::optional<int> pixelMember(const QVariant& object, const char* name) {
+    const auto* const item = object.value<QObject*>();
+    const QVariant value = item ? item->property(name) : object.toMap().value(name);
     bool isNumber = false;
     const int pixel = value.toInt(&isNumber);
-    if (isNumber)
-        return pixel;
-    qCDebug(QML_MAP) << Q_FUNC_INFO << name << "property is not a number" << value;
-    return {};
+    return isNumber ? std::optional(pixel) : std::nullopt;
 }
 
 std::optional<double> realMember(const QVariantMap& members, const char* name) {
@@ -42,18 +37,13 @@ QmlPoint* QmlMap::toMapPoint(double x, double y) const {
 QmlPoint* QmlMap::toMapPoint(const QVariant& object) const {
     if (object.canConvert<QPoint>())
         return toMapPoint(object.toPoint().x(), object.toPoint().y());
-    if (!object.canConvert<QObject*>()) {
-        qCDebug(QML_MAP) << Q_FUNC_INFO << "Unable to convert:" << object;
-        return nullptr;
-    }
-    const QObject* source = object.value<QObject*>();
-    if (!source) {
-        qCDebug(QML_MAP) << Q_FUNC_INFO << "Unable to convert QObject:" << object;
-        return nullptr;
-    }
-    const auto x = pixelProperty(*source, "x");
-    const auto y = x ? pixelProperty(*source, "y") : std::nullopt;
-    return y ? toMapPoint(*x, *y) : nullptr;
+    const QVariant plain = JsonUtility::unwrapped(object);
+    const auto x = pixelMember(plain, "x");
+    const auto y = pixelMember(plain, "y");
+    if (x && y)
+        return toMapPoint(*x, *y);
+    qWarning() << "Map: toMapPoint needs a point of the item, not" << object;
+    return nullptr;
 }
 
 QmlPolygon* QmlMap::toMapPolygon(double x1, double y1, double x2, double y2) const {

@@ -60,6 +60,7 @@ void QmlRenderer::setJson(const QVariantMap& json) {
 }
 
 QmlSymbol* QmlRenderer::featureSymbol(QmlFeature* feature) const {
+    m_declared.catchUp();
     return QmlSymbolFactory::create(m_renderer->symbol(feature ? feature->rtFeature() : nullptr));
 }
 

@@ -30,7 +30,10 @@ public:
     static QVariantMap toVariantMap(const VorlRuntimeQt::Renderer* renderer);
     using QmlObject::toVariantMap;
 
-    QString toJsonString() const override { return m_renderer->toJson(); }
+    QString toJsonString() const override {
+        m_declared.catchUp();
+        return m_renderer->toJson();
+    }
     // JSON of another kind of renderer changes nothing.
     void setJson(const QVariantMap& json) override;
 

@@ -62,7 +62,7 @@ protected:
     // `acceptObject` for an outline. While this symbol is being declared, it follows the outline at
     // once: a graphic that names it may be complete, and copy it, before it is complete itself.
     template <class Owner, class Line>
-    bool acceptOutline(void (Owner::*setter)(Line*), Line* outline) {
+    bool acceptOutline(void (Owner::*setter)(Line*), Line*& outline) {
         const bool given = acceptObject("outline", setter, outline);
         m_declared.followNow("outline");
         return given;

@@ -38,8 +38,8 @@ struct Plane_ellipse {
     Plane_ellipse(double semi_axis_1, double semi_axis_2, double axis_direction)
         : major(std::max(std::abs(semi_axis_1), std::abs(semi_axis_2))),
           minor(std::min(std::abs(semi_axis_1), std::abs(semi_axis_2))),
-          direction(major == minor && std::isnan(axis_direction) ? 0 : axis_direction),
-          axis{std::cos(direction), std::sin(direction)} {
+          direction(std::isnan(axis_direction) ? 0 : axis_direction), axis{std::cos(direction),
+                                                                           std::sin(direction)} {
         if (!std::isfinite(semi_axis_1 + semi_axis_2 + direction))
             throw_invalid_argument_exception("The axes and their direction must be finite.");
     }

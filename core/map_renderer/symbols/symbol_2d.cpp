@@ -87,11 +87,6 @@ void Marker_symbol::write_placement_(Common::JSON_string_writer& json) const {
     Rest_json::write_measure(json, "yoffset", yoffset_);
 }
 
-void Line_symbol::set_width_points(float width) {
-    if (to_half_pixels(width) != width_pixels())
-        change_(width_points_, width);
-}
-
 float Line_symbol::width_pixels() const {
     return to_half_pixels(width_points_);
 }

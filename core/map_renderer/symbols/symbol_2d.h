@@ -105,9 +105,7 @@ private:
 class Line_symbol : public Symbol_2D {
 public:
     float width_points() const { return width_points_; }
-
-    // Ignores a width that comes to the same `width_pixels`.
-    void set_width_points(float width);
+    void set_width_points(float width) { change_(width_points_, width); }
 
     // On the screen, rounded up to half a pixel; the second counts tenths.
     float width_pixels() const;

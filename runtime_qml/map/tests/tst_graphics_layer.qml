@@ -333,6 +333,28 @@ MapTestCase {
         compare(layer.graphicIds, [kept])
     }
 
+    function test_theAppGetsItsOwnObjects(data) {
+        const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode})
+        const loader = createTemporaryObject(loaderComponent, test)
+        const made = graphicComponent.createObject(null)
+        for (const [i, own] of [loader.item, made].entries()) {
+            const id = layer.addGraphic(own)
+            verify(layer.graphic(id) === own)
+            verify(layer.graphics[i] === own)
+        }
+        const counts = spyOn(layer, "numberOfGraphicsChanged")
+        const plain = layer.addGraphic({geometry: point(1, 1)})
+        compare([counts.count, layer.graphic(plain).uniqueId], [1, plain])
+
+        layer.removeAllGraphics()
+        for (let i = 0; i < 5; ++i) {
+            gc()
+            wait(1)
+        }
+        verify(loader.item)
+        compare(loader.item.geometry.x, 3)
+    }
+
     function test_anUpdateLeavesTheGraphicItsObject(data) {
         open(data)
         const loader = createTemporaryObject(loaderComponent, test)

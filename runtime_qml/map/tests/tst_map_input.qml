@@ -85,6 +85,7 @@ MapTestCase {
             TapHandler { onTapped: seen.push("tap") }
             PointHandler { onActiveChanged: if (active) seen.push("point") }
             WheelHandler { onWheel: seen.push("wheel") }
+            WheelHandler { acceptedModifiers: Qt.ControlModifier; property: "mapRotation" }
         }
     }
 
@@ -202,6 +203,8 @@ MapTestCase {
             compare(map.seen, ["point", "tap", "wheel"])
             drag(map, 128, 128)
             verify(map.extent.centerX < -edge / 8)
+            mouseWheel(map, 64, 64, 0, 120, Qt.NoButton, Qt.ControlModifier)
+            tryCompare(map, "mapRotation", 15)
 
             const layer = map.layerByIndex(0)
             map.reset() // which gives it another view

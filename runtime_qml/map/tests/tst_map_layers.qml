@@ -156,6 +156,31 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: framedLayers
+
+        FramedMap {
+            readonly property ListModel rows: rows
+
+            GraphicsLayer { name: "Given" }
+            Instantiator {
+                model: ListModel { id: rows; ListElement { row: "a" } ListElement { row: "b" } ListElement { row: "c" } }
+                GraphicsLayer { name: row }
+            }
+            GraphicsLayer { name: "Top" }
+        }
+    }
+
+    function test_layersOfAMapInAnItemMoveWithTheirRows() {
+        const frame = createTemporaryObject(framedLayers, this)
+        compare(frame.map.layerNames, ["Base", "Given", "a", "b", "c", "Top"])
+        verify(frame.map.moveLayer(5, 3)) // others keep the places that they have got
+        for (const [move, expected] of [[[0, 2, 1], "b,Top,c,a"], [[2, 0, 1], "a,Top,b,c"], [[0, 1, 2], "c,Top,a,b"]]) {
+            frame.rows.move(...move)
+            tryVerify(() => frame.map.layerNames.slice(2).join() === expected, 5000, frame.map.layerNames.join())
+        }
+    }
+
     function test_layersThatOthersMakeComeAndGoInTheirPlace() {
         const map = readyMap(madeLayers)
         const names = expected => tryVerify(() => map.layerNames.join() === expected, 5000, map.layerNames.join())
@@ -177,6 +202,7 @@ MapTestCase {
         Map {
             Repeater { model: 2; GraphicsLayer {} }
             Item { GraphicsLayer {} }
+            Instantiator { model: 2; Graphic {} }
         }
     }
 
@@ -203,7 +229,8 @@ MapTestCase {
         map.addLayer(map.layers[0])
         verify(/Red .*in a map already/.test(told()), told())
         createTemporaryObject(layersOutOfPlace, this)
-        for (const reason of [/An Instantiator makes layers/, /GraphicsLayer is declared in another item/])
+        for (const reason of [/An Instantiator makes layers/, /GraphicsLayer is declared in another item/,
+                              /Graphic is declared in the map, but in no layer/])
             tryVerify(() => log.warnings.some(text => reason.test(text)), 5000, log.warnings.join())
     }
 

@@ -295,6 +295,7 @@ MapTestCase {
         compare(pixel(map.toMapPoint(Qt.point(10.9, -3.9))), [11, -4])
         compare(pixel(map.toMapPoint(createTemporaryQmlObject(
                                          "import QtQuick 2.15; Item { x: 7; y: 9 }", map))), [7, 9])
+        compare(pixel(map.toMapPoint({x: 10.2, y: 20.7})), [10, 21])
         compare(map.toMapPoint("here"), null)
         compare(map.toMapPoint(map.spatialReference), null)
 

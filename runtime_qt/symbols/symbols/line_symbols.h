@@ -16,7 +16,6 @@ public:
     // A solid simple line.
     LineSymbol(const QColor& color, float width);
 
-    // A width that would be drawn like the present one is ignored.
     float width() const;
     void setWidth(float width);
 

@@ -65,7 +65,7 @@ TEST(Symbol_JSON, passes_over_what_it_does_not_know) {
                   ->to_JSON(),
               R"({"type":"vorlSMS","style":"vorlSMSCircle","color":[255,255,255,255],"size":12.3,)"
               R"("angle":0,"xoffset":0,"yoffset":0,"outline":{"type":"vorlSLS",)"
-              R"("style":"vorlSLSSolid","color":[0,255,0,255],"width":1}})");
+              R"("style":"vorlSLSSolid","color":[0,255,0,255],"width":1.1}})");
     for (const char* text : {"[]", "{}", R"({"type":"vorlXYZ"})", R"({"type":{}})"})
         EXPECT_FALSE(Symbol_2D::create(text)) << text;
 }
