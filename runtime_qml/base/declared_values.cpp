@@ -81,13 +81,23 @@ void ValueFollower::follow(const Place& place) {
     if (entry == m_entries.end() || !entry->second.isFollowed || !entry->second.value)
         return;
     QObject* const value = entry->second.value;
+    // Thousands of graphics may share a symbol, and for each Qt would look through the connections
+    // of all to tell whether there is one already.
+    if (m_connected.size() >= m_mostConnected) {
+        std::erase_if(m_connected, [](const auto& known) { return !known.second; });
+        m_mostConnected = 2 * m_connected.size() + 8;
+    }
+    if (QPointer<QObject>& known = m_connected[value]; known)
+        return;
+    else
+        known = value;
     std::set<int> notifiers;
     const QMetaObject& type = *value->metaObject();
     for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
         notifiers.insert(type.property(i).notifySignalIndex());
     notifiers.erase(-1);
     for (const int notifier : notifiers)
-        connect(value, type.method(notifier), this, slot, Qt::UniqueConnection);
+        connect(value, type.method(notifier), this, slot);
 }
 
 void ValueFollower::complete() {

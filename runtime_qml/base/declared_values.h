@@ -50,6 +50,8 @@ private:
     void assignAgain(const Place& place);
 
     std::map<Place, Entry> m_entries;
+    std::map<const QObject*, QPointer<QObject>> m_connected; // also values of the past
+    std::size_t m_mostConnected = 8;
     std::set<Place> m_due;
 };
 
