@@ -13,10 +13,11 @@ Map {
     // Empty while the position is up to date. A receiver that has lost the satellites says nothing.
     readonly property string positionDoubt: !hasPosition || fix.running ? ""
         : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
-    // How much of its left side a sheet covers.
+    // How much of its left side a sheet covers, and of its right side the buttons.
     property real coveredWidth: 0
+    property real buttonsWidth: 0
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
-    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - 96, height - 144)
+    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - buttonsWidth - 48, height - 144)
     property Point pin
     // Whether somebody is placing the pin. The map stays with it meanwhile, and follows the position afterwards.
     property bool isPlacing: false
@@ -177,7 +178,7 @@ Map {
         }
     }
 
-    onHeightChanged: Qt.callLater(keepInView)
+    onFreeChanged: Qt.callLater(keepInView)
     onIsPlacingChanged: {
         const { mode } = positionDisplay
         if (isPlacing) {

@@ -120,6 +120,7 @@ App {
             leftMargin: app.isLow && app.sheet ? app.sheet.width : 0
         }
         coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
+        buttonsWidth: buttons.width + 12
         walk: app.folder.fileUrl("walk.nmea")
         pin: app.isObserving || app.sheet === placeSheet ? app.sheet.place : router.destination
         isPlacing: app.isObserving
@@ -154,6 +155,7 @@ App {
         }
 
         Flow { // what finds no room in the column begins another
+            id: buttons
             anchors {
                 right: parent.right; top: parent.top; bottom: parent.bottom
                 margins: 12; topMargin: app.isNarrow ? 72 : 12; bottomMargin: 24
