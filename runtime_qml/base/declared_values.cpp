@@ -1,5 +1,7 @@
 #include "runtime_qml/base/declared_values.h"
 
+#include "runtime_qml/base/qml_object.h"
+
 #include <QMetaMethod>
 #include <QMetaProperty>
 #include <QQmlContext>
@@ -25,9 +27,12 @@ bool isPartOfDocument(const QObject& value) {
 }
 
 // A State, or a Binding, reads a property before it writes there, and later writes what it has
-// read: a copy that no script has seen.
+// read: a copy that no script has seen, or has changed.
 bool isGivenBack(const QObject& value) {
-    return !qmlContext(&value) && !qjsEngine(&value);
+    const QVariant asRead = value.property(ValueFollower::asRead);
+    const auto* const object = asRead.isValid() ? qobject_cast<const QmlObject*>(&value) : nullptr;
+    return object ? object->toJsonString() == asRead.toString()
+                  : !qmlContext(&value) && !qjsEngine(&value);
 }
 
 } // namespace

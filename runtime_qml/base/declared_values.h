@@ -17,6 +17,9 @@ public:
     using Assign = std::function<void(QObject* value)>;
     using Place = std::pair<std::string_view, int>; // a property, and the position in its list
 
+    // The property of a copy that tells how it was when it was handed out.
+    static constexpr char asRead[] = "_asRead";
+
     // Whether the values are assigned at each of their changes, or once for those of one turn.
     enum class Pace { AtOnce, OncePerTurn };
 

@@ -12,7 +12,7 @@ void QmlClassBreakInfo::setJson(const QVariantMap& json) {
 }
 
 QmlSymbol* QmlClassBreakInfo::symbol() const {
-    return keptPart(this, QmlSymbolFactory::create(m_value.symbol()));
+    return keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol()));
 }
 
 void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {

@@ -6,7 +6,7 @@
 using namespace VorlRuntimeQt;
 
 QmlSymbol* QmlUniqueValueInfo::symbol() const {
-    return keptPart(this, QmlSymbolFactory::create(m_value.symbol()));
+    return keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol()));
 }
 
 void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {

@@ -84,6 +84,7 @@ TestCase {
         id: scenes
 
         Item {
+            property alias kind: kind
             property alias ship: ship
             property alias buoy: buoy
             property alias dots: dots
@@ -97,6 +98,7 @@ TestCase {
             }
             Graphic { id: buoy; geometry: place }
             GraphicsLayer { id: dots; selectionSymbol: SimpleMarkerSymbol { size: at } }
+            UniqueValueInfo { id: kind; symbol: SimpleMarkerSymbol { size: at } }
             Point { id: harbour; x: at + 100; y: 0 }
             SimpleMarkerSymbol { id: bright; size: at + 100 }
             Binding { target: ship; property: "geometry"; value: harbour; when: docked; restoreMode: Binding.RestoreBindingOrValue }
@@ -104,6 +106,7 @@ TestCase {
                 name: "night"
                 PropertyChanges { target: ship; symbol: bright }
                 PropertyChanges { target: dots; selectionSymbol: bright }
+                PropertyChanges { target: kind; symbol: bright }
             }
         }
     }
@@ -179,17 +182,17 @@ TestCase {
 
     function test_aValueThatComesBackIsFollowedAgain() {
         const scene = createTemporaryObject(scenes, test)
-        const seen = () => [scene.ship.geometry.x, scene.ship.symbol.size, scene.dots.selectionSymbol.size]
+        const seen = () => [scene.ship.geometry.x, scene.ship.symbol.size, scene.dots.selectionSymbol.size, scene.kind.symbol.size]
         for (let round = 0; round < 2; ++round) {
             scene.state = "night"
             scene.docked = true
             at += 1
-            compare(seen().slice(1), [at + 100, at + 100])
+            compare(seen().slice(1), [at + 100, at + 100, at + 100])
             scene.state = ""
             scene.docked = false
-            compare(seen(), [at, at, at], "it has changed meanwhile")
+            compare(seen(), [at, at, at, at], "it has changed meanwhile")
             at += 1
-            compare(seen(), [at, at, at])
+            compare(seen(), [at, at, at, at])
         }
         scene.state = "night"
         scene.ship.symbol = plain // a script's word ends it
