@@ -7,16 +7,9 @@
 #include <QQmlContext>
 #include <QQmlEngine>
 #include <QQmlProperty>
+#include <private/qqmlproperty_p.h>
 
 #include <vector>
-
-class QQmlAbstractBinding;
-
-// Only this tells a binding from a script. Qt exports it for its own modules, by a private header.
-class Q_DECL_IMPORT QQmlPropertyPrivate {
-public:
-    static QQmlAbstractBinding* binding(const QQmlProperty& property);
-};
 
 namespace {
 
@@ -37,6 +30,7 @@ bool isGivenBack(const QObject& value) {
 
 } // namespace
 
+// Only Qt's private part tells a binding from a script.
 bool ValueFollower::isBound(QObject* owner, std::string_view property) {
     const QString name = QString::fromLatin1(property.data(), int(property.size()));
     return qmlContext(owner) && QQmlPropertyPrivate::binding(QQmlProperty(owner, name));
