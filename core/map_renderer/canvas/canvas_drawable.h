@@ -31,6 +31,10 @@ public:
 
     const Group& layers() const { return layers_; }
 
+    // For a new drawable: until it has drawn its own image, it shows that of a `former` one which
+    // has some of its layers.
+    using Image_drawable::take_over_image_;
+
     // True if any of the layers can be drawn.
     bool check_spatial_reference(const Spatial_reference_ptr& of_map) override;
 

@@ -47,8 +47,8 @@ bool Image_container::is_complete() const {
 }
 
 bool Image_container::has_fades_ahead() const {
-    return std::ranges::any_of(chunks_,
-                               [](const auto& entry) { return entry.second->has_fade_ahead; });
+    return std::ranges::any_of(
+        chunks_, [](const auto& entry) -> bool { return entry.second->has_fade_ahead; });
 }
 
 void Image_container::skip_fades_ahead() {
@@ -146,9 +146,17 @@ void Image_container::take_chunks_from(Image_container& other) {
     }
 }
 
+std::shared_ptr<Image_container> Image_container::share() const {
+    auto shared = std::make_shared<Image_container>(extent_, resolution_, fade_start_);
+    shared->is_outdated = true;
+    shared->chunks_ = chunks_;
+    return shared;
+}
+
 void Image_container::invalidate_chunks(const Geometry::Envelope_2D& area) {
     for (const auto& [index, chunk] : chunks_)
-        chunk->invalidated |= area.contains(chunk->extent.get_center());
+        if (area.contains(chunk->extent.get_center()))
+            chunk->invalidated = true;
 }
 
 void Image_container::dispose_(Map* map, std::shared_ptr<Chunk> chunk) {

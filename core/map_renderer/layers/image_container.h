@@ -4,6 +4,7 @@
 #include "core/map_renderer/animation/fader.h"
 #include "core/map_renderer/layers/image_drawable.h"
 
+#include <atomic>
 #include <map>
 #include <vector>
 
@@ -45,10 +46,10 @@ public:
         const int level;
         Fader fader;
 
-        // Under the mutex.
-        bool invalidated = false;
-        bool seen_by_renderer = false;
-        bool has_fade_ahead = false; // until the first frame
+        // Under the mutex of each drawable that shows the chunk.
+        std::atomic<bool> invalidated = false;
+        std::atomic<bool> seen_by_renderer = false;
+        std::atomic<bool> has_fade_ahead = false; // until the first frame
 
         // Under the mutex, while the fade is ahead: shows at once.
         void skip_fade();
@@ -93,6 +94,9 @@ public:
 
     // Takes those whose centres lie in this one's extent.
     void take_chunks_from(Image_container& other);
+
+    // The same chunks, for another drawable.
+    std::shared_ptr<Image_container> share() const;
 
     void invalidate_chunks(const Geometry::Envelope_2D& area);
 

@@ -117,6 +117,16 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
     return complete;
 }
 
+void Image_drawable::take_over_image_(const Image_drawable& former) {
+    const std::scoped_lock lock(image_mutex_, former.image_mutex_);
+    for (const auto& image : {former.previous_, former.current_}) {
+        if (!image || image->is_empty())
+            continue;
+        previous_ = std::move(current_);
+        current_ = image->share();
+    }
+}
+
 void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
     const std::lock_guard lock(image_mutex_);
     if (current_)

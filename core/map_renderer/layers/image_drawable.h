@@ -62,6 +62,10 @@ protected:
     bool merge_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
                       double resolution, std::span<const Geometry::Envelope_2D> dirty, int level);
 
+    // Shows what `former` shows, above what it has taken over before, until an image of its own is
+    // complete. For a drawable that has had none.
+    void take_over_image_(const Image_drawable& former);
+
     // Marks the chunks inside `area` as out of date; they show until they are replaced.
     void invalidate_chunks_(const Geometry::Envelope_2D& area);
 

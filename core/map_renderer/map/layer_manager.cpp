@@ -11,14 +11,21 @@ namespace {
 
 std::shared_ptr<Canvas_drawable> canvas_for(Canvas_drawable::Group group,
                                             const Map::Layer_manager* shown) {
+    std::vector<std::shared_ptr<Canvas_drawable>> former;
     if (shown) {
         for (const Drawable_list::Entry& entry : shown->drawables.entries()) {
             auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(entry.drawable);
             if (canvas && canvas->layers() == group)
                 return canvas;
+            if (canvas &&
+                std::ranges::find_first_of(canvas->layers(), group) != canvas->layers().end())
+                former.push_back(std::move(canvas));
         }
     }
-    return Canvas_drawable::create(std::move(group));
+    auto canvas = Canvas_drawable::create(std::move(group));
+    for (const auto& other : former)
+        canvas->take_over_image_(*other);
+    return canvas;
 }
 
 } // namespace
@@ -46,17 +53,6 @@ Drawable_list::~Drawable_list() {
 void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map) {
     drawable->bind_drawable_to_map_(map);
     entries_.push_back({std::move(drawable), nullptr});
-}
-
-Drawable_list Drawable_list::only(const std::set<const Drawable*>& kept) const {
-    Drawable_list list;
-    for (const Entry& entry : entries_) {
-        if (!kept.contains(entry.drawable.get()))
-            continue;
-        list.entries_.push_back(entry);
-        entry.drawable->lock_drawable_to_map_binding_();
-    }
-    return list;
 }
 
 std::shared_ptr<Map::Layer_manager> Map::Layer_manager::copy() const {
@@ -112,18 +108,23 @@ void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
     close_group();
 }
 
-std::vector<const Drawable*>
-Map::Layer_manager::canvases_within(const std::set<const Layer*>& layers) const {
-    const auto is_among = [&](const Canvas_layer_ptr& layer) {
-        return layers.contains(layer.get());
-    };
-    std::vector<const Drawable*> canvases;
+Drawable_list Map::Layer_manager::drawables_of(const std::set<const Layer*>& staying,
+                                               const std::shared_ptr<Map>& map) const {
+    Drawable_list list;
     for (const Drawable_list::Entry& entry : drawables.entries()) {
-        const auto* canvas = dynamic_cast<const Canvas_drawable*>(entry.drawable.get());
-        if (canvas && std::ranges::all_of(canvas->layers(), is_among))
-            canvases.push_back(canvas);
+        if (const auto* canvas = dynamic_cast<const Canvas_drawable*>(entry.drawable.get())) {
+            Canvas_drawable::Group group = canvas->layers();
+            std::erase_if(group, [&](const Canvas_layer_ptr& layer) {
+                return !staying.contains(layer.get());
+            });
+            if (!group.empty())
+                list.add(canvas_for(std::move(group), this), map);
+        } else if (staying.contains(dynamic_cast<const Layer*>(entry.drawable.get()))) {
+            list.add(entry.drawable, map);
+            list.entries().back().render_properties = entry.render_properties;
+        }
     }
-    return canvases;
+    return list;
 }
 
 void Map::Layer_manager::for_each_layer(const Layer_visitor& visit, bool recurse) const {

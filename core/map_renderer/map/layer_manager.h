@@ -27,9 +27,6 @@ public:
 
     void add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map);
 
-    // A copy of the entries whose drawable is among `kept`.
-    Drawable_list only(const std::set<const Drawable*>& kept) const;
-
     std::span<Entry> entries() { return entries_; }
     std::span<const Entry> entries() const { return entries_; }
 
@@ -56,11 +53,13 @@ public:
 
     // Appends the drawables of all layers; neighbouring canvas layers share one where they can. If
     // the snapshot `shown`, which may be null, has one of the very same layers, that is kept with
-    // its image. `map` is the owner, null while that is being destroyed.
+    // its image. A new one shows the images of those with which it shares a layer until it has its
+    // own. `map` is the owner, null while that is being destroyed.
     void populate_drawables_(const std::shared_ptr<Map>& map, const Layer_manager* shown);
 
-    // Those of the listed drawables that show canvas layers, all of which are among `layers`.
-    std::vector<const Drawable*> canvases_within(const std::set<const Layer*>& layers) const;
+    // The listed drawables without the layers that are not among `staying`.
+    Drawable_list drawables_of(const std::set<const Layer*>& staying,
+                               const std::shared_ptr<Map>& map) const;
 
     // These visit a group before its children.
     void for_each_layer(const Layer_visitor& visit, bool recurse) const;

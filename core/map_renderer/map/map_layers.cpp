@@ -59,6 +59,7 @@ bool Map::insert_layer(const Layer_ptr& layer, int index) {
 }
 
 void Map::remove_layer(int index) {
+    const auto self = weak_from_this().lock(); // lest it die under its own mutex
     Layer_ptr layer;
     {
         std::shared_ptr<Layer_manager> snapshot;
@@ -136,6 +137,7 @@ void Map::clear_drawables() {
 }
 
 void Map::drop_departed_drawables() {
+    const auto self = weak_from_this().lock(); // lest it die under its own mutex
     std::shared_ptr<Layer_manager> snapshot;
     Drawable_list outdated;
     const std::lock_guard lock(mutex_);
@@ -160,12 +162,8 @@ std::shared_ptr<Map::Layer_manager> Map::take_snapshot_() {
 // A frame may be due before the next pulse; it shows the layers that have stayed. Returns the
 // former snapshot.
 std::shared_ptr<Map::Layer_manager> Map::prune_snapshot_() {
-    std::set<const Drawable*> staying;
-    std::set<const Layer*> staying_layers;
-    const auto keep = [&](const Layer_ptr& layer) {
-        staying_layers.insert(layer.get());
-        staying.insert(dynamic_cast<const Drawable*>(layer.get()));
-    };
+    std::set<const Layer*> staying;
+    const auto keep = [&](const Layer_ptr& layer) { staying.insert(layer.get()); };
     layer_manager_->for_each_layer(keep, true);
     std::ranges::for_each(own_layers_(), keep);
 
@@ -173,11 +171,9 @@ std::shared_ptr<Map::Layer_manager> Map::prune_snapshot_() {
     ++snapshot_generation_;
     if (!snapshot_)
         return nullptr;
-    for (const Drawable* canvas : snapshot_->canvases_within(staying_layers))
-        staying.insert(canvas);
     auto pruned = Layer_manager::create();
     pruned->display_properties = snapshot_->display_properties;
-    pruned->drawables = snapshot_->drawables.only(staying);
+    pruned->drawables = snapshot_->drawables_of(staying, weak_from_this().lock());
     return std::exchange(snapshot_, std::move(pruned));
 }
 

@@ -241,6 +241,51 @@ TEST_F(Canvas_map, keeps_its_image_when_other_layers_come_and_go_and_redraws_aft
     EXPECT_EQ(at(15, 15), in_red);
 }
 
+TEST_F(Canvas_map, shows_the_other_layers_in_each_frame_while_layers_come_go_and_move) {
+    const auto lower = List_layer::create({box_in(in_red, {10, 10, 40, 40})});
+    const auto upper = List_layer::create({box_in(in_red, {110, 10, 140, 40})});
+    const auto guest = List_layer::create({box_in(in_green, {210, 10, 240, 40})});
+    map->add_layer(lower);
+    map->add_layer(upper);
+    map.settle();
+
+    const auto watch = [&](const char* change, const std::function<void()>& make, bool has_guest) {
+        std::promise<void> go_on;
+        guest->on_load = lower->on_load =
+            upper->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        make();
+        for (int i = 0; i < 5; ++i) {
+            map->draw(map.device);
+            EXPECT_EQ(at(15, 15), in_red) << change << ", frame " << i;
+            EXPECT_EQ(at(115, 15), in_red) << change << ", frame " << i;
+            map.step();
+        }
+        go_on.set_value();
+        map.settle();
+        EXPECT_EQ(at(15, 15), in_red) << change;
+        EXPECT_EQ(at(115, 15), in_red) << change;
+        EXPECT_EQ(at(215, 15), has_guest ? in_green : bare) << change;
+    };
+    watch(
+        "insert between", [&] { map->insert_layer(guest, 1); }, true);
+    watch(
+        "move", [&] { map->move_layer(1, 2); }, true);
+    watch(
+        "part", [&] { map->insert_layer(Probe_layer::create(), 1); }, true);
+    watch(
+        "join", [&] { map->remove_layer(1); }, true);
+    watch(
+        "remove", [&] { map->remove_layer(2); }, false);
+    watch(
+        "add and zoom",
+        [&] {
+            map->add_layer(guest);
+            map.step();
+            map->zoom(1.01);
+        },
+        true);
+}
+
 TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_next_move) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::atomic<bool> fails = true;
