@@ -143,9 +143,12 @@ private:
                              const QString& file_name, const QVariantMap& fields) const;
     Http_request form_request_(const QUrl& url) const;
     Job<> upload_in_parts_();
+    bool is_answered_() const;
+    Job<> register_upload_(Upload_state& state);
+    Job<> send_parts_(Upload_state& state, bool has_signed_in);
     Http_request multipart_upload_part(const QUrl& upload, const QByteArray& bytes,
                                        const QString& number) const;
-    Http_request multipart_upload_commit(const QUrl& upload, const QStringList& parts,
+    Http_request multipart_upload_commit(const QUrl& upload, int parts,
                                          const QByteArray& checksum) const;
     Upload_response report_upload_(qint64 size, qint64 progress);
     [[noreturn]] void fail_to_open_upload_();

@@ -2,14 +2,17 @@
 
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/stalled_answer.h"
 
-#include <QCryptographicHash>
+#include <QElapsedTimer>
 #include <QFile>
 
 namespace VorlRuntimeQt {
 namespace {
 
 constexpr int upload_part_bytes = 2'000'000;
+constexpr int smallest_part_bytes = upload_part_bytes / 16;
+constexpr std::chrono::milliseconds pause_after_cut(500);
 
 // Escaped as web browsers do it, so that no name ends its header.
 QByteArray quoted_form_name(const QString& name) {
@@ -58,39 +61,105 @@ Http_request Connect_message_sm::form_request_(const QUrl& url) const {
     return request;
 }
 
+// Nothing of this changes data: the service has yet to be asked for something to do with the file.
 Job<> Connect_message_sm::upload_in_parts_() {
     QFile& file = *message_.upload_device;
+    const qint64 start = file.pos();
+    const auto state =
+        message_.upload_state ? message_.upload_state : std::make_shared<Upload_state>();
+    bool is_taken_up = !state->item_id.isEmpty();
+    for (bool is_whole = false; !is_whole; is_taken_up = false) {
+        if (!is_taken_up)
+            co_await register_upload_(*state);
+        if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
+            fail_to_open_upload_();
+        file.seek(start + state->bytes);
+        try {
+            co_await send_parts_(*state, !is_taken_up);
+            is_whole = true;
+        } catch (const Failed&) { // a service keeps for only so long what has not been committed
+            if (!is_taken_up || message_.is_web_page || !is_answered_())
+                throw;
+        }
+    }
+    file.close();
+}
+
+// Whether the last request has failed by what a server said, be it only a status.
+bool Connect_message_sm::is_answered_() const {
+    ServiceError error;
+    error.fromJson(QString::fromUtf8(reply_bytes_));
+    return !message_.unanswered || error.code() >= QNetworkReply::ContentAccessDenied;
+}
+
+Job<> Connect_message_sm::register_upload_(Upload_state& state) {
+    const QFile& file = *message_.upload_device;
     QUrl registration = with_path_appended(message_.url, "/uploads/register");
     AddUrlQueryItem(registration, "itemName", message_.file_name);
     co_await check_for_authentication(form_request_(registration));
-    const QString item = report_upload_(file.size(), file.pos()).item_id();
+    state.parts = 0;
+    state.bytes = 0;
+    state.item_id = report_upload_(file.size(), file.pos()).item_id();
     if (token_.value.isEmpty()) { // the registration needed none, but the parts may
         const Credential_values held = message_.credentials.values();
         token_ = {held.token, held.referer, held.token_expiry, held.ssl_required};
     }
-    if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
-        fail_to_open_upload_();
+}
 
+// What follows the parts that the service has, and the commit. A part that was cut is sent again,
+// in smaller ones, until none has got through for long.
+Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
+    QFile& file = *message_.upload_device;
     const QUrl upload = with_path_appended(
-        message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(item)));
+        message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(state.item_id)));
     QCryptographicHash checksum(QCryptographicHash::Md5);
-    QStringList parts;
-    for (QByteArray bytes = file.read(upload_part_bytes); !bytes.isEmpty();
-         bytes = file.read(upload_part_bytes)) {
-        checksum.addData(bytes);
-        parts.append(QString::number(parts.size() + 1));
-        co_await send_next_(multipart_upload_part(upload, bytes, parts.last()));
-        report_upload_(file.size(), file.pos());
+    QElapsedTimer since_part;
+    since_part.start();
+    bool is_connected = has_signed_in;
+    qint64 most_bytes = upload_part_bytes;
+    for (QByteArray bytes = file.read(most_bytes); !bytes.isEmpty();) {
+        Http_request request =
+            multipart_upload_part(upload, bytes, QString::number(state.parts + 1));
+        request.on_upload_progress = [&is_connected](qint64, qint64) { is_connected = true; };
+        bool is_sent = false;
+        try {
+            if (has_signed_in)
+                co_await send_next_(request);
+            else
+                co_await check_for_authentication(request);
+            is_sent = has_signed_in = true;
+        } catch (const Failed&) {
+            if (!message_.unanswered || !is_connected ||
+                since_part.elapsed() > (6 * StalledAnswer::longestLull()).count())
+                throw;
+        }
+        if (is_sent) {
+            checksum.addData(bytes);
+            ++state.parts;
+            state.bytes += bytes.size();
+            report_upload_(file.size(), file.pos());
+            since_part.start();
+            bytes = file.read(most_bytes);
+        } else {
+            co_await pause_for(pause_after_cut);
+            most_bytes = std::max(bytes.size() / 2, smallest_part_bytes);
+            file.seek(file.pos() - bytes.size());
+            bytes = file.read(most_bytes);
+        }
     }
     const qint64 size = file.size();
-    const bool is_whole = file.pos() >= size;
-    file.close();
-    if (!is_whole)
+    if (file.pos() < size)
         fail_({-1, "File upload failed",
                "File upload failed. Unable to upload part for file: " + file.fileName()});
 
-    report_upload_(size, size);
-    co_await send_next_(multipart_upload_commit(upload, parts, checksum.result()));
+    if (!reply_bytes_.isEmpty())
+        report_upload_(size, size);
+    const Http_request commit = multipart_upload_commit(
+        upload, state.parts, state.checksum.isEmpty() ? checksum.result() : state.checksum);
+    if (has_signed_in)
+        co_await send_next_(commit);
+    else
+        co_await check_for_authentication(commit);
     report_upload_(size, size);
 }
 
@@ -103,11 +172,13 @@ Http_request Connect_message_sm::multipart_upload_part(const QUrl& upload, const
     return request;
 }
 
-Http_request Connect_message_sm::multipart_upload_commit(const QUrl& upload,
-                                                         const QStringList& parts,
+Http_request Connect_message_sm::multipart_upload_commit(const QUrl& upload, int parts,
                                                          const QByteArray& checksum) const {
+    QStringList numbers;
+    for (int part = 1; part <= parts; ++part)
+        numbers.append(QString::number(part));
     QUrl url = with_path_appended(upload, "/commit");
-    AddUrlQueryItem(url, "parts", parts.join(u','));
+    AddUrlQueryItem(url, "parts", numbers.join(u','));
     AddUrlQueryItem(url, "checksum", QString::fromLatin1(checksum.toHex()));
     return form_request_(url);
 }

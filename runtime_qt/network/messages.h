@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <memory>
 
 class QDebug;
 class QFile;
@@ -30,6 +31,14 @@ enum class Tiled_layer_type : qint16 {
     Url_tile = 2,     // GET of the URL as it stands, without credentials
     Extent_image = 3, // <url><path>?<parameters>, as the runtime's POST switch says
     Wms_image = 4,    // the same, always by GET
+};
+
+// How much of a file a service has that gets it in parts.
+struct Upload_state {
+    QString item_id; // the service's for the upload; empty before that has begun
+    int parts = 0;
+    qint64 bytes = 0;    // in those parts
+    QByteArray checksum; // MD5 of the whole file; an upload that goes on needs it
 };
 
 // One service request and, once it has ended, its answer.
@@ -67,6 +76,8 @@ struct Connect_message {
     QByteArray response;
     QString content_type; // of the body, or of the file in it
     bool upload_in_parts = false;
+    // Where such an upload goes on, and then how far it has come. May be null.
+    std::shared_ptr<Upload_state> upload_state;
     bool upload_unreadable = false;
     bool wants_json = true; // adds f=json
     // Without it the request goes with a token that is cached for its own server, or with none. It

@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QMetaMethod>
 #include <QScopeGuard>
@@ -45,6 +46,14 @@ void log_errors(const QString& geodatabase, const Replica::Edit_errors& errors) 
     for (const GeodatabaseEditError& error : errors)
         qInfo().noquote() << "Sync of" << geodatabase << "has not brought through, in layer"
                           << error.layerId() << error.toString();
+}
+
+QByteArray checksum_of(QString path) {
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file))
+        throw Job_failure("Cannot read " + path);
+    return hash.result();
 }
 
 // A failure costs only space.
@@ -166,9 +175,9 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());
-    if (record.is_asked())
-        co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
+    if (record.is_asked() || (isTakenUp && record.has_client_delta()))
+        co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());
     const bool isOldJob =
@@ -326,27 +335,38 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
     co_return Upload_trace::none;
 }
 
-// The delta is made anew for every upload. It is written without a journal, and one that is found
-// after a power cut may be torn.
+// An upload that was cut goes on with its delta, and edits made since go with the next one. The
+// file is written without a journal, so one that is found after a power cut may be torn.
 Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                                         Sync_process_recovery_info& record) {
     QFile delta(record.client_delta_path());
-    const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    qint64 generation = 0;
     const SyncGeodatabaseParameters request = record.parameters();
-    if (request.syncDirection() != SyncDirectionDownload)
-        generation = co_await on_pool(&Replica::create_client_delta, replica, request,
-                                      record.unanswered_generation(), delta.fileName());
-    if (generation == 0) {
-        record.set_upload_client_delta_done({});
-        co_return;
+    const auto state = std::make_shared<Upload_state>(record.upload_state());
+    QByteArray checksum;
+    if (record.has_client_delta())
+        checksum = co_await on_pool(checksum_of, delta.fileName());
+    if (checksum.isEmpty() || checksum != state->checksum) {
+        delta.remove();
+        qint64 generation = 0;
+        if (request.syncDirection() != SyncDirectionDownload)
+            generation = co_await on_pool(&Replica::create_client_delta, replica, request,
+                                          record.unanswered_generation(), delta.fileName());
+        if (generation == 0) {
+            record.set_upload_client_delta_done({});
+            co_return;
+        }
+        co_await on_pool(log_contents, "sends", replica.path(), delta.fileName());
+        checksum = co_await on_pool(checksum_of, delta.fileName());
+        record.set_created_client_delta(generation, checksum);
+        *state = record.upload_state();
     }
-    co_await on_pool(log_contents, "sends", replica.path(), delta.fileName());
-    record.set_created_client_delta(generation);
 
-    Service_request upload(Connect_message(0, service.url, service.credentials, &delta, "file",
-                                           "application/octet-stream", true));
-    upload.on_upload([this, run](const Upload_response& progress) {
+    Connect_message message(0, service.url, service.credentials, &delta, "file",
+                            "application/octet-stream", true);
+    message.upload_state = state;
+    Service_request upload(message);
+    upload.on_upload([this, run, state, &record](const Upload_response& progress) {
+        record.set_upload_state(*state);
         run->status.setDeltaUpload(progress.upload_bytes_progress(), progress.upload_bytes_size());
         emit geodatabaseStatus(run->status);
     });
@@ -364,6 +384,7 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
         throw Job_failure("File upload failed");
     qInfo().noquote() << "Sync of" << replica.path() << "has sent upload" << response.item_id();
     record.set_upload_client_delta_done(response.item_id());
+    delta.remove();
 }
 
 } // namespace VorlRuntimeQt

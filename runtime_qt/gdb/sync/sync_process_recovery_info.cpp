@@ -49,6 +49,10 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
         Row("refusals", &Run::refusals),
         Row("unansweredGeneration", &Run::unanswered_generation),
         Row("isInDoubt", &Run::is_in_doubt),
+        Row("uploadItem", &Run::upload_item),
+        Row("uploadedParts", &Run::uploaded_parts),
+        Row("uploadedBytes", &Run::uploaded_bytes),
+        Row("deltaChecksum", &Run::delta_checksum),
     };
     return rows;
 }
@@ -74,7 +78,7 @@ bool Sync_process_recovery_info::can_be_taken_up(const SyncGeodatabaseParameters
         folder_.read(s_geodatabase_file_recovery_filename) != geodatabase_path_)
         return false;
     return steps_.sync_complete || run_.is_asked ||
-           (!steps_.upload_id.isEmpty() && parameters == parameters_);
+           ((!steps_.upload_id.isEmpty() || has_client_delta()) && parameters == parameters_);
 }
 
 void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& parameters,
@@ -86,6 +90,7 @@ void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& paramete
         run_.unanswered_generation = run_.upload_generation;
     run_.is_asked = false;
     run_.refusals = 0;
+    run_.delta_checksum.clear();
     run_.upload_generation = upload_generation;
     do
         run_.start_time = unique_start_time();
@@ -140,12 +145,31 @@ void Sync_process_recovery_info::note_refusal() {
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
-void Sync_process_recovery_info::set_created_client_delta(qint64 upload_generation) {
+void Sync_process_recovery_info::set_created_client_delta(qint64 upload_generation,
+                                                          const QByteArray& checksum) {
     run_.upload_generation = upload_generation;
-    folder_.write(s_sync_run_recovery_filename, run_.toJson());
+    run_.delta_checksum = QString::fromLatin1(checksum.toHex());
+    set_upload_state({});
     steps_.client_delta_path = client_delta_path();
     steps_.created_client_delta = true;
     update_file_();
+}
+
+bool Sync_process_recovery_info::has_client_delta() const {
+    return steps_.created_client_delta && !steps_.uploaded_client_delta &&
+           !run_.delta_checksum.isEmpty() && QFile::exists(client_delta_path());
+}
+
+Upload_state Sync_process_recovery_info::upload_state() const {
+    return {run_.upload_item, run_.uploaded_parts, run_.uploaded_bytes,
+            QByteArray::fromHex(run_.delta_checksum.toLatin1())};
+}
+
+void Sync_process_recovery_info::set_upload_state(const Upload_state& state) {
+    run_.upload_item = state.item_id;
+    run_.uploaded_parts = state.parts;
+    run_.uploaded_bytes = state.bytes;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::set_upload_client_delta_done(const QString& upload_id) {

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/recovery_folder.h"
 #include "runtime_qt/gdb/sync/sync_geodatabase_parameters.h"
+#include "runtime_qt/network/messages.h"
 
 namespace VorlRuntimeQt {
 
@@ -42,7 +43,13 @@ public:
     QString server_delta_path() const { return delta_path_("server"); }
 
     qint64 upload_generation() const { return run_.upload_generation; }
-    void set_created_client_delta(qint64 upload_generation);
+    void set_created_client_delta(qint64 upload_generation, const QByteArray& checksum);
+    // Whether that upload has begun, or may have, and its file is still there.
+    bool has_client_delta() const;
+
+    // What the service has of the client's delta.
+    Upload_state upload_state() const;
+    void set_upload_state(const Upload_state& state);
 
     // Empty when there was nothing to upload.
     QString upload_id() const { return steps_.upload_id; }
@@ -93,6 +100,10 @@ private:
         int refusals = 0;
         qint64 unanswered_generation = 0;
         bool is_in_doubt = false;
+        QString upload_item;
+        int uploaded_parts = 0;
+        qint64 uploaded_bytes = 0;
+        QString delta_checksum;
     };
 
     QString delta_path_(const QString& sender) const;

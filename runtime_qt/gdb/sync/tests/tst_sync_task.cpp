@@ -154,8 +154,53 @@ private slots:
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 5);
         QCOMPARE(outing.visits().numberOfFeatures(), 5);
-        QCOMPARE(outing.service.requestCount(Request::RegisterUpload),
-                 request == Request::CommitUpload ? 2 : 1);
+        QCOMPARE(outing.service.requestCount(Request::RegisterUpload), 1);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aPhotoGetsThroughABadLine_data() {
+        QTest::addColumn<bool>("isForgotten");
+        QTest::newRow("by a service that keeps what it has") << false;
+        QTest::newRow("by one that does not") << true;
+    }
+
+    // On which no whole part does, and the app ends in the middle of it.
+    void aPhotoGetsThroughABadLine() {
+        QFETCH(bool, isForgotten);
+        constexpr int photoBytes = 5'000'000;
+        Outing outing;
+        QCOMPARE(outing.generate(true), "done");
+        const qint64 visit =
+            outing.visits().addFeature(outing.visits().createNewFeature({{"Note", "mine"}}, {}));
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        const GeodatabaseAttachment photo(QByteArray(photoBytes, 'x'), "photo", "text/plain");
+        QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
+        table.addAttachment(1, &photo);
+        QVERIFY(added.wait(60000));
+
+        std::atomic<int> parts = 0, bytes = 0;
+        outing.service.chooseTroubles([&](Request request, const HttpRequest& sent) -> Trouble {
+            if (request != Request::UploadPart)
+                return {};
+            const int size = sent.files["file"].content.size();
+            if (size > 600'000)
+                return {Trouble::Cut};
+            bytes += size;
+            const int part = ++parts;
+            return part == 6                  ? Trouble{Trouble::Stall, Trouble::After}
+                   : part == 7 && isForgotten ? Trouble{Trouble::Refuse}
+                                              : Trouble();
+        });
+        outing.startSync();
+        QTRY_COMPARE_WITH_TIMEOUT(parts.load(), 6, 60000);
+        outing.restart();
+        QVERIFY(outing.visits().deleteFeature(visit)); // although the service will get it
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 2);
+        QCOMPARE(outing.service.attachments().last()["DATA_SIZE"].toInt(), photoBytes);
+        QCOMPARE(outing.service.requestCount(Request::RegisterUpload), isForgotten ? 3 : 2);
+        QVERIFY(isForgotten || bytes < photoBytes + 1'500'000);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -244,7 +289,7 @@ private slots:
         QCOMPARE(outing.generate(), "done");
         QString errors;
         for (const Request request :
-             {Request::UploadPart, Request::Synchronize, Request::Download}) {
+             {Request::CommitUpload, Request::Synchronize, Request::Download}) {
             outing.visit();
             outing.service.edit(FeatureService::Visits, {{"Note", "theirs"}});
             outing.service.troubleNext(request, {Trouble::CutBody});
