@@ -89,20 +89,21 @@ bool UnZipFile::gotoNextFile() {
 }
 
 bool UnZipFile::locateFile(const QString& name, int caseSensitivity) {
-    if (m_handle && caseSensitivity >= 2 &&
-        unzLocateFile(m_handle, name.toUtf8(), caseSensitivity) == UNZ_OK)
-        return true;
-    // unzLocateFile reads the whole list for each name, and refuses long ones.
+    // unzLocateFile reads the whole list for each name, refuses long ones, and of several entries
+    // of one name finds the oldest.
     if (m_positions.isEmpty()) {
         for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
             unz64_file_pos position;
             const QString key = currentFileName();
-            if (unzGetFilePos64(m_handle, &position) == UNZ_OK && !m_positions.contains(key))
+            if (unzGetFilePos64(m_handle, &position) == UNZ_OK)
                 m_positions.insert(key, {position.pos_in_zip_directory, position.num_of_file});
         }
     }
     const auto found = m_positions.constFind(name);
     if (found == m_positions.cend()) {
+        if (m_handle && caseSensitivity >= 2 &&
+            unzLocateFile(m_handle, name.toUtf8(), caseSensitivity) == UNZ_OK)
+            return true;
         qCDebug(m_log) << "UnZipFile::extractFile:File not found:" << name;
         return false;
     }

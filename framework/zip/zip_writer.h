@@ -22,8 +22,9 @@ public:
 
     // Has nothing left to do after addFile.
     Q_INVOKABLE void close() {}
-    // The entry is named like the file unless `archivedFilePath` is given. Without `append` it
-    // becomes the archive's only one.
+    // The entry is named like the file unless `archivedFilePath` is given. It comes behind those
+    // that are there, and readers take the last one of a name. With `append` false it becomes the
+    // only one.
     Q_INVOKABLE bool addFile(const QString& filePath, const QString& archivedFilePath = QString(),
                              const QString& comment = QString(), bool append = true);
 

@@ -86,6 +86,11 @@ TestCase {
         compare(reader.fileNames, ["a.txt", "docs/é.txt"])
         compare(reader.readTextFile("docs/é.txt"), "first")
 
+        TestFiles.writeText(folder + "/deep/a.txt", "later")
+        verify(writer.addFile(folder + "/deep/a.txt"))
+        reader.refresh()
+        compare(reader.readTextFile("a.txt"), "later")
+
         verify(writer.addFile(folder + "/deep/a.txt", "only", "", false))
         reader.refresh()
         compare(reader.fileNames, ["only"])
