@@ -5,9 +5,9 @@
 #include "runtime_qml/gdb/qml_feature_result.h"
 #include "runtime_qt/gdb/tables/feature_table.h"
 
-// The QML type FeatureTable is the base of all tables of features. Ids are decimal texts. Once its
-// data is gone, as when its geodatabase opens another file, a table acts like one that was never
-// initialized.
+// The QML type FeatureTable is the base of all tables of features. Ids are decimal texts. A table
+// ends when its geodatabase opens another file or none: it takes no more edits, and is gone once
+// the script has ended. Ask the geodatabase for the new one.
 //
 // `queryIds` and `queryFeatures` return at once. Their `queryIdsStatus` or `queryFeaturesStatus`
 // becomes `InProgress`, and then `Completed`, with `queryIdsResults` or `queryFeaturesResult`, or

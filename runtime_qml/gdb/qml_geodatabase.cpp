@@ -19,6 +19,8 @@ void QmlGeodatabase::setPath(const QString& path) {
     const bool isOpen = valid() && m_geodatabase->isCurrent() && resolved == rtPath();
     if (isOpen || (resolved.isEmpty() && this->path().isEmpty()))
         return;
+    if (isParentOf(m_geodatabase))
+        m_geodatabase->endTables();
     if (m_geodatabase) // the app may copy its file right after this
         m_geodatabase->finishFile();
     m_path = resolved;

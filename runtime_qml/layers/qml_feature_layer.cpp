@@ -18,6 +18,8 @@ VorlRuntimeQt::FeatureQueryIterator* rtQueryIteratorOf(const QmlFeatureQueryIter
 
 QmlFeatureLayer::QmlFeatureLayer(FeatureLayer* layer, QObject* parent) : QmlLayer(layer, parent) {
     QmlFeatureLayer::connectSignals();
+    connect(this, &QmlFeatureLayer::definitionExpressionChanged, this,
+            &QmlFeatureLayer::checkDefinition);
 }
 
 QmlFeatureLayer::QmlFeatureLayer(QObject* parent) : QmlFeatureLayer(new FeatureLayer, parent) {
@@ -44,9 +46,17 @@ void QmlFeatureLayer::onLayerCreateComplete() {
     QmlLayer::onLayerCreateComplete();
     if (!alive)
         return;
+    checkDefinition();
     emit nameChanged();
     emit rendererChanged();
     emit geometryTypeChanged();
+}
+
+// Clears no error of another kind.
+void QmlFeatureLayer::checkDefinition() {
+    const QString reason = rtFeatureLayer()->definitionError();
+    if (std::exchange(m_isDefinitionRefused, !reason.isEmpty()) || !reason.isEmpty())
+        setError(reason);
 }
 
 QmlFeatureTable* QmlFeatureLayer::featureTable() {

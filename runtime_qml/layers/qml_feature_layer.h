@@ -19,7 +19,7 @@ class QmlFeatureLayer : public QmlLayer {
     Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable WRITE setFeatureTable NOTIFY
                    featureTableChanged)
     // An SQL condition for the features that are drawn and found. Empty for all. Those that it
-    // hides stay selected.
+    // hides stay selected. One that cannot be read hides all, and `error` says why.
     QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rtFeatureLayer())
     Q_PROPERTY(
         QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY selectionChanged)
@@ -104,11 +104,13 @@ private:
         return static_cast<VorlRuntimeQt::FeatureLayer*>(rtLayer());
     }
 
+    void checkDefinition();
     void createFeatureLayer();
     void onTableStatusChanged();
     int selectedCount() const { return m_selection.size(); }
     QmlFeature* selectedAt(int index);
 
+    bool m_isDefinitionRefused = false;
     QPointer<QmlFeatureTable> m_table;
     ScriptReferences m_kept;   // the table, and the geodatabase that it would end with
     QList<qint64> m_selection; // as `selectedFeatures` was last read

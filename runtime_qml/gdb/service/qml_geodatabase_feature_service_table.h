@@ -89,7 +89,8 @@ public:
     // A layer that shows the table does this by itself.
     Q_INVOKABLE void initialize();
 
-    // The id that the service gave a feature which was added here; "-1" for an unknown one.
+    // The id that the service gave a feature which was added here. Until the service has it, that
+    // is the id it was added with. "-1" for an unknown one.
     Q_INVOKABLE QString lookupObjectId(const QString& objectId) const;
 
     // Fetches what is in view anew, and then replaces all that the table has. If `preserveEdits` is

@@ -207,6 +207,7 @@ TestCase {
         for (const id of ["1", "2"])
             verify(trees.deleteFeature(id))
         survey.path = ""
+        verify(!trees.deleteFeature("3"))
         const copy = TestFiles.temporaryFolder() + "/copy.geodatabase"
         TestFiles.writeBytes(copy, TestFiles.readBytes(path))
         compare(make(geodatabaseComponent, {path: copy}).geodatabaseFeatureTable("Trees").numberOfFeatures, "4")
@@ -280,6 +281,9 @@ TestCase {
         trees.queryIds("Height > 5")
         compare(trees.queryIdsStatus, Enums.QueryIdsStatusErrored)
         verify(/Neither a Query/.test(trees.queryIdsError), trees.queryIdsError)
+        trees.queryIds({text: "tree 1"})
+        tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusErrored)
+        verify(/Use `where`/.test(trees.queryIdsError), trees.queryIdsError)
     }
 
     function test_aRefusedCallTellsWhy_data() {

@@ -287,7 +287,11 @@ MapTestCase {
         verify(map.insertLayer(layer, 1))
         compare([layer.status, layer.error], [Enums.LayerStatusErrored, "No feature table type"])
 
+        layer.definitionExpression = "Knd = 'Open land'"
+        layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Land")
+        verify(layer.error.includes("Knd"), layer.error)
         layer.definitionExpression = "Kind = 'Open land'"
+        compare(layer.error, "")
         layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Water")
         compare(layer.status, Enums.LayerStatusInitialized)
         layer.name = "Mine"

@@ -26,22 +26,27 @@ public:
     QString statisticsTypeString() const;
 };
 
-// The QML type Query says which features of a layer are wanted, and in which shape.
+// The QML type Query says which features of a layer are wanted, and in which shape. A call that
+// takes its JSON takes a plain object with the names of these properties, `{ where: "Height > 5"
+// }`, or with those of a service's request, such as `outSR: 4326` for `outSpatialReference`.
 class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     Q_OBJECT
-    // What the field that names a feature best shall contain. Empty for anything.
+    // What the field that names a feature best shall contain. Empty for anything. Only services
+    // name such a field: a query of another table fails with this, and takes `where`.
     QML_PROPERTY(QString, text, setText, m_value)
     // An SQL condition, such as "HEIGHT > 20". Empty for none.
     QML_PROPERTY(QString, where, setWhere, m_value)
-    // Whether the features come with their geometries. On at first.
+    // Whether the features come with their geometries. On at first. Those of a local table always
+    // have theirs.
     QML_PROPERTY_OF(bool, returnGeometry, setReturnGeometry, m_value, isReturnGeometry)
     // Whether the geometries come with their heights. Off at first.
     QML_PROPERTY_OF(bool, returnZ, setReturnZ, m_value, isReturnZ)
     // Whether the geometries come with their measures. Off at first.
     QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
-    // Whether the answer has the object ids alone. Off at first.
+    // Whether a service's answer has the object ids alone. Off at first. For a table's, call
+    // `queryIds`.
     QML_PROPERTY_OF(bool, returnIdsOnly, setReturnIdsOnly, m_value, isReturnIdsOnly)
-    // Whether the answer only tells how many features there are. Off at first.
+    // Whether a service's answer only tells how many features there are. Off at first.
     QML_PROPERTY_OF(bool, returnCountOnly, setReturnCountOnly, m_value, isReturnCountOnly)
     // Whether features with the same values come once. Off at first.
     QML_PROPERTY_OF(bool, returnDistinctValues, setReturnDistinctValues, m_value,

@@ -92,6 +92,11 @@ void Geodatabase::finishFile() {
     }
 }
 
+void Geodatabase::endTables() {
+    for (GeodatabaseFeatureTable* table : std::as_const(tables_))
+        table->end();
+}
+
 // A script's tables and results go on holding the file until they are collected.
 Geodatabase::~Geodatabase() {
     if (!merging_)

@@ -43,6 +43,9 @@ public:
     // read may keep it waiting for a moment.
     void finishFile();
 
+    // From now on the tables take no edits, as if they had never been initialized.
+    void endTables();
+
     // Empty if there was no such file.
     QString path() const { return path_; }
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }

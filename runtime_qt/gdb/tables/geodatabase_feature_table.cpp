@@ -48,6 +48,11 @@ GeodatabaseFeatureTable::GeodatabaseFeatureTable(Data_source_ptr source, Geodata
 
 GeodatabaseFeatureTable::~GeodatabaseFeatureTable() = default;
 
+void GeodatabaseFeatureTable::end() {
+    reader_ = {};
+    setDataSource(nullptr);
+}
+
 void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {
     const QVariantMap json = layer_description_of(*source);
     auto info = std::make_unique<FeatureLayerInfo>(this);

@@ -164,6 +164,9 @@ public:
                           const GeodatabaseAttachment* attachment);
     void deleteAttachment(qint64 featureId, qint64 attachmentId);
 
+    // Makes it a table that was never initialized, but for its name and description.
+    void end();
+
 signals:
     // By the ids of the features that have related rows. The receiver owns the results. A failure
     // sends `queryError`, its own error, and then an empty completion.

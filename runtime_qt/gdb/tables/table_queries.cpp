@@ -94,6 +94,9 @@ private:
     }
 
     Query_filter rows_() const {
+        if (!query_.text().isEmpty())
+            throw Exception("The table names no field in which a query's text is looked for. Use"
+                            " `where`.");
         // The line feed ends a comment, which would swallow all that follows the clause.
         const QString given = query_.where().trimmed();
         std::string where = given.isEmpty() ? "" : '(' + given.toStdString() + "\n)";
@@ -256,14 +259,23 @@ Query_filter Geodatabase_table_util::create_query_filter(const Core_cache::Data_
 }
 
 Query Geodatabase_table_util::for_the_pool(Query query, const FeatureLayerInfo& layer) {
+    const auto narrow = [&query](const QString& condition) {
+        const QString given = query.where().trimmed();
+        query.setWhere(given.isEmpty() ? condition : '(' + given + "\n) AND " + condition);
+    };
+    if (!query.text().isEmpty() && !layer.displayField().isEmpty()) {
+        const std::string field = Core_cache::quote_identifier(layer.displayField().toStdString());
+        narrow(QString("instr(lower(%1), lower('%2')) > 0")
+                   .arg(QString::fromStdString(field), query.text().replace('\'', "''")));
+        query.setText({});
+    }
     const TimeExtent* const extent = query.timeExtent();
     if (const TimeInfo* const time = layer.timeInfo(); time && extent) {
         const Core_renderer::Time_info fields{time->startTimeField().toStdString(),
                                               time->endTimeField().toStdString()};
-        const QString given = query.where().trimmed();
         const QString during = QString::fromStdString(fields.get_time_extent_where(extent->core()));
         if (!during.isEmpty())
-            query.setWhere(given.isEmpty() ? during : '(' + given + "\n) AND " + during);
+            narrow(during);
     }
     query.setTimeExtent(nullptr);
     query.setDynamicLayerInfo(nullptr);

@@ -140,6 +140,10 @@ void FeatureLayer::setDefinitionExpression(const QString& expression) {
     impl()->set_definition_expression(expression);
 }
 
+QString FeatureLayer::definitionError() const {
+    return impl()->definition_error();
+}
+
 void FeatureLayer::takeSettingsOf(const FeatureLayer& other) {
     impl()->take_settings_of(*other.impl());
 }

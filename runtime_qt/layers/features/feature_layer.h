@@ -88,6 +88,9 @@ public:
     // The SQL condition for the features that are drawn and found; empty for all.
     QString definitionExpression() const;
     void setDefinitionExpression(const QString& expression);
+    // Why it hides all features of an initialized layer: it names a field that the table lacks, or
+    // is no condition. Empty if it is in order.
+    QString definitionError() const;
 
     // Takes from a layer over another table what the application has set: name, renderer,
     // selection colour, labels and definition expression.

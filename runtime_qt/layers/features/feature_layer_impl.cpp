@@ -367,6 +367,21 @@ void Feature_layer_impl::set_definition_expression(const QString& expression) {
         layer->set_display_where(to_core_text(expression));
 }
 
+QString Feature_layer_impl::definition_error() const {
+    const std::string clause = to_core_text(definition_expression_.trimmed());
+    const auto source = ready_core_() ? feature_source_of(feature_table_) : nullptr;
+    if (!source || clause.empty())
+        return {};
+    Core_gdb::Query_filter filter("", '(' + clause + "\n)");
+    filter.set_limit(0);
+    try {
+        source->query(filter).next();
+    } catch (const std::exception&) {
+        return message_of_current_exception();
+    }
+    return {};
+}
+
 void Feature_layer_impl::take_settings_of(const Feature_layer_impl& other) {
     const Core_ptr former = other.ready_core_();
     if (former && former->name() != former->feature_source()->get_name())

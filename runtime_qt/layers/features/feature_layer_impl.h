@@ -57,6 +57,7 @@ public:
 
     QString definition_expression() const { return definition_expression_; }
     void set_definition_expression(const QString& expression);
+    QString definition_error() const;
 
     void take_settings_of(const Feature_layer_impl& other);
 
