@@ -14,6 +14,13 @@ bool QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int
     return true;
 }
 
+void QmlOpenStreetMapLayer::onLevelsChanged(void (QmlOpenStreetMapLayer::*changed)()) {
+    const QPointer<QObject> alive(this);
+    emit(this->*changed)();
+    if (alive)
+        emit tileInfoChanged();
+}
+
 void QmlOpenStreetMapLayer::setTileServerUrls(const QStringList& urls) {
     if (configure(urls, minZoomLevel(), maxZoomLevel(), attributionText()))
         emit tileServerUrlsChanged();
@@ -26,10 +33,10 @@ void QmlOpenStreetMapLayer::setAttributionText(const QString& text) {
 
 void QmlOpenStreetMapLayer::setMinZoomLevel(int level) {
     if (configure(tileServerUrls(), level, maxZoomLevel(), attributionText()))
-        emit minZoomLevelChanged();
+        onLevelsChanged(&QmlOpenStreetMapLayer::minZoomLevelChanged);
 }
 
 void QmlOpenStreetMapLayer::setMaxZoomLevel(int level) {
     if (configure(tileServerUrls(), minZoomLevel(), level, attributionText()))
-        emit maxZoomLevelChanged();
+        onLevelsChanged(&QmlOpenStreetMapLayer::maxZoomLevelChanged);
 }

@@ -60,4 +60,5 @@ private:
 
     // False when it is too late.
     bool configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution);
+    void onLevelsChanged(void (QmlOpenStreetMapLayer::*changed)());
 };

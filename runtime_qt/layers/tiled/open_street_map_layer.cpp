@@ -70,25 +70,31 @@ public:
         Tiled_map_service_layer_impl::initialize_native_layer();
     }
 
+    void set_zoom_range(int first, int last) {
+        min_zoom = first;
+        max_zoom = last;
+        QList<LOD> levels;
+        QList<double> resolutions;
+        for (int zoom = first; zoom <= last; ++zoom) {
+            levels.append({zoom, zoom_levels[zoom].resolution, zoom_levels[zoom].scale});
+            resolutions.append(zoom_levels[zoom].resolution);
+        }
+        TileInfo scheme;
+        scheme.setLODs(levels);
+        scheme.setOrigin({-world_edge, world_edge, default_spatial_reference()});
+        scheme.setRows(256);
+        scheme.setCols(256);
+        scheme.setDpi(96);
+        set_tile_info(scheme);
+        set_resolution_list(resolutions);
+    }
+
     QStringList servers;
     int min_zoom = 0; // that of the core layer's level 0
     int max_zoom = default_max_zoom;
     QString attribution;
 
 private:
-    Core_map::Tile_grid tile_grid() const override {
-        QList<LOD> levels;
-        for (int zoom = min_zoom; zoom <= max_zoom; ++zoom)
-            levels.append({zoom, zoom_levels[zoom].resolution, zoom_levels[zoom].scale});
-        TileInfo scheme;
-        scheme.setLODs(levels);
-        scheme.setOrigin({-world_edge, world_edge});
-        scheme.setRows(256);
-        scheme.setCols(256);
-        scheme.setDpi(96);
-        return make_tile_grid(scheme, mercator_world(), default_spatial_reference());
-    }
-
     std::optional<Tile_request_message> tile_request(const Tile_address& tile) override {
         if (servers.isEmpty()) {
             on_set_tile(tile.level, tile.col, tile.row, {});
@@ -126,8 +132,7 @@ void OpenStreetMapLayer::setTileServerUrls(const QStringList& urls, int minZoomL
     const int first = zoom_level_or(0, minZoomLevel);
     const int last = zoom_level_or(default_max_zoom, maxZoomLevel);
     impl()->servers = urls;
-    impl()->min_zoom = std::min(first, last);
-    impl()->max_zoom = std::max(first, last);
+    impl()->set_zoom_range(std::min(first, last), std::max(first, last));
     impl()->attribution = attributionText;
 }
 

@@ -295,6 +295,8 @@ private slots:
                                  1, "Us");
         QCOMPARE(std::pair(layer.minZoomLevel(), layer.maxZoomLevel()), std::pair(0, 1));
         layer.setTileServerUrls(layer.tileServerUrls(), 3, 1, "Us");
+        QCOMPARE(layer.tileInfo().lods().size(), 3);
+        QCOMPARE(layer.resolutionList().size(), 3);
         layer.initialize();
         layer.setTileServerUrls({}, 0, 9, "Nobody");
         layer.setKey("b");
