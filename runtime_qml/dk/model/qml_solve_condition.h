@@ -3,7 +3,8 @@
 #include "runtime_qml/dk/model/qml_route_task_parameters.h"
 #include "runtime_qt/dk/model/solve_condition.h"
 
-// The QML type SolveCondition is one problem that a solve of a route has met.
+// The QML type SolveCondition is one problem that a solve of a route has met. A LocalRouteTask
+// tells its own in words: in the result's `messages`, and in the details of `solveError`.
 class QmlSolveCondition : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::SolveCode solveCode READ solveCode CONSTANT)

@@ -287,16 +287,56 @@ int Local_solve::given_index_(Condition_texts::Subject subject, std::size_t inde
     }
 }
 
+// One stop that cannot be left has no path to any other.
+QStringList Local_solve::dead_ends_(std::vector<std::pair<int, int>> pairs) const {
+    QStringList messages;
+    const auto name = [this](int stop) {
+        return texts_.name_of_stop(given_index_(Condition_texts::Subject::stop, stop));
+    };
+    while (!pairs.empty()) {
+        QMap<int, int> ways_out, ways_in;
+        for (const auto& [from, to] : pairs) {
+            ++ways_out[from];
+            ++ways_in[to];
+        }
+        const auto most = [](const QMap<int, int>& counts) {
+            return std::max_element(counts.begin(), counts.end());
+        };
+        const auto from = most(ways_out), to = most(ways_in);
+        if (std::max(*from, *to) == 1) {
+            const auto [first, second] = pairs.front();
+            pairs.erase(pairs.begin());
+            messages += QString("No path leads from %1 to %2").arg(name(first), name(second));
+        } else if (*from >= *to) {
+            messages += QString("No path leads from %1 to %2 others")
+                            .arg(name(from.key()), QString::number(*from));
+            std::erase_if(pairs, [&](const auto& pair) { return pair.first == from.key(); });
+        } else {
+            messages += QString("No path leads to %1 from %2 others")
+                            .arg(name(to.key()), QString::number(*to));
+            std::erase_if(pairs, [&](const auto& pair) { return pair.second == to.key(); });
+        }
+    }
+    return messages;
+}
+
 QStringList Local_solve::messages_of_(const Dromik::Solve_conditions& conditions) const {
     QStringList messages;
+    std::vector<std::pair<int, int>> unconnected;
     for (const Dromik::Solve_condition& condition : conditions) {
         const auto code = SolveCode(condition.code);
+        if (code == SolveCodeNoPathFoundBetweenStops && condition.indexes.size() == 2) {
+            if (unconnected.empty())
+                messages += texts_.messages(code, {});
+            unconnected.emplace_back(condition.indexes[0], condition.indexes[1]);
+            continue;
+        }
         QList<int> details;
         for (const std::int32_t index : condition.indexes)
             details.append(given_index_(Condition_texts::subject_of(code), index));
         messages += texts_.messages(code, details);
     }
-    return messages;
+    return messages + dead_ends_(unconnected);
 }
 
 std::unique_ptr<RoutingResult> Local_solve::result_of_(const Dromik::Route_result& found) const {

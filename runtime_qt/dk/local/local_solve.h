@@ -45,6 +45,8 @@ private:
     void copy_parameter_values_(const QList<AttributeParameterValue*>& values);
 
     QStringList messages_of_(const Vorl_runtimecore::Dromik::Solve_conditions& conditions) const;
+    // Which stops have no path between them, by the solver's pairs, in as few sentences as will do.
+    QStringList dead_ends_(std::vector<std::pair<int, int>> pairs) const;
     int given_index_(Condition_texts::Subject subject, std::size_t index) const;
     std::unique_ptr<RoutingResult> result_of_(const Vorl_runtimecore::Dromik::Route_result&) const;
 

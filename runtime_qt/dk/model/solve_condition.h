@@ -77,6 +77,8 @@ public:
     // One for the whole condition, or one for each detail. An index outside its list gives none.
     QStringList messages(SolveCode code, const QList<int>& details) const;
 
+    QString name_of_stop(int index) const { return name_of_(Subject::stop, index); }
+
 private:
     // Null where there is none.
     QString name_of_(Subject subject, int index) const;
