@@ -152,7 +152,7 @@ MapTestCase {
         eventually(shown, ["0 at 0", "25 at 45", "50 km at 90"])
         map.zoomToResolution(11.1319, sixty)
         eventually(shown, ["0 at 0", "250 at 45", "500 m at 90"])
-        compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale).toLocaleString(Qt.locale(), "f", 0))
+        compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale / 2).toLocaleString(Qt.locale(), "f", 0))
 
         // In Arabic too, the numbers begin at their places.
         map.LayoutMirroring.enabled = true

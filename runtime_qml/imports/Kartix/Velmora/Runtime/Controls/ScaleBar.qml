@@ -2,9 +2,10 @@ import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// A map's `mapScale` as a ratio, and a bar that stands for a round length on the ground at the map's
-// centre. The bar takes up as much of the width as that leaves. The ratio is the one by which layers
-// come and go: in Web Mercator, at 60 degrees north, twice that on the ground.
+// A map's scale as a ratio, and a bar that stands for a round length on the ground at the map's
+// centre. The bar takes up as much of the width as that leaves. The ratio is the map's `mapScale`, by
+// which layers come and go. Only in Web Mercator it is that on the ground, at 60 degrees north 1:5000
+// where the `mapScale` is 10000.
 Item {
     id: bar
 
@@ -45,6 +46,13 @@ Item {
             const [from, to] = [0, 1].map(step => map.toMapPoint(map.width / 2 + step, map.height / 2))
             const way = from && to && from.geodesicDistance(to, meter)
             return way ? way.distance : NaN
+        }
+
+        // Web Mercator stretches the ground by the hyperbolic cosine of this angle.
+        function scale() {
+            const map = bar.map
+            const center = map.spatialReference.isAnyWebMercator ? map.toMapPoint(map.width / 2, map.height / 2) : null
+            return map.mapScale / (center ? Math.cosh(center.y / 6378137) : 1)
         }
 
         function wholeNumber(value) {
@@ -88,7 +96,7 @@ Item {
 
         Caption {
             objectName: "ratio"
-            text: ground.isKnown ? [1, bar.map.mapScale].map(ground.wholeNumber).join(":") : ""
+            text: ground.isKnown && bar.map.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
             horizontalAlignment: Text.AlignHCenter
             elide: Text.ElideRight
         }
