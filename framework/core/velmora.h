@@ -156,7 +156,8 @@ public:
     // Finer than JavaScript's: "int", "array", "date", and for a Qt object its class; with
     // `displayName`, as QML calls it.
     Q_INVOKABLE QString typeOf(const QJSValue& value, bool displayName = false) const;
-    // `type` is a name that typeOf gives, or a value of that type. Base classes count.
+    // `type` is a name that typeOf gives without `displayName`, or a value of that type. Base
+    // classes count.
     Q_INVOKABLE bool instanceOf(const QJSValue& value, const QJSValue& type) const;
     // Describes the object in the debug log; the result is "null" for none, else empty.
     Q_INVOKABLE QString objectToString(QObject* object) const;

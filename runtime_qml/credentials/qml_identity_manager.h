@@ -34,12 +34,14 @@ public:
     void setChallengeTimeoutSeconds(int seconds);
 
     // What the cache holds for the server of `url`; null for none. It has one entry a server, which
-    // goes when its credentials are destroyed.
+    // goes when its credentials are destroyed. A host may have several servers, told apart by the
+    // first folder of their addresses: so name one of the server's services, not the host alone.
     Q_INVOKABLE QmlUserCredentials* credential(const QUrl& url) const;
     // Puts credentials into the cache, for all requests to the server of `url`. They stay until
     // they are removed. False for null or an empty URL.
     Q_INVOKABLE bool setCredential(QmlUserCredentials* credential, const QUrl& url);
-    // By a server's URL or by UserCredentials. False if there was nothing to remove.
+    // By the URL of any of the server's services, or by UserCredentials. False if there was nothing
+    // to remove.
     Q_INVOKABLE bool removeCredential(const QVariant& urlOrCredential);
     // Empties the cache. A Portal or a layer with credentials of its own goes on using them.
     Q_INVOKABLE void removeAllCredentials();

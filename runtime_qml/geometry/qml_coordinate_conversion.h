@@ -29,7 +29,7 @@ public:
     // Such as "GJNJ579534".
     Q_INVOKABLE QmlPoint* georefToPoint(const QString& coordinate,
                                         QmlSpatialReference* spatialReference) const;
-    // Such as "18SUU235065". The mode must be the one that the text was written with.
+    // Such as "18SUJ235065". The mode must be the one that the text was written with.
     Q_INVOKABLE QmlPoint* mgrsToPoint(const QString& coordinate,
                                       QmlSpatialReference* spatialReference,
                                       QmlEnums::MgrsConversionMode conversionMode);

@@ -83,7 +83,7 @@ public:
     Q_INVOKABLE QString toGars() const;
     // Such as "GJNJ579534" with 3 digits for each coordinate.
     Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const;
-    // Such as "18SUU235065" with 3 digits for each coordinate.
+    // Such as "18SUJ235065" with 3 digits for each coordinate.
     Q_INVOKABLE QString toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
                                bool roundToNearestWholeNumber, bool addSpaces);
     // Such as "18S UJ 234 064" with 3 digits for each coordinate.

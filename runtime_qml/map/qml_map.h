@@ -211,8 +211,7 @@ public:
     // its JSON, keeps its place on the screen.
     Q_INVOKABLE void zoom(double factor);
     Q_INVOKABLE void zoom(double factor, const QVariant& point);
-    // 5000 stands for 1 : 5000. A point, which may be a Point or its JSON, becomes the centre if
-    // the map animates its moves.
+    // 5000 stands for 1 : 5000. A point, which may be a Point or its JSON, becomes the centre.
     Q_INVOKABLE void zoomToScale(double scale);
     Q_INVOKABLE void zoomToScale(double scale, const QVariant& point);
     // In map units per pixel. A point, which may be a Point or its JSON, becomes the centre.
