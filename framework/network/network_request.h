@@ -27,7 +27,8 @@ class NetworkFormData;
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
 // redirect, or a service's error object, unless the address or the file names a ".json". An empty
 // reply with status 200 is a failure in the place of a file, unless the server calls it a text of
-// no length, and when JSON was asked for by GET.
+// no length, and when JSON was asked for by GET. A text in memory may be a page, unless the address
+// ends in that of data, such as "trees.csv".
 //
 // - `async`: changes nothing, since no request ever blocks.
 // - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the

@@ -12,6 +12,7 @@
 #include <QAuthenticator>
 #include <QCoreApplication>
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <QThreadPool>
 
 namespace {
@@ -64,6 +65,13 @@ QString harmlessErrorOf(const QNetworkReply& reply) {
 
 bool namesJson(const QString& path) {
     return path.contains(QLatin1String(".json"), Qt::CaseInsensitive);
+}
+
+// Behind any other address, a page may be the text that was asked for.
+bool namesData(const QUrl& address) {
+    static const QRegularExpression endings(R"(\.(csv|tsv|txt|xml|json|geojson|gpx|kml)$)",
+                                            QRegularExpression::CaseInsensitiveOption);
+    return endings.match(address.fileName()).hasMatch();
 }
 
 } // namespace
@@ -424,7 +432,8 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
         if (m_transfer.failure)
             return *m_transfer.failure;
     }
-    if (wantsJson() && !m_responseData.isEmpty() &&
+    const bool wantsData = wantsJson() || (m_responsePath.isEmpty() && namesData(m_url));
+    if (wantsData && !m_responseData.isEmpty() &&
         NetworkUtility::isUnaskedWebPage(reply, m_url, {}, m_responseData.left(1000)))
         return webPage;
     return {};

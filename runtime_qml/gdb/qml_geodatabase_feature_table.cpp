@@ -124,13 +124,19 @@ void LocalTable::exchange(const QString& layer, bool preferName) {
         missLayer(*opened, layer);
 }
 
-// A file that another has taken the place of would still be read, but refuse every edit.
+// A file that another has taken the place of would still be read, but refuse every edit. One that
+// was closed may have been copied since.
 void LocalTable::bindOpened() {
     QmlGeodatabase* const opened = m_geodatabase;
-    if (!table().isInitialized() || opened->path() != m_boundPath)
+    if (opened->path().isEmpty()) {
+        m_isClosed |= table().isInitialized();
+        table().end();
+    } else if (!m_isClosed && (!table().isInitialized() || opened->path() != m_boundPath)) {
         bind(false);
-    else if (bindAnew(*opened))
+    } else if (bindAnew(*opened)) {
+        m_isClosed = false;
         setGeodatabase(opened);
+    }
 }
 
 void LocalTable::bind(bool preferName) {

@@ -13,7 +13,8 @@
 
 // The QML type GeodatabaseFeatureTable is one table of a local geodatabase. One that QML declares
 // binds itself, once, as soon as its geodatabase has a table of its layer id or name. When the
-// geodatabase opens the same path anew, the table and its layers go over to the file that is there.
+// geodatabase opens the same path anew, or any after it was closed by an empty one, the table and
+// its layers go over to the file that is there.
 //
 // A call that asks for attachments or related records, or that edits an attachment, returns at
 // once. The status of its name, such as `addAttachmentStatus`, becomes `InProgress`, and then
@@ -340,6 +341,7 @@ private:
     QPointer<QmlGeodatabase> m_geodatabase;
     QMetaObject::Connection m_opening;
     QString m_boundPath;
+    bool m_isClosed = false; // with its geodatabase, after it was bound
     QmlSpatialReference* m_spatialReference = nullptr;
     int m_layerId = -1;
     QString m_layerName;

@@ -38,7 +38,7 @@ public:
 
     // Takes the services' names, such as "vorlMeters".
     Q_INVOKABLE QmlEnums::VorlUnit stringToVorlUnit(const QString& string) const;
-    // The reverse of `stringToVorlUnit`; empty for `VorlUnitUnknown`.
+    // The reverse of `stringToVorlUnit`.
     Q_INVOKABLE QString vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const;
 
     // Takes the number that the projection engine has for the mode.

@@ -28,6 +28,7 @@ void OnlineLayer::connectSignals() {
     QmlGraphicsLayer::connectSignals();
     connect(rt(), &Runtime::featuresMerged, this, &OnlineLayer::graphicsChanged,
             Qt::UniqueConnection);
+    connect(rt(), &Runtime::fetchError, this, &OnlineLayer::setError, Qt::UniqueConnection);
     m_select.follow(rt(), &Runtime::selectFeaturesComplete, &Runtime::selectFeaturesError);
     m_query.follow(rt(), &Runtime::queryFeaturesComplete, &Runtime::queryFeaturesError);
     m_related.follow(rt(), &Runtime::queryRelatedRecordsComplete,

@@ -12,7 +12,7 @@
 class QmlGraphic : public QmlFeature {
     Q_OBJECT
     // By this text the layer's methods know the graphic. The layer that takes it gives it, and it
-    // is "-1" until then.
+    // is "-1" until then; that of a clone is its original's.
     Q_PROPERTY(QString uniqueId READ uniqueId NOTIFY uniqueIdChanged)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(int drawOrder READ drawOrder WRITE setDrawOrder NOTIFY drawOrderChanged)

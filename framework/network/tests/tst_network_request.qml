@@ -326,6 +326,14 @@ TestCase {
         compare(request.errorCode, 0, "a change that is answered by its status")
     }
 
+    function test_aPageIsNoData() {
+        server.answer("*", { body: "<!DOCTYPE html><html>Welcome to our hotel</html>" })
+        for (const [path, errorCount] of [["/news", 0], ["/trees.csv", 1]]) {
+            fetch("GET", server.url(path))
+            compare(errors.count, errorCount, path)
+        }
+    }
+
     function test_aFileThatCannotBeMadeIsAnError() {
         server.answer("*", { body: "kept" })
         request.responsePath = folder + "/missing/file"

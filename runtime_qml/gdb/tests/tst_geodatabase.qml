@@ -206,11 +206,14 @@ TestCase {
         const path = survey.path
         for (const id of ["1", "2"])
             verify(trees.deleteFeature(id))
+        const declared = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
         survey.path = ""
-        verify(!trees.deleteFeature("3"))
+        verify(!trees.deleteFeature("3") && !declared.deleteFeature("3") && !declared.geodatabaseFeatureTableValid)
         const copy = TestFiles.temporaryFolder() + "/copy.geodatabase"
         TestFiles.writeBytes(copy, TestFiles.readBytes(path))
         compare(make(geodatabaseComponent, {path: copy}).geodatabaseFeatureTable("Trees").numberOfFeatures, "4")
+        survey.path = copy
+        compare([declared.numberOfFeatures, declared.deleteFeature("3")], ["4", true])
     }
 
     function test_iteratorsOutliveTheirResults() {
@@ -281,9 +284,17 @@ TestCase {
         trees.queryIds("Height > 5")
         compare(trees.queryIdsStatus, Enums.QueryIdsStatusErrored)
         verify(/Neither a Query/.test(trees.queryIdsError), trees.queryIdsError)
-        trees.queryIds({text: "tree 1"})
-        tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusErrored)
-        verify(/Use `where`/.test(trees.queryIdsError), trees.queryIdsError)
+    }
+
+    function test_aTextIsLookedForInTheFieldThatNamesFeatures() {
+        trees.queryIds({text: "TREE 2", where: "Height > 0 OR 1=1"})
+        tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
+        compare(trees.queryIdsResults, [2])
+        // The records name no such field.
+        const visits = trees.relationships[0].relatedTable
+        visits.queryIds({text: "a"})
+        tryCompare(visits, "queryIdsStatus", Enums.QueryIdsStatusErrored)
+        verify(/Use `where`/.test(visits.queryIdsError), visits.queryIdsError)
     }
 
     function test_aRefusedCallTellsWhy_data() {

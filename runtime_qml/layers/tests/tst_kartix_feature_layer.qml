@@ -156,8 +156,12 @@ MapTestCase {
         compare(layer.queryFeaturesResult.count, 1)
         compare([layer.graphics[1].attributes.Kind, layer.graphics[1].geometry.x], [1, 1476300])
 
+        ignoreWarning(/Cannot fetch the features/)
+        layer.definitionExpression = "Knd = 2"
+        tryVerify(() => layer.error !== "")
         layer.definitionExpression = "Kind = 2"
         eventually(() => objectIds(layer), [2])
+        compare(layer.error, "")
     }
 
     function test_anotherUrlBringsItsOwnNameAndRenderer() {

@@ -31,8 +31,8 @@ public:
 // }`, or with those of a service's request, such as `outSR: 4326` for `outSpatialReference`.
 class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     Q_OBJECT
-    // What the field that names a feature best shall contain. Empty for anything. Only services
-    // name such a field: a query of another table fails with this, and takes `where`.
+    // What the field that names a feature best shall contain. Empty for anything. Tables that don't
+    // come from a service have no such field, and refuse it: give them a `where`.
     QML_PROPERTY(QString, text, setText, m_value)
     // An SQL condition, such as "HEIGHT > 20". Empty for none.
     QML_PROPERTY(QString, where, setWhere, m_value)

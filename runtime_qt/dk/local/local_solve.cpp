@@ -308,11 +308,11 @@ QStringList Local_solve::dead_ends_(std::vector<std::pair<int, int>> pairs) cons
             pairs.erase(pairs.begin());
             messages += QString("No path leads from %1 to %2").arg(name(first), name(second));
         } else if (*from >= *to) {
-            messages += QString("No path leads from %1 to %2 others")
+            messages += QString("No path leads from %1 to %2 of the others")
                             .arg(name(from.key()), QString::number(*from));
             std::erase_if(pairs, [&](const auto& pair) { return pair.first == from.key(); });
         } else {
-            messages += QString("No path leads to %1 from %2 others")
+            messages += QString("No path leads to %1 from %2 of the others")
                             .arg(name(to.key()), QString::number(*to));
             std::erase_if(pairs, [&](const auto& pair) { return pair.second == to.key(); });
         }

@@ -93,8 +93,11 @@ void Geodatabase::finishFile() {
 }
 
 void Geodatabase::endTables() {
-    for (GeodatabaseFeatureTable* table : std::as_const(tables_))
-        table->end();
+    // Whoever hears of it may delete them.
+    for (const QPointer<GeodatabaseFeatureTable> table : QList(tables_)) {
+        if (table)
+            table->end();
+    }
 }
 
 // A script's tables and results go on holding the file until they are collected.

@@ -49,8 +49,11 @@ GeodatabaseFeatureTable::GeodatabaseFeatureTable(Data_source_ptr source, Geodata
 GeodatabaseFeatureTable::~GeodatabaseFeatureTable() = default;
 
 void GeodatabaseFeatureTable::end() {
+    if (!isInitialized())
+        return;
     reader_ = {};
     setDataSource(nullptr);
+    emit initializeComplete({});
 }
 
 void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {

@@ -164,7 +164,8 @@ public:
                           const GeodatabaseAttachment* attachment);
     void deleteAttachment(qint64 featureId, qint64 attachmentId);
 
-    // Makes it a table that was never initialized, but for its name and description.
+    // Makes it a table that is not initialized, as `initializeComplete` tells. It keeps its name
+    // and description.
     void end();
 
 signals:

@@ -28,6 +28,8 @@ KartixFeatureLayer::KartixFeatureLayer(const QString& url, UserCredentials* cred
     impl().settings.max_allowable_offset = maxAllowableOffset;
     connect(&impl(), &Kartix_feature_layer_impl::query_error, this,
             &KartixFeatureLayer::featureLayerError);
+    connect(&impl(), &Kartix_feature_layer_impl::fetch_error, this,
+            &KartixFeatureLayer::fetchError);
     connect(&impl(), &Kartix_feature_layer_impl::features_merged, this,
             &KartixFeatureLayer::featuresMerged);
     connect(this, &KartixFeatureLayer::selectFeaturesComplete, this,

@@ -187,6 +187,8 @@ signals:
 
     // The layer has changed its graphics after an answer of the service.
     void featuresMerged();
+    // Why the features of the view could not be had; empty once they are there.
+    void fetchError(const QString& reason);
 
 private:
     using Error_signal = void (KartixFeatureLayer::*)(const ServiceError&);

@@ -296,6 +296,8 @@ void Kartix_feature_layer_impl::requery() {
         emit layer_progress(100);
         if (alive)
             emit features_merged();
+        if (alive)
+            emit fetch_error({});
         if (alive && dirty_) // the map has moved on
             requery();
     };
@@ -314,6 +316,8 @@ void Kartix_feature_layer_impl::requery() {
         emit layer_progress(100);
         if (alive)
             emit query_error(error);
+        if (alive)
+            emit fetch_error(error.message());
     };
     stop_job_();
     if (std::exchange(has_former_users_features_, false))

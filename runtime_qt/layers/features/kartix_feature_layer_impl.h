@@ -66,6 +66,7 @@ public:
 signals:
     void query_error(const VorlRuntimeQt::ServiceError& error);
     void features_merged();
+    void fetch_error(const QString& reason);
 
 protected:
     void internal_init() override;

@@ -22,9 +22,11 @@ SyncTestCase {
         return rows
     }
 
-    // Qt asks again by itself when a connection closes without a word, unless that changes something.
+    // Qt asks again by itself when a connection closes without a word, unless that changes something. An
+    // upload sends a part again.
     function trouble(row) {
-        const isRepeated = row.kind === "Cut" && row.request === "Download"
+        const isRepeated = (row.kind === "Cut" && row.request === "Download") ||
+                           (row.kind.startsWith("Cut") && row.request === "UploadPart")
         service.troubleNext(row.request, row.kind, row.moment)
         return isRepeated
     }
