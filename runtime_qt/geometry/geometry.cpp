@@ -1,7 +1,9 @@
 #include "runtime_qt/geometry/geometry.h"
 
 #include "core/geometry/model/geometry.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/envelope.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 #include <algorithm>
 #include <array>
@@ -87,11 +89,16 @@ int Geometry::dimension() const {
     return dimensionFromType(geometryType());
 }
 double Geometry::calculateArea2D() const {
-    return isNull() ? 0 : impl_->core()->calculate_area_2D();
+    return isNull() ? 0 : Wrap_around_util::by_short_way(*this).impl_->core()->calculate_area_2D();
 }
 
 double Geometry::calculateLength2D() const {
-    return isNull() ? 0 : impl_->core()->calculate_length_2D();
+    if (isNull())
+        return 0;
+    const Geometry plain = Wrap_around_util::by_short_way(*this);
+    // An area has no border where the edge of the world has cut it.
+    const Geometry measured = dimension() == 2 ? Engine_frame::in_one_piece(plain) : plain;
+    return measured.impl_->core()->calculate_length_2D();
 }
 
 bool Geometry::hasZ() const {

@@ -101,11 +101,18 @@ Geometry overlay(const Geometry& first, const Geometry& second, const char* name
     return were_cut ? in_one_piece(result) : result;
 }
 
+// As whatever looks at the border of a geometry needs it: where the edge of the world has cut it,
+// it has none.
+Geometry without_cuts(const Geometry& geometry) {
+    return in_one_piece(by_short_way(geometry));
+}
+
 // A null geometry would end the cursor, so an empty one stands in for it.
-std::shared_ptr<Core_geometry::Geometry_cursor> cursor_over(const QList<Geometry>& geometries) {
+std::shared_ptr<Core_geometry::Geometry_cursor> cursor_over(const QList<Geometry>& geometries,
+                                                            Geometry (*prepare)(const Geometry&)) {
     Core_geometry::Simple_geometry_cursor::List cores;
     for (const Geometry& geometry : geometries)
-        cores.push_back(core_of(geometry.isNull() ? Point() : by_short_way(geometry)));
+        cores.push_back(core_of(geometry.isNull() ? Point() : prepare(geometry)));
     return std::make_shared<Core_geometry::Simple_geometry_cursor>(std::move(cores));
 }
 
@@ -228,10 +235,11 @@ Geometry GeometryEngine::join(const QList<Geometry>& geometries) {
     const Geometry& first = geometries.first();
     QList<Geometry> all = geometries;
     const bool were_cut = bring_together(all);
-    const Geometry result = wrap(Core_geometry::Operator_union::local()
-                                     ->execute(cursor_over(all), reference_of(first), nullptr)
-                                     ->next(),
-                                 first);
+    const Geometry result =
+        wrap(Core_geometry::Operator_union::local()
+                 ->execute(cursor_over(all, by_short_way), reference_of(first), nullptr)
+                 ->next(),
+             first);
     return were_cut ? in_one_piece(result) : result;
 }
 
@@ -257,10 +265,10 @@ QList<Polygon> GeometryEngine::buffer(const QList<Geometry>& geometries,
     std::vector<double> converted;
     for (const double distance : distances)
         converted.push_back(distance * *factor);
-    return drain<Polygon>(
-        *Core_geometry::Operator_buffer::local()->execute(
-            cursor_over(geometries), reference_of(first), converted, unionResults, nullptr),
-        first);
+    return drain<Polygon>(*Core_geometry::Operator_buffer::local()->execute(
+                              cursor_over(geometries, without_cuts), reference_of(first), converted,
+                              unionResults, nullptr),
+                          first);
 }
 
 Polygon GeometryEngine::buffer(const Geometry& geometry, double distance, const Unit* unit) {
@@ -283,7 +291,7 @@ QList<Geometry> GeometryEngine::offset(const QList<Geometry>& geometries, const 
         joins >= GeometryEngineJoinType::Rounded && joins <= GeometryEngineJoinType::Square;
     const auto join = isKnown ? static_cast<Offset::Join_type>(joins) : Offset::Join_type::round;
     try {
-        return drain<Geometry>(*Offset::local()->execute(cursor_over(geometries),
+        return drain<Geometry>(*Offset::local()->execute(cursor_over(geometries, without_cuts),
                                                          reference_of(first), distance * *factor,
                                                          join, bevelRatio, flattenError, nullptr),
                                first);
@@ -319,11 +327,21 @@ Proximity2DResult GeometryEngine::nearestCoordinate(const Geometry& given, const
                                                     bool testPolygonInterior) {
     if (!are_usable({given, inputPoint}, "nearestCoordinate"))
         return {};
+    const auto find = [&](const Geometry& geometry, const Point& from) {
+        return nearest(geometry, from, [&](Core_geometry::Point_2D place) {
+            return Core_geometry::Operator_proximity_2D::local()->get_nearest_coordinate(
+                *core_of(geometry), place, testPolygonInterior, false);
+        });
+    };
     const Geometry geometry = by_short_way(given);
-    return nearest(geometry, inputPoint, [&](Core_geometry::Point_2D place) {
-        return Core_geometry::Operator_proximity_2D::local()->get_nearest_coordinate(
-            *core_of(geometry), place, testPolygonInterior, false);
-    });
+    const bool looks_for_border = !testPolygonInterior && geometry.type() == GeometryType::Polygon;
+    const Geometry joined = looks_for_border ? in_one_piece(geometry) : geometry;
+    const Proximity2DResult found = find(joined, inputPoint);
+    if (core_of(joined) == core_of(geometry) || found.isEmpty())
+        return found;
+    // The caller knows the vertices of the parts.
+    const Proximity2DResult there = find(geometry, found.coordinate());
+    return {there.coordinate(), there.vertexIndex(), found.distance()};
 }
 
 Proximity2DResult GeometryEngine::nearestVertex(const Geometry& given, const Point& inputPoint) {

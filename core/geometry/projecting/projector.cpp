@@ -460,8 +460,33 @@ std::shared_ptr<Geometry> Projector::shift_and_mend_paths_(std::shared_ptr<Geome
                                            enclosed_poles);
 }
 
+// Rings that end at a meridian at which they were folded, though this map goes on across it: at
+// 180° unless that is its own edge, and anywhere around a pole.
+std::shared_ptr<Geometry> Projector::join_across_cuts_(std::shared_ptr<Geometry> polygon) const {
+    const auto geographic = output_.get_GCS();
+    const double half_turn = 180 * output_.get_value().get_one_degree_GCS_unit();
+    const double meridian = output_meridian_();
+    const auto join_around = [&](double center) {
+        const double slack = 1e-8 * half_turn;
+        const Envelope_2D box = polygon->get_envelope_2D();
+        if (std::abs(box.xmin - center + half_turn) > slack ||
+            std::abs(box.xmax - center - half_turn) > slack)
+            return;
+        move_in_x(*polygon, -center);
+        polygon = Projection_utils::rejoin_at_edge(polygon, geographic);
+        move_in_x(*polygon, center);
+    };
+    if (meridian != 0)
+        join_around(0);
+    if (inner_poles_of(output_))
+        join_around(meridian);
+    return polygon;
+}
+
 std::shared_ptr<Geometry> Projector::project_paths_(std::shared_ptr<Geometry> paths,
                                                     int poles) const {
+    if (is_polygon_geometry(*paths))
+        paths = join_across_cuts_(std::move(paths));
     if (params_.clip_output_to_horizon)
         paths = Projection_utils::intersect_with_GCS_horizon(std::move(paths), output_);
     if (drop_if_thin(*paths, output_.get_GCS_impl(), 4))

@@ -47,6 +47,7 @@ private:
     std::shared_ptr<Geometry> unproject_cut_polygon_(std::shared_ptr<Geometry> polygon) const;
     std::shared_ptr<Geometry> shift_and_mend_paths_(std::shared_ptr<Geometry> paths,
                                                     int enclosed_poles) const;
+    std::shared_ptr<Geometry> join_across_cuts_(std::shared_ptr<Geometry> polygon) const;
     std::shared_ptr<Geometry> project_paths_(std::shared_ptr<Geometry> paths, int poles) const;
 
     bool meets_shaped_outline_(const Geometry& paths) const;

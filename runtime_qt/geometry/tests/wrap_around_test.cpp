@@ -121,6 +121,51 @@ TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
     }
 }
 
+// It is as long, and shrinks, as elsewhere.
+TEST(Wrap_around, an_area_has_no_border_where_the_edge_cuts_it) {
+    using Engine = GeometryEngine;
+    for (const int wkid : {4326, 3857}) {
+        const SpatialReference reference(wkid);
+        const double unit = wkid == 4326 ? 1 : 20037508.342789244 / 180;
+        const auto measures = [&](double west) {
+            const Geometry plot = Wrap_around_util::within_world(
+                Envelope(west * unit, 0, (west + 2) * unit, unit, reference));
+            const Polygon area = plot.type() == GeometryType::Envelope
+                                     ? Polygon(Engine::densifyGeometry(plot, unit))
+                                     : Polygon(plot);
+            const Point inside((west + 1.1) * unit, 0.4 * unit, reference);
+            const auto border = Engine::nearestCoordinate(area, inside, false);
+            EXPECT_EQ(area.point(border.vertexIndex()).y(), 0);
+            return std::vector<double>{
+                area.calculateLength2D() / unit,
+                border.distance() / unit,
+                Engine::offset(area, nullptr, 0.1 * unit).calculateArea2D() / unit / unit,
+                Engine::offset(area, nullptr, -0.1 * unit).calculateArea2D() / unit / unit,
+                Engine::buffer(area, -0.1 * unit).calculateArea2D() / unit / unit,
+                Engine::offset(Engine::densifyGeometry(area, 0.3 * unit), nullptr, 0.1 * unit)
+                        .calculateArea2D() /
+                    unit / unit};
+        };
+        const std::vector<double> here = measures(179), elsewhere = measures(20);
+        for (std::size_t i = 0; i < here.size(); ++i)
+            EXPECT_NEAR(here[i], elsewhere[i], 1e-6) << wkid << ' ' << i;
+        EXPECT_NEAR(here[0], 6, 1e-6);
+    }
+}
+
+TEST(Wrap_around, nothing_is_cut_at_the_date_line_in_a_national_grid) {
+    const SpatialReference fiji(3460);
+    LinearUnit metre(Unit::meter);
+    const Point boat = GeometryEngine::project(179.999, -16.8, fiji);
+    const Geometry circle = GeometryEngine::createGeodesicEllipse(
+        {boat, 500, 500, 0, NAN, GeometryType::Polygon, &metre});
+    for (const Geometry& shape :
+         {circle, GeometryEngine::geodesicDensifyGeometry(circle, 5, &metre)}) {
+        EXPECT_EQ(Polygon(shape).pathCount(), 1);
+        EXPECT_NEAR(shape.calculateLength2D(), 1000 * M_PI, 2);
+    }
+}
+
 // As positions on a walk across 180° are, in degrees or on the map.
 TEST(Wrap_around, places_joined_from_both_sides_take_the_short_way) {
     const SpatialReference fiji(3460);

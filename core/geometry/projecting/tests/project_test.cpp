@@ -200,6 +200,39 @@ TEST(Projecting, a_cut_at_the_edge_of_a_map_leaves_no_gap_and_can_be_undone) {
     EXPECT_EQ(Projection_utils::rejoin_at_edge(apart, sr(4326)), apart);
 }
 
+// Else the cut is a border there, which a fence would follow.
+TEST(Projecting, a_cut_is_joined_where_the_map_goes_on_across_it) {
+    struct Case {
+        int from, to;
+        double cut_at, latitude;
+    };
+    for (const auto& [from, to, cut_at, latitude] : {Case{4326, 32601, 180, 52},
+                                                     {3857, 32601, 180, 52},
+                                                     {4720, 3460, 180, -17},
+                                                     {4326, 3460, 180, -17},
+                                                     {4326, 3832, 180, 52},
+                                                     {4326, 32661, 180, 85},
+                                                     {4269, 32661, 180, 85},
+                                                     {3857, 3413, 180, 75},
+                                                     {3857, 3413, 135, 75},
+                                                     {4267, 3413, 135, 75},
+                                                     {4326, 3031, 180, -75},
+                                                     {4326, 5936, 180, 70}}) {
+        SCOPED_TRACE(testing::Message() << from << " to " << to << " at " << cut_at);
+        const auto plot_at = [&](double middle) {
+            const Pointer plot = boxes(
+                {{middle - 0.01, latitude, middle + 0.01, latitude + 0.01}},
+                {{middle - 0.005, latitude + 0.003, middle + 0.005, latitude + 0.006}}, 0.005);
+            const Pointer cut = Operator_project::local()->fold_into_360_range(plot, sr(4326));
+            return project(project(cut, 4326, from), from, to);
+        };
+        const Pointer joined = plot_at(cut_at), other = plot_at(cut_at - 0.5);
+        EXPECT_EQ(paths_of(joined).get_path_count(), 2);
+        EXPECT_NEAR(joined->calculate_length_2D() / other->calculate_length_2D(), 1, 1e-3);
+        EXPECT_NEAR(joined->calculate_area_2D() / other->calculate_area_2D(), 1, 1e-3);
+    }
+}
+
 TEST(Projecting, a_box_around_the_globe_keeps_its_area_where_parallels_bend) {
     for (const int wkid : {3413, 5070}) {
         for (const Envelope_2D box : {Envelope_2D{-180, 60, 180, 90}, {-180, 20, 180, 60}}) {
