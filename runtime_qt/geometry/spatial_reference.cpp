@@ -4,9 +4,34 @@
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/envelope.h"
 
+#include <cmath>
 #include <mutex>
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+// Other programs name a unit in their own way, or not at all: then its size tells which it is. The
+// closest pair of published ones differs by 3e-8 of their size, and texts round the factor.
+std::unique_ptr<Unit> unit_of_size(UnitType type, double factor) {
+    std::unique_ptr<Unit> found;
+    double least = 1e-9;
+    for (const auto& [first, last] : {std::pair{9001, 9302}, std::pair{109001, 109031}}) {
+        for (int wkid = first; wkid <= last; ++wkid) {
+            std::unique_ptr<Unit> unit(Unit::create(wkid));
+            if (!unit || unit->unitType() != type)
+                continue;
+            const double deviation = std::abs(unit->unitToBaseFactor() / factor - 1);
+            if (deviation < least) {
+                least = deviation;
+                found = std::move(unit);
+            }
+        }
+    }
+    return found;
+}
+
+} // namespace
 
 // What the copies of a spatial reference share.
 class Spatial_reference_impl {
@@ -26,8 +51,11 @@ public:
 private:
     std::unique_ptr<Unit> make_unit() const {
         const auto& unit = core->get_unit();
-        if (!unit || unit->get_ID() <= 0)
+        if (!unit)
             return nullptr;
+        if (unit->get_ID() <= 0)
+            return unit_of_size(static_cast<UnitType>(unit->get_unit_type()),
+                                unit->get_unit_to_base_factor());
         switch (unit->get_unit_type()) {
         case Core_geometry::Unit::linear:
             return std::make_unique<LinearUnit>(unit->get_ID());

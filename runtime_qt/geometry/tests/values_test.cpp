@@ -5,6 +5,8 @@
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/geometry/multi_point.h"
 
+#include <QRegularExpression>
+
 #include <gtest/gtest.h>
 
 namespace VorlRuntimeQt {
@@ -208,6 +210,25 @@ TEST(Units, every_published_id_is_known_and_kept) {
             EXPECT_NO_THROW(unit.reset(Unit::create(wkid))) << wkid;
             EXPECT_TRUE(!unit || unit->wkid() == wkid) << wkid;
         }
+    }
+}
+
+// As other programs write systems of the user's own. The names are those of EPSG's registry.
+TEST(Units, of_a_system_are_known_by_their_size) {
+    const QString text = SpatialReference(32601).text();
+    for (const auto& [factor, wkid] : {std::pair{"0.3048", 9002},
+                                       {"0.304800609601", 9003},
+                                       {"0.304799710181509", 9094},
+                                       {"0.3047972654", 9005},
+                                       {"1000", 9036},
+                                       {"12.5", 0}}) {
+        QString in_unit = text;
+        in_unit.replace(QRegularExpression(R"(UNIT\["Meter",1\.0\])"),
+                        QStringLiteral(R"(UNIT["unknown",%1])").arg(factor));
+        ASSERT_NE(in_unit, text);
+        const SpatialReference reference(in_unit);
+        ASSERT_FALSE(reference.isEmpty()) << factor;
+        EXPECT_EQ(reference.unit() ? reference.unit()->wkid() : 0, wkid) << factor;
     }
 }
 
