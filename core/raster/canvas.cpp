@@ -283,27 +283,24 @@ public:
         const Rect place{corner.x, corner.y, corner.x + bitmap.width(), corner.y + bitmap.height()};
         if (!can_draw_() || !is_finite(corner) || bitmap.is_empty() || !shows_(place))
             return;
-        prepare_(paint, true);
         QImage source = view_of(bitmap);
         if (source.constBits() == image_.constBits())
             source = source.copy();
-        painter_.drawImage(to_qt(corner), source);
+        prepare_(paint, true);
+        if (paint.filter_bitmap && shrinks_(place, source.size()))
+            painter_.drawImage(to_qt(place), averaged_(source, place));
+        else
+            painter_.drawImage(to_qt(corner), source);
     }
 
-    // Stretched over `place`. A picture that shrinks much is averaged, so that no detail gets lost.
     void draw_stretched(const Bitmap& picture, const Rect& place, const Paint& paint) {
         if (!can_draw_() || !shows_(place))
             return;
-        const Matrix& m = matrix();
-        const double density = std::sqrt(std::abs(m.xx * m.yy - m.xy * m.yx));
-        const QSizeF size = QSizeF(place.width(), place.height()) * density;
-        QImage image = view_of(picture);
-        if (size.width() < image.width())
-            image = image.scaled(QSize(int(std::ceil(size.width())), int(std::ceil(size.height()))),
-                                 Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         prepare_(paint, true);
         painter_.setRenderHint(QPainter::SmoothPixmapTransform);
-        painter_.drawImage(to_qt(place), image);
+        const QImage image = view_of(picture);
+        painter_.drawImage(to_qt(place),
+                           shrinks_(place, image.size()) ? averaged_(image, place) : image);
     }
 
 private:
@@ -314,6 +311,30 @@ private:
         const Rect box = matrix().map_rect(place);
         return box.right > 0 && box.bottom > 0 && box.left < image_.width() &&
                box.top < image_.height();
+    }
+
+    // The pixels that the place's sides take up.
+    QSizeF shown_size_(const Rect& place) const {
+        const Matrix& m = matrix();
+        return {place.width() * std::hypot(m.xx, m.yx), place.height() * std::hypot(m.xy, m.yy)};
+    }
+
+    // Interpolation looks at four pixels only, and so loses the lines of a picture that shrinks.
+    bool shrinks_(const Rect& place, QSize pixels) const {
+        constexpr double hardly = 0.98;
+        const QSizeF shown = shown_size_(place);
+        return shown.width() < hardly * pixels.width() || shown.height() < hardly * pixels.height();
+    }
+
+    // Each pixel is the mean of those that it stands for.
+    QImage averaged_(const QImage& image, const Rect& place) const {
+        const QSizeF shown = shown_size_(place);
+        const auto side = [](double length, int pixels) {
+            return int(std::clamp(std::ceil(length - 0.01), 1.0, double(pixels)));
+        };
+        return image.scaled(side(shown.width(), image.width()),
+                            side(shown.height(), image.height()), Qt::IgnoreAspectRatio,
+                            Qt::SmoothTransformation);
     }
 
     void prepare_(const Paint& paint, bool from_bitmap) {

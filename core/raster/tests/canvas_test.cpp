@@ -124,6 +124,23 @@ TEST(Canvas, draws_bitmaps_through_the_matrix) {
     }
 }
 
+TEST(Canvas, keeps_the_thin_lines_of_a_picture_that_shrinks) {
+    const auto source = Bitmap::create(512, 96);
+    for (int y = 0; y < 96; ++y)
+        for (int x = 0; x < 512; ++x)
+            if (x % 64 < 8)
+                source->row(y)[x] = 0xFF000000;
+    for (const double angle : {0.0, 90.0, 30.0}) {
+        const auto small = Bitmap::create(40, 40);
+        Canvas canvas(small);
+        canvas.translate(20, 20);
+        canvas.concat(Matrix::rotation(angle));
+        canvas.concat(Matrix::scaling(20.0 / 512, 20.0 / 96));
+        canvas.draw_bitmap(*source, -256, -48, {.anti_alias = true, .filter_bitmap = true});
+        EXPECT_NEAR(covered_area(*small), 20 * 20 / 8.0, 2) << angle;
+    }
+}
+
 TEST(Canvas, repeats_a_pattern_from_its_own_origin) {
     const auto tile = Bitmap::create(3, 2);
     tile->pixels()[0] = 0xFF00FF00;
