@@ -29,7 +29,11 @@ public:
     Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution,
             const Line_shape& shape, Part part)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
-          shape_(shape), only_core_(part != Part::whole), radius_(shape.width / 2) {
+          shape_(shape), only_core_(part != Part::whole),
+          opacity_step_(shape.dashes.empty() || part == Part::whole ? 0
+                        : part == Part::core                        ? 2
+                                                                    : 1),
+          radius_(shape.width / 2) {
         const Geometry::Envelope_2D& box = glyph.rectangle;
         const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
         centre_v_ = std::lerp(texture.ymin, texture.ymax, -box.ymin / (box.ymax - box.ymin));
@@ -298,8 +302,9 @@ private:
             if (corner->number)
                 target_.append_shared_vertex(*corner->number);
             else
-                corner->number = target_.append_unique_vertex(
-                    corner->point, corner->offset, u_of_(corner->place), v_of_(*corner), color_);
+                corner->number = target_.append_unique_vertex(corner->point, corner->offset,
+                                                              u_of_(corner->place), v_of_(*corner),
+                                                              color_, opacity_step_);
     }
 
     // A map distance for each pixel of the tile; the program scales it.
@@ -432,6 +437,7 @@ private:
     const double period_;
     const Line_shape shape_;
     const bool only_core_;
+    const std::uint32_t opacity_step_; // the ends of dashes are parts of the edge, too
     const double radius_;
     double centre_v_; // of the path itself
     Side right_;

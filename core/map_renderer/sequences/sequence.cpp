@@ -97,10 +97,11 @@ void Sequence::check_open_() const {
 }
 
 std::uint32_t Sequence::append_unique_vertex(Point_2D relative, Point_2D offset, double s, double t,
-                                             Color_RGBA color) {
+                                             Color_RGBA color, std::uint32_t opacity_step) {
     check_open_();
-    return vertex_list_.append_unique_vertex(
-        {relative, float(offset.x), float(offset.y), float(s), float(t), color, pick_id_});
+    return vertex_list_.append_unique_vertex({relative, float(offset.x), float(offset.y), float(s),
+                                              float(t), color,
+                                              (pick_id_ & 0xFFFFFF) | opacity_step << 24});
 }
 
 void Sequence::append_shared_vertex(std::uint32_t number) {

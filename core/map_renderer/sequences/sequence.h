@@ -165,9 +165,10 @@ protected:
     // From the local origin to the same place in copy 0 of the world.
     Point_2D normalize_relative_(const Point_2D& point) const;
 
-    // These throw Internal_error_exception while the sequence is in a buffer.
+    // These throw Internal_error_exception while the sequence is in a buffer. See GPU_vertex for
+    // the opacity step.
     std::uint32_t append_unique_vertex(Point_2D relative, Point_2D offset, double s, double t,
-                                       Color_RGBA color);
+                                       Color_RGBA color, std::uint32_t opacity_step = 0);
     void append_shared_vertex(std::uint32_t number);
 
     // Called with the buffer locked, after the offsets were rotated or scaled, or taken from

@@ -29,7 +29,9 @@ varying vec4 v_color;
 varying vec4 v_id;
 void main() {
     vec2 p = mapcoor;
-    p.x += floor(id.a * 255.0 + world_shift.x - 127.5) * world_shift.y;
+    float top_byte = id.a * 255.0 + 0.5;
+    float opacity_step = floor(top_byte / 64.0);
+    p.x += (floor(top_byte - opacity_step * 64.0) + world_shift.x - 32.0) * world_shift.y;
     p += (o_matrix * vec4(vertex, 0.0, 0.0)).xy;
     gl_Position = pos_matrix * vec4(p, 0.0, 1.0);
     v_tex_coord = (tex_matrix * vec4(tex_coord, 0.0, 1.0)).xy;
@@ -42,9 +44,13 @@ PARAM world_shift = program.local[13];
 PARAM highlight_color = program.local[14];
 PARAM stroke = program.local[15];
 TEMP p, sum, worlds;
-MAD worlds.x, vertex.attrib[4].w, 255.0, world_shift.x;
-SUB worlds.x, worlds.x, 127.5;
+MAD worlds.x, vertex.attrib[4].w, 255.0, 0.5;
+MUL worlds.w, worlds.x, 0.015625;
+FLR worlds.w, worlds.w;
+MAD worlds.x, worlds.w, -64.0, worlds.x;
 FLR worlds.x, worlds.x;
+ADD worlds.x, worlds.x, world_shift.x;
+SUB worlds.x, worlds.x, 32.0;
 MOV p, vertex.attrib[0];
 MAD p.x, worlds.x, world_shift.y, p.x;
 MUL sum, o[0], vertex.attrib[1].x;
@@ -110,9 +116,13 @@ TEMP c, shows;
 TEX c, fragment.texcoord[0], texture[0], 2D;
 )"};
 
-// The gaps of a line have an alpha of 1 in 255.
-constexpr Program_step drop_gaps{"if (c.a < 0.005882) discard;\n",
-                                 "SUB shows.x, c.w, 0.005882;\nKIL shows.x;\n"};
+// The gaps of a line have an alpha of 1 in 255. A vertex can ask for more than a gap's: for half of
+// the opacity, or nearly all of it.
+constexpr Program_step pass_on_least_opacity{
+    "v_id = vec4(0.0, 0.0, 0.0, 0.005882 + opacity_step * 0.485);\n",
+    "MAD result.texcoord[2], worlds.w, 0.485, 0.005882;\n"};
+constexpr Program_step drop_gaps{"if (c.a < v_id.a) discard;\n",
+                                 "SUB shows.x, c.w, fragment.texcoord[2].w;\nKIL shows.x;\n"};
 
 constexpr Program_step tint{"c *= v_color;\n", "MUL c, c, fragment.texcoord[1];\n"};
 
@@ -147,6 +157,8 @@ Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format for
     add_to_vertex(is_halo ? pass_on_highlight : pass_on_color);
     if (is_pick)
         add_to_vertex(pass_on_id);
+    if (format == line && type == HAL::Shader_type::normal)
+        add_to_vertex(pass_on_least_opacity);
     if (format != point && type == HAL::Shader_type::normal)
         add_to_vertex(tell_strokes_apart);
     add_to_vertex(stage_end);

@@ -70,12 +70,13 @@ void Sequence_vertex_list::append_world_origin_relative_vertices(std::vector<GPU
         Point_2D place = vertex.position + shift;
         int worlds = 0;
         if (world_width > 0 && std::abs(place.x) > world_width / 2) {
-            worlds = int(std::clamp(std::round(place.x / world_width), -127.0, 127.0));
+            worlds = int(std::clamp(std::round(place.x / world_width), -31.0, 31.0));
             place.x -= worlds * world_width;
         }
-        out.push_back({float(place.x), float(place.y), vertex.offset_x, vertex.offset_y, vertex.s,
-                       vertex.t, vertex.color.word(),
-                       (vertex.id & 0xFFFFFF) | std::uint32_t(128 + worlds) << 24});
+        out.push_back(
+            {float(place.x), float(place.y), vertex.offset_x, vertex.offset_y, vertex.s, vertex.t,
+             vertex.color.word(),
+             (vertex.id & 0xFFFFFF) | (vertex.id >> 24) << 30 | std::uint32_t(32 + worlds) << 24});
     }
 }
 

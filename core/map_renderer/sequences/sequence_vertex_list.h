@@ -18,14 +18,17 @@ struct Sequence_vertex {
     float offset_x, offset_y; // pixels from there, y upwards
     float s, t;               // in the atlas
     Cim_rasterizer::Color_RGBA color;
-    std::uint32_t id; // the low 24 bits are picked
+    std::uint32_t id; // the low 24 bits are picked, and the rest is the opacity step
 };
 
 // This is a vertex as the programs read it.
 //
 // In a world that wraps, `x` is that of the copy nearest to the world origin, and the top byte of
-// `id` holds 128 plus the number of worlds from there back to the true place. So floats are as
+// `id` holds 32 plus the number of worlds from there back to the true place. So floats are as
 // exact on the far side of the antimeridian as on the near one.
+//
+// That byte also holds 64 times the opacity step: of a line's tile, 1 shows only what is at least
+// half opaque, and 2 only what is wholly so.
 struct GPU_vertex {
     float x, y; // from the buffer's world origin
     float offset_x, offset_y;

@@ -141,6 +141,32 @@ TEST(Sequence_drawing, a_translucent_line_has_no_specks_in_its_bends) {
     EXPECT_EQ(specks, 0);
 }
 
+TEST(Sequence_drawing, the_dashes_of_a_translucent_line_have_no_holes) {
+    std::vector<Point_2D> path;
+    for (int i = 0; i < 110; ++i)
+        path.push_back({20 + i * 7.0, 30 + 12 * std::sin(i / 4.0) + (i * 37 % 14)});
+    for (const Programs programs : {Programs::glsl, Programs::arb}) {
+        Vector_scene scene(800, 70, programs);
+        const auto style = Simple_line_symbol_style::dot;
+        Sequence_maker{scene.buffer}.line(
+            path, 12, 1, style, 1, {.dashes = dashes_of_line(12, style)}, red.with_alpha(128));
+        scene.show({400, 35}, 1);
+        const auto picture = scene.draw();
+        const auto shown = [&](int x, int y) { return int(picture->pixel(x, y) >> 16 & 255); };
+        int holes = 0;
+        int covered = 0;
+        for (int y = 1; y < 69; ++y)
+            for (int x = 1; x < 799; ++x) {
+                covered += shown(x, y) > 120;
+                holes += shown(x, y) + 25 < std::min(std::max(shown(x - 1, y), shown(x, y - 1)),
+                                                     std::max(shown(x + 1, y), shown(x, y + 1))) &&
+                         shown(x - 1, y - 1) + shown(x + 1, y + 1) > 240;
+            }
+        EXPECT_EQ(holes, 0);
+        EXPECT_GT(covered, 2000);
+    }
+}
+
 TEST(Sequence_drawing, shapes_are_cut_at_every_seam_of_the_world) {
     Vector_scene scene(360, 60);
     scene.show({100, 0}, 1, 0, 360);
