@@ -147,19 +147,28 @@ MapTestCase {
         const map = readyMap(maps)
         const sixty = KartixRuntime.geometryEngine.project(179.99, 60, map.spatialReference)
         const marks = ["distance0", "distance1", "distance2"].map(name => findChild(map.bar, name))
-        const shown = () => marks.map(mark => mark.text + " at " + Math.round(mark.x))
-        map.zoomToResolution(1113.19, sixty)
-        eventually(shown, ["0 at 0", "25 at 45", "50 km at 90"])
-        map.zoomToResolution(11.1319, sixty)
-        eventually(shown, ["0 at 0", "250 at 45", "500 m at 90"])
+        const ends = () => marks.map(mark => mark.x + mark.contentWidth)
+        for (const resolution of [1113.19, 900, 700, 500, 11.1319, 0.17]) {
+            map.zoomToResolution(resolution, sixty)
+            const shownLength = () => parseFloat(marks[2].text) * (/km/.test(marks[2].text) ? 1000 : 1)
+            eventually(() => Math.abs(marks[2].x - shownLength() / (resolution * 55800 / 111319)) < 1, true)
+            compare(marks[0].text, "0")
+            fuzzyCompare(parseFloat(marks[1].text) * 2, parseFloat(marks[2].text), 0.001)
+
+            // The numbers are of one size, keep apart, and lie within the bar's item.
+            compare(new Set(marks.map(mark => mark.font.pointSize)).size, 1)
+            verify(marks[0].font.pointSize > 7)
+            verify(ends()[0] < marks[1].x && ends()[1] < marks[2].x && ends()[2] <= map.bar.width, ends())
+        }
         compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale / 2).toLocaleString(Qt.locale(), "f", 0))
 
         // In Arabic too, the numbers begin at their places.
         map.LayoutMirroring.enabled = true
         map.LayoutMirroring.childrenInherit = true
+        const places = marks.map(mark => mark.x)
         marks[2].text = "\u0665\u0660\u0660 \u0645"
-        compare(marks.map(mark => [Math.round(mark.x), mark.effectiveHorizontalAlignment]),
-                [0, 45, 90].map(x => [x, Text.AlignLeft]))
+        compare(marks.map(mark => [mark.x, mark.effectiveHorizontalAlignment]),
+                places.map(x => [x, Text.AlignLeft]))
     }
 
     function test_overviewShadesWhatIsOutOfView_data() {

@@ -3,9 +3,9 @@ import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
 // A map's scale as a ratio, and a bar that stands for a round length on the ground at the map's
-// centre. The bar takes up as much of the width as that leaves. The ratio is the map's `mapScale`, by
-// which layers come and go. Only in Web Mercator it is that on the ground, at 60 degrees north 1:5000
-// where the `mapScale` is 10000.
+// centre. The bar and its numbers take up as much of the width as that leaves. The ratio is the map's
+// `mapScale`, by which layers come and go. Only in Web Mercator it is that on the ground, at 60 degrees
+// north 1:5000 where the `mapScale` is 10000.
 Item {
     id: bar
 
@@ -31,11 +31,24 @@ Item {
         readonly property real available: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
         readonly property real meters: roundLength(available)
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
-        readonly property bool inKilometers: meters >= 1000
+        readonly property real textScale: meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1
 
+        // The longest one whose numbers fit in full size, or in the largest size that there is.
         function roundLength(most) {
+            if (!(most > 0))
+                return NaN
             const power = Math.pow(10, Math.floor(Math.log10(most)))
-            return power * [1, 2, 3, 5].filter(step => step * power <= most).pop()
+            const lengths = [5, 3, 2, 1, 0.5, 0.3, 0.2].map(step => step * power).filter(length => length <= most)
+            const scales = lengths.map(textScaleFor)
+            return lengths[scales.indexOf(Math.max(...scales))]
+        }
+
+        // By how much the numbers of a bar for `length` have to shrink: the one in the middle must end
+        // before the last one begins, and that within the item.
+        function textScaleFor(length) {
+            const shownWidth = bar.width * length / available
+            const [middle, last] = [0.5, 1].map(share => letters.advanceWidth(label(share, length)))
+            return Math.min(1, shownWidth / 2 / (middle + 5), (bar.width - shownWidth) / (last + 2))
         }
 
         // Map units would be wrong: Web Mercator doubles lengths at 60 degrees north.
@@ -59,12 +72,18 @@ Item {
             return Math.round(value).toLocaleString(Qt.locale(), "f", 0)
         }
 
-        function label(share) {
-            const value = Number((share * meters / (inKilometers ? 1000 : 1)).toPrecision(3))
+        function label(share, length) {
+            const inKilometers = length >= 1000
+            const value = Number((share * length / (inKilometers ? 1000 : 1)).toPrecision(3))
             const decimals = (String(value).split(".")[1] || "").length
-            const number = meters > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
+            const number = length > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
             return number && share === 1 ? number + " " + (inKilometers ? qsTr("km") : qsTr("m")) : number
         }
+    }
+
+    FontMetrics {
+        id: letters
+        font { pointSize: 10; bold: true }
     }
 
     component Caption: Text {
@@ -72,16 +91,12 @@ Item {
         font { pointSize: 10; bold: true }
         style: Text.Outline
         styleColor: "#c0ffffff"
-        fontSizeMode: Text.HorizontalFit
-        minimumPointSize: 5
     }
 
     // The bar can be read on a dark map, too.
     Rectangle {
-        readonly property Item lastNumber: distances.count > 2 ? distances.itemAt(2) : null
-
         x: -4
-        width: Math.max(bar.width, lastNumber ? ground.barWidth + lastNumber.contentWidth : 0) + 8
+        width: bar.width + 8
         height: column.height
         radius: 4
         color: "#a0ffffff"
@@ -98,6 +113,8 @@ Item {
             objectName: "ratio"
             text: ground.isKnown && bar.map.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
             horizontalAlignment: Text.AlignHCenter
+            fontSizeMode: Text.HorizontalFit
+            minimumPointSize: 5
             elide: Text.ElideRight
         }
 
@@ -124,14 +141,13 @@ Item {
 
         Row {
             Repeater {
-                id: distances
                 model: 3
 
                 Caption {
                     objectName: "distance" + index
-                    width: index < 2 ? ground.barWidth / 2 : bar.width
-                    rightPadding: 5 // or large fonts would make one number of two
-                    text: ground.label(index / 2)
+                    width: index < 2 ? ground.barWidth / 2 : bar.width - ground.barWidth
+                    font.pointSize: 10 * ground.textScale
+                    text: ground.label(index / 2, ground.meters)
                     horizontalAlignment: Text.AlignLeft
                 }
             }
