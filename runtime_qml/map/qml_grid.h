@@ -32,7 +32,8 @@ public:
     // False while there is no type. What is set holds for the types to come too.
     bool visible() const;
     void setVisible(bool visible);
-    // Whether the lines have labels, on all levels.
+    // Whether the lines have labels, on all levels. The zones are named in their middles, from a
+    // scale of 1:15,000,000 on.
     bool labelVisible() const;
     void setLabelVisible(bool visible);
     // A new type comes with its default colours and widths, and with labels.
