@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
+import Kartix.Velmora.Runtime 1.0 // registers the next
 import Kartix.Velmora.Runtime.Internal 1.0
 import "controls.js" as Controls
 

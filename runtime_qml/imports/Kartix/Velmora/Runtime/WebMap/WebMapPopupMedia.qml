@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import Kartix.Velmora 1.0 // has the provider of the pictures
+import Kartix.Velmora.Runtime 1.0 // registers the next
 import Kartix.Velmora.Runtime.Internal 1.0
 import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
