@@ -76,13 +76,18 @@ double within_zoom_limits(const Map& map, double resolution) {
     return resolution;
 }
 
+// What a zoom by a factor begins to count from: the end of the one that it takes over from.
+double zoom_base(const Basic_animation& zoom, double shown) {
+    const auto* before = dynamic_cast<const Basic_animation*>(zoom.previous_animation().get());
+    return before && !std::isnan(before->to) ? before->to : shown;
+}
+
 void start_value(const Map& map, Basic_animation& animation) {
     switch (animation.type()) {
     case zoom_by_factor: {
         animation.from = map.units_per_pixel();
-        const auto* before = dynamic_cast<Basic_animation*>(animation.previous_animation().get());
-        const double base = before && !std::isnan(before->to) ? before->to : animation.from;
-        animation.to = within_zoom_limits(map, base / animation.change);
+        animation.to =
+            within_zoom_limits(map, zoom_base(animation, animation.from) / animation.change);
         break;
     }
     case zoom_to_units_per_pixel:
@@ -384,7 +389,9 @@ double Map_animator::zoom_target() {
     double target = map->units_per_pixel();
     manager_.visit_animations_of_type(zoom_by_factor, [&](const Animation& animation) {
         const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
-        target = zoom.is_started() ? zoom.to : within_zoom_limits(*map, target / zoom.change);
+        target = zoom.is_started()
+                     ? zoom.to
+                     : within_zoom_limits(*map, zoom_base(zoom, target) / zoom.change);
     });
     return target;
 }
@@ -403,7 +410,7 @@ Map_animator::destination_of(const Display_properties& view) {
     visit(zooms, [&](const Animation& animation) {
         const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
         const bool is_relative = zoom.type() == zoom_by_factor && !zoom.is_started();
-        const double target = is_relative ? end->units_per_pixel() / zoom.change
+        const double target = is_relative ? zoom_base(zoom, end->units_per_pixel()) / zoom.change
                               : zoom.type() == zoom_to_map_scale
                                   ? end->units_per_pixel_from_scale(zoom.to)
                                   : zoom.to;

@@ -19,6 +19,7 @@ using Geometry::Envelope_2D;
 
 constexpr int cell_pixels = Image_drawable::Image_container::chunk_size;
 constexpr int least_strip_pixels = 64;
+constexpr double most_missing = 1.5; // times the width of a picture, in a view that it nearly fills
 
 thread_local bool is_canvas_task = false;
 
@@ -195,8 +196,6 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
 
 // Whether the running pass draws nearly as much as a view of that resolution shows, or more.
 bool Canvas_drawable::is_drawing_beyond_(double resolution) {
-    constexpr double most_missing = 1.5;
-
     const std::lock_guard lock(pass_mutex_);
     return running_ && !running_->is_over() &&
            running_->units_per_pixel * most_missing > resolution;
@@ -205,7 +204,7 @@ bool Canvas_drawable::is_drawing_beyond_(double resolution) {
 // Null unless animations zoom out, and what shows on the way is part of what shows at the end.
 Display_properties_ptr
 Canvas_drawable::destination_of_(const Display_properties_ptr& display) const {
-    const auto map = display->is_animating() ? drawable_map_() : nullptr;
+    const auto map = drawable_map_();
     auto end = map ? map->map_animator()->destination_of(*display) : nullptr;
     if (!end || is_same_resolution(end->units_per_pixel(), display->units_per_pixel()) ||
         end->units_per_pixel() < display->units_per_pixel())
@@ -237,6 +236,37 @@ double Canvas_drawable::growth_during_pass_(const Display_properties& display) {
     return std::clamp(std::exp(zoom_out_speed_ * pass_seconds_), 1.0, most);
 }
 
+// How much farther to draw than an animation leads. A wheel that turns on while the picture for its
+// last notch is being made would else outrun each picture, and the window stay empty until it
+// stops.
+double Canvas_drawable::growth_beyond_(const Display_properties& destination,
+                                       const Display_properties& shown) {
+    constexpr double more_notches = 3; // enough for two
+    constexpr double rounding = 1.01;
+
+    const double factor = layers_.empty() ? 1 : layers_.front()->render_scale_factor();
+    if (!is_drawing_beyond_(most_missing * rounding * shown.units_per_pixel() / factor) ||
+        is_drawing_beyond_(destination.units_per_pixel() / factor))
+        return 1;
+    const auto map = drawable_map_();
+    const double farthest = map ? map->maximum_units_per_pixel() : 0;
+    return farthest > 0 ? std::clamp(farthest / destination.units_per_pixel(), 1.0, more_notches)
+                        : more_notches;
+}
+
+// The same view if no layer shows from so far.
+Display_properties_ptr Canvas_drawable::zoomed_out_(const Display_properties_ptr& display,
+                                                    double growth) const {
+    if (!(growth > 1))
+        return display;
+    const auto farther = display->copy();
+    farther->set_units_per_pixel(display->units_per_pixel() * growth);
+    const auto shows = [&](const Canvas_layer_ptr& layer) {
+        return layer->effective_visible() && layer->is_in_scale_range(farther->scale());
+    };
+    return std::ranges::any_of(layers_, shows) ? farther : display;
+}
+
 // So far since all was drawn that one sees upright symbols lean.
 bool Canvas_drawable::has_turned_(double rotation) const {
     constexpr double least_degrees = 1; // a compass is never quiet
@@ -248,12 +278,10 @@ bool Canvas_drawable::has_turned_(double rotation) const {
 
 void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     const Display_properties_ptr destination = destination_of_(shown);
-    Display_properties_ptr display = destination ? destination : shown;
-    if (const double growth = growth_during_pass_(*shown); growth > 1 && !destination) {
-        const auto ahead = shown->copy();
-        ahead->set_units_per_pixel(shown->units_per_pixel() * growth);
-        display = ahead;
-    }
+    const double growth = growth_during_pass_(*shown);
+    const Display_properties_ptr display =
+        destination ? zoomed_out_(destination, growth_beyond_(*destination, *shown))
+                    : zoomed_out_(shown, growth);
 
     const double last = last_units_per_pixel_;
     double resolution =

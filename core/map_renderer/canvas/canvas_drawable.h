@@ -75,6 +75,8 @@ private:
     bool is_drawing_beyond_(double resolution);
     Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
     double growth_during_pass_(const Display_properties& display);
+    double growth_beyond_(const Display_properties& destination, const Display_properties& shown);
+    Display_properties_ptr zoomed_out_(const Display_properties_ptr& display, double growth) const;
     bool has_turned_(double rotation) const;
     std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
                                                       double resolution, double world_width);

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <thread>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -96,6 +97,27 @@ TEST_F(Canvas_map, draws_first_what_an_animated_zoom_out_leads_to) {
     std::vector<Geometry::Envelope_2D> areas;
     map.step_until([&] { return !(areas = layer->take_drawn_areas()).empty(); });
     EXPECT_GE(areas.front().get_width(), 8 * 800);
+}
+
+TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
+    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
+    map->add_layer(layer);
+    map.settle();
+    layer->take_drawn_areas();
+    std::promise<void> go_on;
+    layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+    std::vector<double> widths;
+    for (int notch = 0; notch < 4; ++notch) {
+        map->map_animator()->zoom(0.5, 400, 150, 60, Map_animator::Curve::linear_tween);
+        for (int i = 0; i < 20; ++i)
+            map.step();
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        for (const Geometry::Envelope_2D& area : layer->take_drawn_areas())
+            widths.push_back(area.get_width());
+    }
+    go_on.set_value();
+    ASSERT_EQ(widths.size(), 2u);
+    EXPECT_GE(widths[1], 8 * 800); // the second notch leads to 4 * 800
 }
 
 TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_drawn) {
