@@ -10,7 +10,6 @@
 #include <gtest/gtest.h>
 
 #include <future>
-#include <thread>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -107,13 +106,16 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     std::promise<void> go_on;
     layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
     std::vector<double> widths;
-    for (int notch = 0; notch < 4; ++notch) {
-        map->map_animator()->zoom(0.5, 400, 150, 60, Map_animator::Curve::linear_tween);
-        for (int i = 0; i < 20; ++i)
-            map.step();
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    const auto count_passes = [&] {
         for (const Geometry::Envelope_2D& area : layer->take_drawn_areas())
             widths.push_back(area.get_width());
+        return widths.size();
+    };
+    for (std::size_t notch = 1; notch <= 4; ++notch) {
+        map->map_animator()->zoom(0.5, 400, 150, 60, Map_animator::Curve::linear_tween);
+        for (int i = 0; i < 5; ++i)
+            map.step();
+        map.step_until([&] { return count_passes() >= std::min<std::size_t>(notch, 2); });
     }
     go_on.set_value();
     ASSERT_EQ(widths.size(), 2u);
