@@ -1,5 +1,6 @@
 #include "utility_qt/picture_utility.h"
 
+#include "core/common/picture_costs.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/xml_guard.h"
@@ -34,9 +35,12 @@ QByteArray inlinePicture(const QString& source) {
 }
 
 // A picture within a picture may hold another.
-bool isDangerousSvg(QByteArray bytes, int depth) {
+bool isDangerousPicture(QByteArray bytes, int depth) {
     constexpr int deepest = 3;
     constexpr qint64 largest = 1 << 26;
+    if (Vorl_runtimecore::Picture_costs::are_excessive(
+            {bytes.constData(), std::size_t(bytes.size())}))
+        return true;
     QBuffer device(&bytes);
     device.open(QIODevice::ReadOnly);
     if (!QImageReader::imageFormat(&device).startsWith("svg"))
@@ -54,7 +58,8 @@ bool isDangerousSvg(QByteArray bytes, int depth) {
             continue;
         const QString source = xml.attributes().value("xlink:href").toString().trimmed();
         const bool isInside = source.startsWith("data");
-        if ((!source.isEmpty() && !isInside) || isDangerousSvg(inlinePicture(source), depth + 1))
+        if ((!source.isEmpty() && !isInside) ||
+            isDangerousPicture(inlinePicture(source), depth + 1))
             return true;
     }
     return false;
@@ -63,12 +68,11 @@ bool isDangerousSvg(QByteArray bytes, int depth) {
 } // namespace
 
 bool PictureUtility::isDangerous(const QByteArray& bytes) {
-    return isDangerousSvg(bytes, 0);
+    return isDangerousPicture(bytes, 0);
 }
 
 QImage PictureUtility::read(QIODevice& device, const QByteArray& format) {
-    if (QImageReader::imageFormat(&device).startsWith("svg") &&
-        isDangerous(device.peek(device.size())))
+    if (isDangerous(device.peek(device.size())))
         return {};
     QImageReader reader(&device, format);
     return areTooMany(claimedPixelsOf(reader), device.size()) ? QImage() : reader.read();

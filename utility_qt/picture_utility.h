@@ -20,8 +20,9 @@ bool isTooLarge(const QByteArray& bytes);
 // Whether a PNG, JPEG, GIF or WebP lacks its end. Qt shows half a JPEG without a word.
 bool isCutShort(const QByteArray& bytes);
 
-// Whether it is an SVG that names other files, or that can end the process by its nesting. Qt opens
-// what it names, even a device that never comes to an end. `read` refuses it.
+// Whether it is an SVG that names other files, or that can end the process by its nesting, or a
+// picture that holds its decoder for long. Qt opens what an SVG names, even a device that never
+// comes to an end. `read` refuses all of them.
 bool isDangerous(const QByteArray& bytes);
 
 // From the picture's head alone; 0 when that doesn't tell, and beyond any limit for one that is

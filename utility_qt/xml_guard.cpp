@@ -1,5 +1,6 @@
 #include "utility_qt/xml_guard.h"
 
+#include <QHash>
 #include <QRegularExpression>
 #include <QTextCodec>
 
@@ -7,6 +8,7 @@ namespace XmlGuard {
 namespace {
 
 constexpr int deepestNesting = 512;
+constexpr int mostAttributes = 1024; // of one element; Qt compares each with all others
 constexpr qint64 mostExpandedCharacters = 1 << 24;
 constexpr int longestReference = 16;
 constexpr qint64 mostValues = 1'500'000; // elements and attributes; each takes some 300 bytes
@@ -36,6 +38,28 @@ QStringView markupAt(const QString& xml, int from) {
         at = isQuote ? behind(xml, at + 1, QLatin1String(xml[at] == u'"' ? "\"" : "'")) : at + 1;
     }
     return QStringView(xml).mid(from, at - from);
+}
+
+// Returns how many attributes a tag has, or for how many a declaration has a value.
+int quotedValues(QStringView markup) {
+    int count = 0;
+    QChar quote; // null outside of a value
+    for (const QChar letter : markup) {
+        if (!quote.isNull()) {
+            quote = letter == quote ? QChar() : quote;
+        } else if (letter == u'"' || letter == u'\'') {
+            quote = letter;
+            ++count;
+        }
+    }
+    return count;
+}
+
+QStringView firstWord(QStringView text) {
+    text = text.trimmed();
+    const auto end =
+        std::ranges::find_if(text, [](QChar letter) { return letter.isSpace() || letter == u'/'; });
+    return text.left(end - text.begin());
 }
 
 // Character references below 100 could spell markup, and so could large ones, which Qt cuts to 16
@@ -91,6 +115,7 @@ QString dangerIn(const QString& xml) {
     int depth = 0;
     qint64 values = 0;
     qint64 longestEntity = 0;
+    QHash<QStringView, int> declared; // the attributes that each element of a name gets
     for (int at = xml.indexOf(u'<'); at >= 0; at = xml.indexOf(u'<', at)) {
         if (const int next = behindLiteral(xml, at); next > at) {
             at = next;
@@ -102,14 +127,20 @@ QString dangerIn(const QString& xml) {
                     return "An entity holds markup or other entities";
                 longestEntity = std::max<qint64>(longestEntity, markup.size());
             } else if (markup.startsWith(u"<!")) {
+                if (const QLatin1String list("<!ATTLIST"); markup.startsWith(list))
+                    declared[firstWord(markup.mid(list.size()))] += quotedValues(markup);
                 if (std::ranges::count(markup, u'(') > deepestNesting)
                     return "A declaration is nested too deeply";
             } else if (markup.startsWith(u"</")) {
                 depth = std::max(depth - 1, 0);
             } else {
-                values += 1 + std::ranges::count(markup, u'=');
+                const auto signs = std::ranges::count(markup, u'=');
+                const int added = declared.isEmpty() ? 0 : declared.value(firstWord(markup.mid(1)));
+                values += 1 + signs + added;
                 if (values > mostValues)
                     return "It has more elements than the memory should hold";
+                if (signs + added > mostAttributes && quotedValues(markup) + added > mostAttributes)
+                    return "An element has too many attributes";
                 if (!markup.endsWith(u'/') && ++depth > deepestNesting)
                     return "Elements are nested too deeply";
             }

@@ -1,5 +1,6 @@
 #include "core/raster/codecs.h"
 
+#include "core/common/picture_costs.h"
 #include "core/raster/qt_image.h"
 
 #include <QBuffer>
@@ -28,6 +29,8 @@ constexpr Codec known_codecs[] = {{"\x89PNG", "png", Image_format::png},
                                   {"GIF8", "gif", Image_format::other},
                                   {"BM", "bmp", Image_format::other}};
 
+constexpr qint64 most_examined_bytes = 1 << 28; // more of them may well take their time
+
 std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
                                     std::int64_t most_pixels) {
     QImageReader reader(&input, codec.name);
@@ -50,10 +53,15 @@ Decoded_image decode_from(QIODevice& input, std::int64_t most_pixels) {
     if (!input.open(QIODevice::ReadOnly))
         return {};
     const QByteArray head = input.peek(4);
-    for (const Codec& codec : known_codecs)
-        if (head.startsWith(codec.signature))
-            if (auto bitmap = read_bitmap(input, codec, most_pixels))
-                return {std::move(bitmap), codec.format};
+    for (const Codec& codec : known_codecs) {
+        if (!head.startsWith(codec.signature))
+            continue;
+        const QByteArray bytes = input.peek(std::min(input.size(), most_examined_bytes));
+        if (Picture_costs::are_excessive({bytes.constData(), std::size_t(bytes.size())}))
+            return {};
+        if (auto bitmap = read_bitmap(input, codec, most_pixels))
+            return {std::move(bitmap), codec.format};
+    }
     return {};
 }
 

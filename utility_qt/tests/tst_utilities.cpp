@@ -7,12 +7,14 @@
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/string_utility.h"
 
+#include <QImageWriter>
 #include <QJSEngine>
 #include <QtTest>
 
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <zlib.h>
 
 class UtilitiesTest : public QObject {
     Q_OBJECT
@@ -111,6 +113,39 @@ private slots:
                     .isNull());
         QVERIFY(PictureUtility::isDangerous("<svg>" + QByteArray("<g>").repeated(100000)));
         QVERIFY(PictureUtility::isTooLarge(picture("/dev/ptmx"))); // whose end never comes
+    }
+
+    void showsNoPictureThatHoldsItsDecoder() {
+        const auto encoded = [](const char* format) {
+            QBuffer file;
+            QImageWriter writer(&file, format);
+            writer.setProgressiveScanWrite(true);
+            writer.write(QImage(9, 9, QImage::Format_RGB32));
+            return file.data();
+        };
+        const auto number = [](quint32 value) {
+            value = qToBigEndian(value);
+            return QByteArray(reinterpret_cast<const char*>(&value), sizeof value);
+        };
+        const auto withTexts = [&](int count, const QByteArray& head, int length) {
+            const QByteArray text = head + qCompress(QByteArray(length, 'a')).mid(4);
+            const auto sum = crc32(0, reinterpret_cast<const Bytef*>(text.data()), text.size());
+            const QByteArray chunk = number(text.size() - 4) + text + number(sum);
+            constexpr int behindHeader = 33;
+            return encoded("PNG").insert(behindHeader, chunk.repeated(count));
+        };
+        const QByteArray plain("zTXtName\0\0", 10), wide("iTXtName\0\1\0en\0Name\0", 19);
+        const auto withScans = [&](int count) {
+            const QByteArray whole = encoded("JPG");
+            const int scan = whole.lastIndexOf("\xFF\xDA"), end = whole.size() - 2;
+            return whole.left(scan) + whole.mid(scan, end - scan).repeated(count) + whole.mid(end);
+        };
+        for (const QByteArray& usual :
+             {withTexts(20, plain, 50'000), withTexts(20, wide, 50'000), withScans(20)})
+            QVERIFY(!PictureUtility::read(usual).isNull());
+        for (const QByteArray& hostile :
+             {withTexts(20, plain, 1'000'000), withTexts(20, wide, 1'000'000), withScans(200)})
+            QVERIFY(PictureUtility::read(hostile).isNull());
     }
 
     void readsJsonAsScriptsExpectIt() {

@@ -7,6 +7,9 @@ class TestXmlGuard : public QObject {
 
 private slots:
     void tellsDangerFromUsualDocuments() {
+        QString attributes;
+        for (int i = 0; i < 2000; ++i)
+            attributes += QString(" a%1=''").arg(i);
         const auto typed = [](const QString& declarations, const QString& content) {
             return "<!DOCTYPE a SYSTEM 'a.dtd' [" + declarations + "]><a>" + content + "</a>";
         };
@@ -14,15 +17,18 @@ private slots:
         for (const QString& usual :
              {typed("<!ELEMENT Vendor EMPTY><!ENTITY c 'A &amp; B &#169;'>", "&c;"),
               typed("", "<!--" + open + "--><![CDATA[" + open + "]]>" +
-                            QString("<b c='>'/><b></b>").repeated(600))})
+                            QString("<b c='>'/><b></b>").repeated(600)),
+              "<a b='" + QString("c=d;").repeated(2000) + "'/>"})
             QCOMPARE(XmlGuard::dangerIn(usual), "");
         for (const QString& hostile :
-             {open, QString("<a b='/>'>").repeated(600),
+             {open, "<a" + attributes + "/>", QString("<a b='/>'>").repeated(600),
               typed("<!ENTITY e ''><!ENTITY f '&e;&e;'>", "&f;"),
               typed("<!ENTITY % p '&#60;!ELEMENT a (((b)))>'>%p;", ""),
               typed("<!ENTITY e '&#060;a>'>", "&e;"), typed("<!ENTITY e '&#65596;a>'>", "&e;"),
               typed("<!ENTITY e '&#xA003C;a>'>", "&e;"),
               typed("<!ELEMENT a " + QString(600, '(') + ">", ""),
+              typed("<!ATTLIST b" + QString(" c CDATA ''").repeated(1000) + ">",
+                    QString("<b/>").repeated(2000)),
               "<a>" + QString("<b c='' d=''/>").repeated(500'001) + "</a>",
               typed("<!ENTITY e '" + QString(5000, 'x') + "'>", QString("&e;").repeated(5000))})
             QVERIFY2(!XmlGuard::dangerIn(hostile).isEmpty(), qPrintable(hostile.left(80)));

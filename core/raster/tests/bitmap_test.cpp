@@ -10,6 +10,7 @@
 #include <random>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <zlib.h>
 
 namespace Vorl_runtimecore::Raster {
 namespace {
@@ -126,6 +127,31 @@ TEST(Codecs, refuse_what_is_cut_off_foreign_or_huge) {
     };
     EXPECT_TRUE(decode_image(bmp(1)).bitmap);
     EXPECT_FALSE(decode_image(bmp(40)).bitmap);
+
+    // A kilobyte of compressed text within a PNG stands for a million letters.
+    const std::string letters(1'000'000, 'a');
+    std::vector<std::uint8_t> chunk(10'000);
+    uLongf size = chunk.size();
+    const std::string_view head = "....zTXta..";
+    std::ranges::copy(head, chunk.begin());
+    chunk[9] = chunk[10] = 0;
+    compress(&chunk[head.size()], &size, reinterpret_cast<const Bytef*>(letters.data()),
+             letters.size());
+    size += head.size() - 8;
+    for (int i = 0; i < 4; ++i)
+        chunk[i] = size >> (24 - 8 * i);
+    const auto crc = crc32(0, &chunk[4], size + 4);
+    for (int i = 0; i < 4; ++i)
+        chunk[8 + size + i] = crc >> (24 - 8 * i);
+    chunk.resize(size + 12);
+    const auto with_texts = [&](int count) {
+        auto png = encode_image(*Bitmap::create(8, 8), Encoder_type::png);
+        for (; count > 0; --count)
+            png.insert(png.begin() + 33, chunk.begin(), chunk.end());
+        return png;
+    };
+    EXPECT_TRUE(decode_image(with_texts(1)).bitmap);
+    EXPECT_FALSE(decode_image(with_texts(5)).bitmap);
 }
 
 } // namespace
