@@ -400,14 +400,14 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
     std::map<std::string, Database::Id_changes> outcomes;
     for (const std::string& table : tables)
         outcomes[table];
-    note_upload_times(database, tables);
     // What belongs to a refused row may be in a table whose edits have yet to go.
     std::map<std::string, Table::Ids> failed = refused.by_table();
     std::erase_if(failed, [&](const auto& rows) {
         return std::ranges::none_of(tables, name_equals(rows.first));
     });
+    for (const std::string& table : tables)
+        note_own_values(database, table, failed[table]);
     database.acknowledge_upload(generation, outcomes, failed);
-    note_upload_times(database, tables);
     for (const Sync_error& file : files)
         held.hold_file(database.describe<Table>(file.table_name), file);
     transaction->commit();

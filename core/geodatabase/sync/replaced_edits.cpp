@@ -6,6 +6,8 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/held_edits.h"
 
+#include <sstream>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
@@ -26,36 +28,103 @@ void report_rows(const char* what, const std::string& table,
                        count > most_listed_rows ? " …" : "");
 }
 
+// Names between commas.
+std::string joined(const std::set<std::string>& fields, const char* comma) {
+    std::string text;
+    for (const std::string& field : fields)
+        text += (text.empty() ? "" : comma) + field;
+    return text;
+}
+
+bool is_entered(const Table_definition& table, const Field_definition& field) {
+    const Value_type type = field.get_type();
+    return type != Value_type::object_id && type != Value_type::global_id &&
+           type != Value_type::raster && !is_change_tracking_field(field.get_name()) &&
+           !is_editor_field(table, field.get_name());
+}
+
+// The fields whose values in the row were entered here.
+std::set<std::string> own_fields(Database& database, const std::string& table, std::int64_t row) {
+    std::set<std::string> fields;
+    Sqlite_rs::Statement stored = sql_of(database).cached(
+        "select Fields from GDB_OwnValues where TableName = ? and ObjectId = ?");
+    if (!stored.bind_all(table, row).step())
+        return fields;
+    std::istringstream names{std::string(stored[0].text())};
+    for (std::string name; std::getline(names, name, ',');)
+        fields.insert(name);
+    return fields;
+}
+
+void store_own_fields(Database& database, const std::string& table, std::int64_t row,
+                      const std::set<std::string>& fields) {
+    sql_of(database)
+        .cached("insert or replace into GDB_OwnValues values (?, ?, ?)")
+        .bind_all(table, row, joined(fields, ","))
+        .run();
+}
+
 } // namespace
 
-void note_upload_times(Database& database, const std::vector<std::string>& tables) {
-    sql_of(database).execute("create table if not exists GDB_UploadTimes (Moment float64 primary"
-                             " key) without rowid");
-    for (const std::string& table : tables)
-        sql_of(database).run("insert or ignore into GDB_UploadTimes values (?)",
-                             acknowledged_upload(database, table));
+void note_own_values(Database& database, const std::string& name, const Table::Ids& pending_rows) {
+    const std::shared_ptr<Table> table = database.open<Table>(name);
+    const Table_definition& definition = table->describe();
+    if (definition.is_attachment_table_())
+        return;
+    sql_of(database).execute("create table if not exists GDB_OwnValues (TableName TEXT(255) collate"
+                             " nocase, ObjectId int64, Fields TEXT, primary key (TableName,"
+                             " ObjectId)) without rowid");
+    sql_of(database).run("delete from GDB_OwnValues where TableName = ? and not exists (select 1"
+                         " from " +
+                             quote_name(name) + " v where v." + oid_column(definition) +
+                             " = GDB_OwnValues.ObjectId)",
+                         name);
+    const std::set<std::int64_t> pending(pending_rows.begin(), pending_rows.end());
+    const auto add = [&](std::int64_t row, const auto& is_new_value) {
+        if (pending.contains(row))
+            return;
+        std::set<std::string> fields = own_fields(database, name, row);
+        for (const Field_definition& field : definition.get_fields()) {
+            if (is_entered(definition, field) && is_new_value(field.get_name()))
+                fields.insert(field.get_name());
+        }
+        store_own_fields(database, name, row, fields);
+    };
+    constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
+    for (Cursor row = table->get_inserted_rows(acknowledged); row.next();)
+        add(row.get_id(), [&](const std::string& field) { return !row[field].is_null(); });
+    for (Difference_cursor row = table->get_changed_rows(acknowledged); row.next();) {
+        const std::vector<std::string> changed = row.get_changed_fields();
+        add(row.get_id(), [&](const std::string& field) {
+            return std::ranges::any_of(changed, name_equals(field));
+        });
+    }
 }
 
 Replaced_edits::Replaced_edits(Table& table) : table_(table) {
     Database& database = *table.get_database();
-    if (table.describe().is_attachment_table_() ||
-        !sql_of(database).table_exists("GDB_UploadTimes"))
+    if (table.describe().is_attachment_table_() || !sql_of(database).table_exists("GDB_OwnValues"))
         return;
-    for (Sqlite_rs::Statement row = sql_of(database).prepare(
-             "select A." + oid_column(table.describe()) +
-             " from (select Moment, lead(Moment) over (order by Moment) as Next from"
-             " GDB_UploadTimes) U cross join " +
-             quote_name(table.describe().get_name()) +
-             " A where A.gdb_from_date > U.Moment and A.gdb_from_date < U.Next"
-             " and A.gdb_to_date = " +
-             infinite_date);
+    for (Sqlite_rs::Statement row = sql_of(database).query(
+             "select ObjectId from GDB_OwnValues where TableName = ?", table.describe().get_name());
          row.step();)
-        edited_here_.insert(row[0].integer());
+        own_rows_.insert(row[0].integer());
 }
 
 void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id) {
-    if (edited_here_.contains(object_id))
-        note_(incoming, object_id, replaced_, nullptr);
+    if (!own_rows_.contains(object_id))
+        return;
+    Database& database = *table_.get_database();
+    const std::string& table = table_.describe().get_name();
+    std::set<std::string> own = own_fields(database, table, object_id), replaced;
+    for (const std::string& field : changed_fields_(incoming, object_id, nullptr)) {
+        if (own.erase(field) > 0)
+            replaced.insert(field);
+    }
+    if (replaced.empty())
+        return;
+    replaced_[object_id] = joined(replaced, ", ");
+    store_own_fields(database, table, object_id, own);
 }
 
 void Replaced_edits::note_pending(const Cursor& incoming, std::int64_t object_id,
@@ -64,34 +133,33 @@ void Replaced_edits::note_pending(const Cursor& incoming, std::int64_t object_id
         return;
     Cursor former = table_.query_({"", "gdb_archive_oid = " + std::to_string(version)},
                                   quote_name(table_.describe().get_name()), true);
-    if (former.next())
-        note_(incoming, object_id, to_be_replaced_, &former);
+    if (!former.next())
+        return;
+    const std::set<std::string> fields = changed_fields_(incoming, object_id, &former);
+    if (!fields.empty())
+        to_be_replaced_[object_id] = joined(fields, ", ");
 }
 
 // What is still as it was before the edits, nobody else has changed.
-void Replaced_edits::note_(const Cursor& incoming, std::int64_t object_id, Fields_by_row& fields,
-                           const Cursor* former) {
+std::set<std::string> Replaced_edits::changed_fields_(const Cursor& incoming,
+                                                      std::int64_t object_id,
+                                                      const Cursor* former) const {
+    std::set<std::string> fields;
     const Table_definition& table = table_.describe();
     Cursor row = table_.query({"", oid_column(table) + " = " + std::to_string(object_id)});
     if (!row.next())
-        return;
+        return fields;
     const std::vector<Field_definition> sent = incoming.describe();
-    std::string names;
     for (const Field_definition& field : table.get_fields()) {
         const std::string& name = field.get_name();
-        const Value_type type = field.get_type();
-        const bool is_bookkeeping = type == Value_type::object_id ||
-                                    type == Value_type::global_id || type == Value_type::raster ||
-                                    is_editor_field(table, name);
-        if (is_bookkeeping || !field_exists(sent, name))
+        if (!is_entered(table, field) || !field_exists(sent, name))
             continue;
         const Row_value theirs(incoming[name], {});
         if (Row_value(row[name], {}) != theirs &&
             (!former || Row_value((*former)[name], {}) != theirs))
-            names += (names.empty() ? "" : ", ") + name;
+            fields.insert(name);
     }
-    if (!names.empty())
-        fields[object_id] = std::move(names);
+    return fields;
 }
 
 void Replaced_edits::report() const {

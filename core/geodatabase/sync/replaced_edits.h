@@ -7,15 +7,14 @@
 namespace Vorl_runtimecore::Geodatabase {
 
 // Deltas carry whole rows, so the one who syncs last also replaces what others have changed in
-// other fields. Replaced_edits tells the log which values a download replaces in rows that were
-// last edited here, and which ones the next upload will replace at the service. Neither is an
-// error.
+// other fields. Replaced_edits tells the log which values that were entered here a download
+// replaces, and which ones the next upload will replace at the service. Neither is an error.
 class Replaced_edits {
 public:
     explicit Replaced_edits(Table& table);
 
-    // Whether the row was last edited here.
-    bool may_concern(std::int64_t object_id) const { return edited_here_.contains(object_id); }
+    // Whether the row still has values that were entered here.
+    bool may_concern(std::int64_t object_id) const { return own_rows_.contains(object_id); }
 
     // A row of the delta replaces this one.
     void note(const Cursor& incoming, std::int64_t object_id);
@@ -28,16 +27,17 @@ public:
 private:
     using Fields_by_row = std::map<std::int64_t, std::string>;
 
-    void note_(const Cursor& incoming, std::int64_t object_id, Fields_by_row& fields,
-               const Cursor* former);
+    std::set<std::string> changed_fields_(const Cursor& incoming, std::int64_t object_id,
+                                          const Cursor* former) const;
 
     Table& table_;
-    std::set<std::int64_t> edited_here_;
+    std::set<std::int64_t> own_rows_;
     Fields_by_row replaced_, to_be_replaced_;
 };
 
-// Remembers the times of the tables' last acknowledged uploads. Downloads are dated at one of them,
-// and by that are known from edits.
-void note_upload_times(Database& database, const std::vector<std::string>& tables);
+// Remembers which values of the table were entered here, until somebody else's replace them: those
+// of the pending edits, but for the rows that stay pending. To be called before the upload is
+// acknowledged.
+void note_own_values(Database& database, const std::string& table, const Table::Ids& pending_rows);
 
 } // namespace Vorl_runtimecore::Geodatabase
