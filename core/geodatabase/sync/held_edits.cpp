@@ -743,6 +743,44 @@ bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& r
     });
 }
 
+bool has_unexplained_edits(Database& database, std::int64_t generation,
+                           const std::vector<Sync_error>& records) {
+    std::set<Guid> explained;
+    for (const Sync_error& record : records)
+        explained.insert(record.global_id);
+    const Sync_replica_definition replica = database.get_sync_replica_definition_();
+    Held_edits held(database);
+    std::map<Guid, std::vector<Guid>> left; // with their owners
+    for (const Table_definition& table : tracked_tables(database)) {
+        const std::set<std::int64_t> left_out = held.rows_to_leave_out(table);
+        for (const std::int64_t row : left_out)
+            explained.insert(global_id_of(database, table, row));
+        const Sync_state& state = *sync_state_of(replica, table.get_name());
+        if (state.client_acknowledge_upload_gen != generation)
+            continue;
+        for (const std::int64_t row : ids_in(sql_of(database).query(
+                 "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
+                     " where gdb_from_date = ? and gdb_to_date = " + infinite_date,
+                 Common::Date_time::from_unix_milliseconds(requeue_moment(state))
+                     .to_julian_date()))) {
+            if (!left_out.contains(row))
+                left[global_id_of(database, table, row)] =
+                    owners_of(database, table.get_name(), row);
+        }
+    }
+    explained.erase(Guid());
+    const auto is_explained = [&](const auto& edit) {
+        const bool is_part_of_explained = std::ranges::any_of(
+            edit.second, [&](const Guid& owner) { return explained.contains(owner); });
+        if (is_part_of_explained)
+            explained.insert(edit.first);
+        return is_part_of_explained || explained.contains(edit.first);
+    };
+    while (std::erase_if(left, is_explained) > 0) {
+    }
+    return !left.empty();
+}
+
 void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     const std::int64_t is_deleted = Feature_has_pending_edits_exception("", this_library).code();
     std::set<Guid> missing;

@@ -108,6 +108,12 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
 // Whether any of these rows has been edited since the latest upload.
 bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& records);
 
+// Whether the answer to the upload of this generation has left edits pending that neither these
+// records nor held edits explain, by their own rows or by what those belong to. The service may
+// have them, or would take them now.
+bool has_unexplained_edits(Database& database, std::int64_t generation,
+                           const std::vector<Sync_error>& records);
+
 // Says so in the reasons of those whose rows belong to others that the service lacks.
 void explain_dependents(Database& database, std::vector<Sync_error>& records);
 

@@ -36,6 +36,18 @@ std::string content_of(const Table_definition& table, const std::string& version
     return content + ')';
 }
 
+// Whether the versions A and B of an attachment are the same. Files are too large for a text.
+std::string is_same_file(const Table_definition& attachments) {
+    std::string condition = "(1";
+    for (const Field_definition& field : attachments.get_fields()) {
+        const std::string& name = field.get_name();
+        if (field.get_type() != Value_type::object_id && !is_change_tracking_field(name) &&
+            !is_editor_field(attachments, name))
+            condition += " and " + qualify("A", name) + " is " + qualify("B", name);
+    }
+    return condition + ')';
+}
+
 } // namespace
 
 void remember_former_values(Database& database, const Table_definition& table,
@@ -80,19 +92,21 @@ bool end_undone_edits(Database& database) {
     const bool has_former_values = sql.table_exists("GDB_FormerValues");
     bool any = false;
     for (const Table_definition& table : tracked_tables(database)) {
-        if (table.is_attachment_table_())
-            continue;
+        const bool is_of_files = table.is_attachment_table_();
         const std::string name = quote_name(table.get_name());
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
         const double moment = acknowledged_upload(database, table.get_name());
-        if (has_former_values)
+        const bool may_have_former_values = has_former_values && !is_of_files;
+        if (may_have_former_values)
             sql.run("delete from GDB_FormerValues where TableName = ?2 and Version not in (select"
                     " B.gdb_archive_oid from " +
                         name + " B where B" + is_before_edits + infinite_date + ')',
                     moment, table.get_name());
-        std::string is_undone = content_of(table, "A") + " = " + content_of(table, "B");
-        if (has_former_values)
+        std::string is_undone = is_of_files
+                                    ? is_same_file(table)
+                                    : content_of(table, "A") + " = " + content_of(table, "B");
+        if (may_have_former_values)
             is_undone = '(' + is_undone + " or " + content_of(table, "A") +
                         " in (select Content from GDB_FormerValues where TableName = ?2 and"
                         " Version = B.gdb_archive_oid))";
@@ -103,7 +117,7 @@ bool end_undone_edits(Database& database) {
                           " where A.gdb_from_date > ?1 and A.gdb_to_date = " + infinite_date +
                           " and B" + is_before_edits + infinite_date + " and " + is_undone,
                       moment);
-        if (has_former_values)
+        if (may_have_former_values)
             rows.bind(2, table.get_name());
         std::vector<std::int64_t> undone;
         while (rows.step())

@@ -77,9 +77,9 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
     const bool has_delta = needs_server_delta(end, record);
     Replica::Edit_errors errors, unstored;
+    Replica::Refusals refusals;
     bool has_corrections = false;
     try {
-        Replica::Refusals refusals;
         if (has_delta) {
             refusals = replica.read_refusals(record.server_delta_path());
             log_contents("receives", replica.path(), record.server_delta_path());
@@ -118,9 +118,13 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     }
     log_errors(replica.path(), errors);
     // What has become free would be left behind without a word, and what has been corrected would
-    // be called refused before it was sent.
+    // be called refused before it was sent. A job that only downloads may follow one that uploads,
+    // whose refusals are told by the next.
+    const bool follows_upload = !record.upload_id().isEmpty() ||
+                                record.parameters().syncDirection() == SyncDirectionDownload;
+    const qint64 answered = follows_upload ? record.upload_generation() : 0;
     return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt,
-            !unstored.isEmpty(), has_corrections || replica.has_free_edits()};
+            !unstored.isEmpty(), has_corrections || replica.has_free_edits(refusals, answered)};
 }
 
 // A sync that only uploads has no delta to tell what was refused. Asked for in both directions, the

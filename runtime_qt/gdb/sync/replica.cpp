@@ -309,8 +309,11 @@ void Replica::note_told() const {
     Core_gdb::Held_edits(*cache_->get_database().database()).note_told();
 }
 
-bool Replica::has_free_edits() const {
-    return Core_gdb::Held_edits(*cache_->get_database().database()).has_free_rows();
+bool Replica::has_free_edits(const Refusals& refusals, qint64 generation) const {
+    const auto access = cache_->get_database();
+    Core_gdb::Database& database = *access.database();
+    return Core_gdb::Held_edits(database).has_free_rows() ||
+           (generation > 0 && has_unexplained_edits(database, generation, refusals));
 }
 
 Replica::Edit_errors Replica::sync_server_delta(const QString& delta_path) const {

@@ -88,8 +88,9 @@ public:
     // They are handed over. What somebody changes from now on is an answer to them.
     void note_told() const;
 
-    // Whether edits that were left out of an upload can go with another.
-    bool has_free_edits() const;
+    // Whether edits can go with another upload that were left out of one, or that the answer to the
+    // one of this generation has left pending for no reason of their own.
+    bool has_free_edits(const Refusals& refusals, qint64 generation) const;
 
     // Applies the service's delta, and gives the rows of it that could not be stored. Rows that
     // are passed over for their local edits are none of those.

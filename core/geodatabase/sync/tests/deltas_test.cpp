@@ -4,6 +4,7 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_trace.h"
@@ -151,6 +152,37 @@ TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {
             << log;
         EXPECT_EQ(log.find("3 ("), log.npos) << log;
     }
+}
+
+// A value is somebody's until somebody else's replaces it, whatever happens to the rest of its row.
+TEST_P(Deltas, that_replace_what_was_entered_here_tell_the_log_of_each_value_once) {
+    const auto log_of = [&](const Row_values& theirs) {
+        testing::internal::CaptureStderr();
+        apply(Delta().add(wells, updates, {theirs}));
+        const std::string log = testing::internal::GetCapturedStderr();
+        const std::size_t row = log.rfind(": ");
+        return row == log.npos ? "" : log.substr(row + 2);
+    };
+    const auto upload = [&] {
+        database->create_delta_database(true, false);
+        acknowledge_upload(*database, {wells}, {});
+    };
+    const std::int64_t id = table->insert(row(4, 40), true);
+    table->update(1, {{"Depth", 11}});
+    upload();
+    const auto moved = [](int key, int depth) {
+        Row_values values = row(key, depth);
+        values["Shape"] = std::make_shared<Geometry::Point>(0, 0);
+        return values;
+    };
+    EXPECT_EQ(log_of(moved(1, 11)), ""); // only the depth was entered here
+    EXPECT_EQ(log_of(moved(1, 10)), "1 (Depth)\n");
+    EXPECT_EQ(log_of(moved(1, 9)), "");
+    EXPECT_EQ(log_of(moved(4, 40)), std::to_string(id) + " (Shape)\n");
+    EXPECT_EQ(log_of(row(4, 41)), std::to_string(id) + " (Depth)\n");
+    table->update(id, {{"Depth", 42}});
+    upload();
+    EXPECT_EQ(log_of(row(4, 43)), std::to_string(id) + " (Depth)\n");
 }
 
 // The service sends a row once, and the replica skips it as pending.
@@ -406,6 +438,42 @@ TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {
     EXPECT_EQ(sent, 1);
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Refusals, end_when_a_file_or_a_row_is_again_what_the_service_has) {
+    const std::int64_t photo = add_photo(1);
+    upload({});
+    const auto files = database->open<Table>(photos);
+    files->update(photo, {{"DATA", Blob{1}}});
+    table->update(2, {{"Depth", 22}});
+    upload({refusal_of_photo(photo), refusal_of(2)});
+    end_undone_edits(*database);
+    EXPECT_EQ(database->get_changed_tables().size(), 2u);
+
+    files->update(photo, {{"DATA", Blob{1, 2, 3}}});
+    table->update(2, {{"Depth", 20}});
+    end_undone_edits(*database);
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+}
+
+// The service may have taken the note, as it has the well again.
+TEST_P(Refusals, explain_what_stays_pending_until_its_owner_has_returned) {
+    const auto is_unexplained = [&](const std::vector<Sync_error>& refusals) {
+        const std::int64_t upload = latest_upload_gen(database->get_sync_replica_definition_());
+        return has_unexplained_edits(*database, upload, refusals);
+    };
+    const auto related = database->open<Table>(notes);
+    table->insert(row(4, 40), true);
+    related->insert(row(8, 1), true);
+    related->insert(row(9, 4), true);
+    apply(Delta().add(wells, deletes, {row(1, 0)}));
+    upload({refusal_of(4)});
+    EXPECT_FALSE(is_unexplained({refusal_of(4)}));
+    apply(Delta().add(wells, inserts, {row(1, 10)}));
+    EXPECT_TRUE(is_unexplained({refusal_of(4)}));
+    upload({refusal_of(4)});
+    EXPECT_FALSE(is_unexplained({refusal_of(4)}));
 }
 
 TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_is_wanted_again) {
