@@ -746,8 +746,14 @@ bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& r
 bool has_unexplained_edits(Database& database, std::int64_t generation,
                            const std::vector<Sync_error>& records) {
     std::set<Guid> explained;
-    for (const Sync_error& record : records)
-        explained.insert(record.global_id);
+    for (const Sync_error& record : records) {
+        const bool is_named =
+            !record.global_id.is_nil() || !database.exists_(Item_type::table, record.table_name);
+        explained.insert(is_named
+                             ? record.global_id
+                             : global_id_of(database, database.describe<Table>(record.table_name),
+                                            record.object_id));
+    }
     const Sync_replica_definition replica = database.get_sync_replica_definition_();
     Held_edits held(database);
     std::map<Guid, std::vector<Guid>> left; // with their owners

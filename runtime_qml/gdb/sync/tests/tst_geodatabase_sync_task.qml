@@ -366,6 +366,21 @@ SyncTestCase {
             compare(localNotes(geodatabase, layer), serviceNotes(layer))
     }
 
+    function test_whatWaitsForADeletedFeatureGoesWhenThatIsBack_data() { return models }
+    function test_whatWaitsForADeletedFeatureGoesWhenThatIsBack(row) {
+        const geodatabase = generate(row.model)
+        const globalId = service.rows(0, "OBJECTID = 3")[0].GlobalID
+        const visits = geodatabase.geodatabaseFeatureTableByLayerId(2)
+        visits.addFeature({ attributes: { Note: "mine", ObservationID: globalId } })
+        service.remove(0, globalId)
+        sync(geodatabase, completed)
+        compare(refusals().length, 2)
+        service.edit(0, { GlobalID: globalId, Note: "back" })
+        sync(geodatabase, completed)
+        compare([refusals(), geodatabase.hasLocalEdits], [[], false])
+        verify(serviceNotes(2).includes("mine") && localNotes(geodatabase).includes("back"))
+    }
+
     // A colleague may just as well delete a part of a feature that is edited here.
     function test_onlyADeletedPartIsGone() {
         const geodatabase = generate()
