@@ -70,10 +70,13 @@ private:
             m_hasBegun = true;
             m_stalled.heard();
         });
-        m_others = connect(reply.manager(), &QNetworkAccessManager::finished, &m_stalled, [this] {
-            if (!m_hasBegun)
-                m_stalled.restart();
-        });
+        // One that is given up is no sign of life: it may be on a dead connection, like this one.
+        m_others =
+            connect(reply.manager(), &QNetworkAccessManager::finished, &m_stalled,
+                    [this](const QNetworkReply* other) {
+                        if (!m_hasBegun && other->error() != QNetworkReply::OperationCanceledError)
+                            m_stalled.restart();
+                    });
     }
 
     void stop() {

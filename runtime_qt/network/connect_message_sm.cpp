@@ -215,6 +215,14 @@ void Connect_message_sm::fail_(const ServiceError& error) {
     fail_();
 }
 
+// What has come is from somebody else than the service, such as the page to sign in to a public
+// network. So it is worth asking again, as after any failure of the network.
+void Connect_message_sm::fail_without_answer_(const char* reason) {
+    message_.unanswered = message_.lost = true;
+    const QString text = message_.is_web_page ? NetworkUtility::webPageText : reason;
+    fail_({QNetworkReply::UnknownContentError, text, text});
+}
+
 // The request's URL as the identity manager and the application get to see it.
 QString Connect_message_sm::resource_() const {
     return message_.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);

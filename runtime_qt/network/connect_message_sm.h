@@ -88,6 +88,7 @@ private:
     void finish_(Message_status status);
     [[noreturn]] void fail_() const;
     [[noreturn]] void fail_(const ServiceError& error);
+    [[noreturn]] void fail_without_answer_(const char* reason);
     QString resource_() const;
 
     // Tokens and accounts: token_authentication.cpp.

@@ -31,7 +31,7 @@ Job<QUrl> Connect_message_sm::sign_in_with_oauth_() {
         ServiceError error;
         error.fromJson(QString::fromUtf8(reply_bytes_));
         if (error.isEmpty())
-            error = {499, "Token required", "The token service's reply holds no token."};
+            fail_without_answer_("The token service's reply holds no token.");
         fail_(error);
     }
     release_oauth_code_();

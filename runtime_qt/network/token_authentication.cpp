@@ -34,6 +34,14 @@ bool is_same_site(const QUrl& a, const QUrl& b) {
                Identity_manager_impl::cache_key_for_server_context(b.host());
 }
 
+// Some token services answer with nothing but the token, a single word. Empty for all else, such as
+// a page.
+QString token_in(const QByteArray& reply) {
+    static const QRegularExpression word(R"(^[!#-;=?-Z\\^-z|~]+$)"); // no markup and no JSON
+    const QString text = QString::fromUtf8(reply).trimmed().remove("\r\n");
+    return word.match(text).hasMatch() ? text : QString();
+}
+
 int challenge_milliseconds() {
     const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
     return static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max()));
@@ -243,7 +251,8 @@ Job<> Connect_message_sm::read_info_page_() {
         co_return;
     }
     QVariantMap page;
-    JSON_helper::load_JSON_utf8(page, reply_bytes_);
+    if (!JSON_helper::load_JSON_utf8(page, reply_bytes_) && page.isEmpty())
+        fail_without_answer_("The server's information page is no JSON object.");
     token_service_ = QUrl(page.value("authInfo").toMap().value("tokenServicesUrl").toString());
     owning_system_ = page.value("owningSystemUrl", owning_system_).toString();
 }
@@ -460,14 +469,13 @@ Job<> Connect_message_sm::token_server() {
 
     token_ = {};
     token_.referer = ServiceAddresses::runtime_referer;
-    token_.value = reply.isEmpty() ? QString::fromUtf8(reply_bytes_).trimmed().remove("\r\n")
-                                   : reply.value("token").toString();
+    token_.value = reply.isEmpty() ? token_in(reply_bytes_) : reply.value("token").toString();
     if (const qint64 expires = reply.value("expires").toLongLong(); expires > 0)
         token_.expiry =
             QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC).addSecs(clock_lead_.count());
     token_.https_only = reply.value("ssl").toBool();
     if (token_.value.isEmpty())
-        fail_({499, "Token required", "The token service's reply holds no token."});
+        fail_without_answer_("The token service's reply holds no token.");
     if (portal_token_ && !is_at_portal_(message_.url) && co_await is_token_of_user_())
         fail_({499, "Token required", "The portal has no token for this server."});
 }
@@ -492,7 +500,9 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
     if (code == Reply_code::network_error || code == Reply_code::ssl_error)
         fail_();
     QVariantMap reply;
-    co_return !JSON_helper::load_JSON_utf8(reply, reply_bytes_) || reply.contains("username");
+    if (!JSON_helper::load_JSON_utf8(reply, reply_bytes_))
+        fail_without_answer_("The portal's answer is no JSON object.");
+    co_return reply.contains("username");
 }
 
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.

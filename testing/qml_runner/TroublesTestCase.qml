@@ -118,6 +118,10 @@ TestCase {
         if (row.trouble.stall || row.trouble.stallAfter)
             server.setClientTimeout(300)
         runTo(task, errored)
+        if (row.tag.startsWith("login page")) {
+            const text = task[errorProperty].message + task[errorProperty].details
+            verify(/web page|unknown/.test(text), text)
+        }
         server.setClientTimeout(0)
         serve()
         runTo(task, completed)

@@ -76,8 +76,9 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
     const QPointer<QObject> alive(this);
     const QString json = QString::fromUtf8(message.response);
     if (!create_map_service_info(json)) {
-        // Whoever heard of the error may have deleted the layer, or started it again.
-        if (alive && status() == LayerStatus::Errored)
+        // Whoever heard of the error may have deleted the layer, or started it again. Where it is
+        // the network that fails, the reason stays the last word.
+        if (alive && status() == LayerStatus::Errored && !message.unanswered)
             fail_initialization("Layer could not obtain service info.");
         return;
     }

@@ -149,8 +149,9 @@ struct Service_steps {
             throw Web_page_refused(failure_without_answer({-1, text, text}, answer.is_changing()));
         }
         if (expected != Expected::anything && !reply.is_object) {
-            const QString text = reply.bytes.isEmpty() ? "The service's reply is empty."
-                                                       : "The service's reply is no JSON object.";
+            const QString text = answer.is_web_page      ? NetworkUtility::webPageText
+                                 : reply.bytes.isEmpty() ? "The service's reply is empty."
+                                                         : "The service's reply is no JSON object.";
             throw failure_without_answer({-1, text, text}, answer.is_changing());
         }
         if (answer.status == Message_status::failed && reply.is_object && !is_repaired)

@@ -5,6 +5,7 @@
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/network_utility.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -132,6 +133,52 @@ private slots:
         QVERIFY(isRoads(ask(server.service(), ann.get())));
         QCOMPARE(server.signIns(), 2);
         QCOMPARE(ann->token(), server.token());
+    }
+
+    void onlyATokenIsTakenForOne_data() {
+        QTest::addColumn<QString>("where");
+        QTest::addColumn<QByteArray>("answer");
+        QTest::addColumn<bool>("isCalledPage");
+        QTest::addColumn<bool>("isToken");
+
+        const QByteArray page = "<!DOCTYPE html><html><body>Welcome to our hotel</body></html>";
+        const QString tokens = "/site/tokens/generateToken";
+        QTest::newRow("the token") << tokens << QByteArray(" hush-token-1\r\n") << false << true;
+        QTest::newRow("called a page") << tokens << QByteArray("hush-token-1") << true << true;
+        QTest::newRow("page") << tokens << page << true << false;
+        QTest::newRow("nameless page") << tokens << page << false << false;
+        QTest::newRow("one tag") << tokens << QByteArray("<html/>") << false << false;
+        QTest::newRow("text") << tokens << QByteArray("Please sign in") << false << false;
+        QTest::newRow("other JSON") << tokens << QByteArray("{\"room\":7}") << false << false;
+        QTest::newRow("information") << "/site/rest/info" << page << true << false;
+    }
+
+    // After what else has come, the next request signs in as if nothing had happened.
+    void onlyATokenIsTakenForOne() {
+        QFETCH(QString, where);
+        QFETCH(QByteArray, answer);
+        QFETCH(bool, isCalledPage);
+        QFETCH(bool, isToken);
+        SecuredServer server;
+        HttpReply reply{.body = answer};
+        if (isCalledPage)
+            reply.headers.emplace_back("Content-Type", "text/html");
+        const HttpReply token = jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}");
+        if (where.endsWith("info"))
+            server.http.answer(where, reply);
+        else
+            server.http.answerInTurn("POST " + where, {reply, token});
+
+        const Connect_message first = ask(server.service(), ann.get());
+        QCOMPARE(isRoads(first), isToken);
+        if (isToken)
+            return;
+        QVERIFY(first.lost && first.unanswered);
+        QCOMPARE(errorOf(first).message() == NetworkUtility::webPageText, answer.contains("html"));
+        QCOMPARE(server.http.requestCount("*?token=*"), 0);
+        QVERIFY(ann->token().isEmpty());
+        server.announce(server.http.url("/site/tokens/generateToken"));
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
     }
 
     void aTokenLastsByItsServersClock() {
@@ -446,9 +493,11 @@ private slots:
         const char* const user = R"({"username":"ann"})";
         const char* const refusal = R"({"error":{"code":498}})";
         // What a portal that ignores which server asks answers, and what it says of that token.
-        const std::pair<QByteArray, QByteArray> cases[] = {
-            {"hush-portal", refusal}, {"hush-fresh", user}, {"hush-fresh", "<html>Gone</html>"}};
-        for (const auto& [token, owner] : cases) {
+        const std::tuple<QByteArray, QByteArray, int> cases[] = {
+            {"hush-portal", refusal, 499},
+            {"hush-fresh", user, 499},
+            {"hush-fresh", "<html>Gone</html>", QNetworkReply::UnknownContentError}};
+        for (const auto& [token, owner, code] : cases) {
             SecuredServer stranger;
             portal.http.answer("POST /sharing/generateToken",
                                jsonReply("{\"token\":\"hush-portal\"}"));
@@ -458,7 +507,7 @@ private slots:
             QUrl trap = stranger.service();
             trap.setHost("localhost");
             stranger.announce(portal.http.url("/sharing/generateToken"), portal.http.url("/x"));
-            QCOMPARE(errorOf(ask(trap, ann.get())).code(), 499);
+            QCOMPARE(errorOf(ask(trap, ann.get())).code(), code);
             QVERIFY(!sawSecret(stranger.http));
         }
         QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 3);

@@ -273,7 +273,7 @@ Job<> PortalTask::exchange_once_(QString token) {
     content_ = body.held();
     answered_securely_ = livePortal().isSecure(result.url);
     clock_lead_ = result.clock_lead;
-    take_answer_(result);
+    take_answer_(result, body.is_web_page());
     co_await body.deliver();
     if (body.has_target() && !is_json)
         content_.clear();
@@ -392,7 +392,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     co_return result;
 }
 
-void PortalTask::take_answer_(const Http_result& result) {
+void PortalTask::take_answer_(const Http_result& result, bool is_web_page) {
     if (wants_json_())
         JSON_helper::remove_unreadable_characters(content_);
 
@@ -415,9 +415,10 @@ void PortalTask::take_answer_(const Http_result& result) {
     if (result.error != QNetworkReply::NoError || is_unreadable) {
         const bool is_unknown = result.outcome_unknown || (is_unreadable && may_have_changed);
         const int code = is_unreadable ? QNetworkReply::UnknownContentError : result.error;
-        const QString text = is_unknown      ? NetworkUtility::outcomeUnknownText
-                             : is_unreadable ? "The portal's answer is no JSON object."
-                                             : result.error_text;
+        const QString text = is_unknown       ? NetworkUtility::outcomeUnknownText
+                             : !is_unreadable ? result.error_text
+                             : is_web_page    ? NetworkUtility::webPageText
+                                              : "The portal's answer is no JSON object.";
         throw Job_failure(Portal_error::network_error(code, text),
                           is_unknown ? Job_failure::Cause::outcome_unknown
                                      : Job_failure::Cause::no_answer);

@@ -186,7 +186,7 @@ private:
     Http_request request_for_(const QString& token, bool tries_https);
     Job<> exchange_once_(QString token);
     Job<Http_result> transfer_(Http_request request, Reply_body& body);
-    void take_answer_(const Http_result& result);
+    void take_answer_(const Http_result& result, bool is_web_page);
     void store_error_(const ServiceError& error);
     void forget_user_();
     void report_progress_(int percentage);

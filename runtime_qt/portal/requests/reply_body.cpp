@@ -113,14 +113,14 @@ bool Reply_body::take(QNetworkReply& reply) {
         whole_size_ = !version_.isEmpty() && length > 0 ? length : -1;
     }
     append_(reply.readAll());
-    if (is_first && file_)
-        is_web_page_ = NetworkUtility::isUnaskedWebPage(reply, reply.request().url(),
-                                                        file_->fileName(), held_);
+    if (is_first)
+        is_web_page_ = NetworkUtility::isUnaskedWebPage(
+            reply, reply.request().url(), file_ ? file_->fileName() : QString(), held_);
     return failure_.isEmpty();
 }
 
 void Reply_body::take_rest(const Http_result& result) {
-    if (size_ == 0 && file_)
+    if (size_ == 0)
         is_web_page_ = result.is_web_page;
     append_(result.body);
     if (!failure_.isEmpty())
@@ -151,7 +151,7 @@ void Reply_body::write_held_() {
 }
 
 Job<> Reply_body::deliver() {
-    if (is_web_page_)
+    if (file_ && is_web_page_)
         throw Job_failure(NetworkUtility::webPageText);
     if (file_ && size_ == 0)
         throw Job_failure("The portal sent nothing for the file.");

@@ -46,6 +46,8 @@ public:
     qint64 size() const { return size_; }
     const QByteArray& held() const { return held_; }
     const QString& content_type() const { return content_type_; }
+    // Whether a web page has come, though neither the request nor the file names one.
+    bool is_web_page() const { return is_web_page_; }
 
 private:
     bool is_rest_missed_(QNetworkReply& reply);
@@ -75,7 +77,7 @@ private:
     };
     std::optional<Part> former_;
     QString content_type_;
-    bool is_web_page_ = false; // in the place of the file
+    bool is_web_page_ = false;
     QString failure_;
 };
 

@@ -263,6 +263,13 @@ private slots:
             QTRY_COMPARE(layer.status(), LayerStatus::Errored);
             QCOMPARE(errorsOf(errors), expected);
         }
+
+        server.answer("/map", {.hangUp = true});
+        const QSignalSpy errors(&layer, &Layer::layerCreateError);
+        layer.getImpl()->recycle();
+        layer.initialize();
+        QTRY_COMPARE(layer.status(), LayerStatus::Errored);
+        QCOMPARE(errorsOf(errors), {"Connection closed"});
     }
 
     void legendIsAskedForUntilItHasCome() {

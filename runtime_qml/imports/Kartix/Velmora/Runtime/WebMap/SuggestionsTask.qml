@@ -111,8 +111,8 @@ Item {
                     throw new Error("The geocoder answers with status " + request.status + ".")
                 if (isTooLarge(request))
                     throw new Error("The geocoder's reply is too large.")
-                if (!/^\s*\{/.test(request.responseText)) // such as the sign-in page of a public network
-                    throw new Error("The geocoder's reply is no JSON object.")
+                if (!/^\s*\{/.test(request.responseText))
+                    throw new Error(JS.troubleWith(request.responseText, "The geocoder's reply is no JSON object."))
                 const reply = JSON.parse(request.responseText)
                 if (reply.error)
                     throw new Error(reply.error.message)

@@ -28,6 +28,12 @@ function distinctLines(texts) {
     return Array.from(new Set(texts.filter(text => text))).join("\n")
 }
 
+// What is wrong with an answer that should be a JSON object: `otherwise`, or that it is a page, mostly
+// the one to sign in to a public network.
+function troubleWith(answer, otherwise) {
+    return /^\s*</.test(answer) ? "The server sent a web page in place of what was asked for." : otherwise
+}
+
 function ifString(value, defaultValue) {
     return value !== undefined && value !== null ? String(value) : defaultValue || ""
 }

@@ -1,6 +1,7 @@
 import QtQml 2.15
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Internal 1.0
+import "WebMap.js" as JS
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. What the portal refuses while nobody is signed in is asked for
@@ -96,8 +97,8 @@ QtObject {
         onRequestStatusChanged: {
             if (!attempt.hasCompleted(this))
                 return
-            if (!attempt.isObject(responseText)) // it is cut short, or the sign-in page of a public network
-                return attempt.fail("The portal's answer is no web map.", true)
+            if (!attempt.isObject(responseText)) // it is cut short, or a page
+                return attempt.fail(JS.troubleWith(responseText, "The portal's answer is no web map."), true)
             retry.settle()
             download.arrived(responseText)
         }
