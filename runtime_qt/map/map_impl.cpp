@@ -97,9 +97,15 @@ void Map_impl::retry_now() {
 void Map_impl::pulse() {
     const Busy_scope busy(*this);
     core_->set_interacting(input_->is_interacting());
-    core_->pulse();
+    pulse_core_();
     report_changes_to_user();
     report_progress_();
+}
+
+// What arrives after the pulse began shows with the next one.
+void Map_impl::pulse_core_() {
+    is_reading_pictures_ = core_->resource_request_manager()->is_reading_files();
+    core_->pulse();
 }
 
 void Map_impl::report_changes_to_user() {

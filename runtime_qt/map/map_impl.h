@@ -210,6 +210,7 @@ private:
     void on_layer_stream_progress();
     bool is_drawn_() const;
     void report_progress_();
+    void pulse_core_();
 
     bool animates_() const;
     bool is_steered_();
@@ -232,6 +233,7 @@ private:
 
     QList<Layer*> layers_; // in step with the core map's
     int progress_ = 0;
+    bool is_reading_pictures_ = false; // of symbols, from files
     ResolutionList resolution_list_;
     bool hiding_no_data_tiles_ = true;
     QPointer<QObject> time_interval_;

@@ -200,7 +200,8 @@ bool Map_impl::is_drawn_() const {
     const auto is_fetching = [&](const Layer* layer) {
         return layer->getImpl()->is_fetching() && !is_held_up(layer);
     };
-    return !core_->is_drawing() && std::ranges::none_of(layers_, is_fetching) &&
+    return !core_->is_drawing() && !is_reading_pictures_ &&
+           std::ranges::none_of(layers_, is_fetching) &&
            (!core_->is_busy() || std::ranges::any_of(layers_, is_held_up));
 }
 
@@ -210,7 +211,7 @@ int Map_impl::progress() {
         return progress_;
     const Busy_scope busy(*this);
     try {
-        core_->pulse();
+        pulse_core_();
     } catch (const std::exception&) {
         return progress_; // the timer's next pulse fails as well, and tells why
     }

@@ -5,6 +5,11 @@
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
+
+#include <QBuffer>
+#include <QImageReader>
 
 namespace VorlRuntimeQt {
 
@@ -18,6 +23,23 @@ bool carries_resource(const Connect_message& reply) {
     if (reply.response.left(64).trimmed().startsWith('{'))
         error.fromJson(QString::fromUtf8(reply.response));
     return error.isEmpty();
+}
+
+// What the core can decode: it takes no SVG, which may be a stranger's, but an application's own.
+// Empty for a file without a picture.
+QByteArray picture_in_file(const QByteArray& bytes, const QString& url) {
+    QBuffer device;
+    device.setData(bytes);
+    device.open(QIODevice::ReadOnly);
+    const QByteArray format = QImageReader::imageFormat(&device);
+    if (!format.isEmpty() && !format.startsWith("svg"))
+        return bytes;
+    QByteArray png;
+    QBuffer target(&png);
+    const QImage image = PictureUtility::read(bytes);
+    if (image.isNull() || !image.save(&target, "png"))
+        qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url));
+    return png;
 }
 
 bool lacks_sign_in(const Connect_message& reply) {
@@ -80,10 +102,14 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::settle, Qt::QueuedConnection);
     if (reply.lost || is_refused)
         return;
-    if (carries_resource(reply))
-        resources_->on_resource_available(name, {{reply.response.begin(), reply.response.end()}});
-    else
+    const bool is_file = !FileUtility::isUrl(QUrl(url));
+    const QByteArray bytes = !carries_resource(reply) ? QByteArray()
+                             : is_file                ? picture_in_file(reply.response, url)
+                                                      : reply.response;
+    if (bytes.isEmpty())
         resources_->on_resource_unavailable(name);
+    else
+        resources_->on_resource_available(name, {{bytes.begin(), bytes.end()}});
 }
 
 void Resource_downloader::ask_again_() {

@@ -3,7 +3,17 @@
 #include "core/common/background_task.h"
 #include "core/common/exception.h"
 
+#include <algorithm>
+
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+bool is_file(const std::string& name) {
+    return name.starts_with("file:") || name.starts_with("qrc:");
+}
+
+} // namespace
 
 void Resource_request_manager::initialize(std::shared_ptr<Resource_request_callback> callback) {
     const std::lock_guard lock(mutex_);
@@ -50,13 +60,11 @@ void Resource_request_manager::on_resource_available(const std::string& name,
         const std::lock_guard lock(mutex_);
         cache_.try_emplace(name, resource);
     }
-    for (const auto& [key, handler] : take_handlers_(name))
-        handler->on_resource_available(name, resource);
+    answer_(name, [&](auto& handler) { handler.on_resource_available(name, resource); });
 }
 
 void Resource_request_manager::on_resource_unavailable(const std::string& name) {
-    for (const auto& [key, handler] : take_handlers_(name))
-        handler->on_resource_unavailable(name);
+    answer_(name, [&](auto& handler) { handler.on_resource_unavailable(name); });
 }
 
 bool Resource_request_manager::on_resource_delayed(const std::string& name) {
@@ -78,11 +86,26 @@ bool Resource_request_manager::on_resource_delayed(const std::string& name) {
     return true;
 }
 
-Resource_request_manager::Handlers
-Resource_request_manager::take_handlers_(const std::string& name) {
+bool Resource_request_manager::is_reading_files() const {
     const std::lock_guard lock(mutex_);
-    auto entry = pending_.extract(name);
-    return entry ? std::move(entry.mapped().handlers) : Handlers();
+    return files_being_told_of_ > 0 || std::ranges::any_of(pending_, [](const auto& entry) {
+               return is_file(entry.first) && !entry.second.is_delayed;
+           });
+}
+
+template <class Tell>
+void Resource_request_manager::answer_(const std::string& name, Tell tell) {
+    std::unique_lock lock(mutex_);
+    const auto entry = pending_.extract(name);
+    if (!entry)
+        return;
+    const int files = is_file(name) ? 1 : 0;
+    files_being_told_of_ += files;
+    lock.unlock();
+    for (const auto& [key, handler] : entry.mapped().handlers)
+        tell(*handler);
+    lock.lock();
+    files_being_told_of_ -= files;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -65,6 +65,9 @@ public:
     // the resource any more. Whoever waits is told that it is unavailable, and told again later.
     [[nodiscard]] bool on_resource_delayed(const std::string& name);
 
+    // Whether somebody has not been told yet of a file on this device, which takes but a moment.
+    bool is_reading_files() const;
+
 private:
     using Handlers = std::map<std::string, Handler_ptr>;
 
@@ -73,11 +76,14 @@ private:
         bool is_delayed = false;
     };
 
-    Handlers take_handlers_(const std::string& name);
+    // `tell` gets each handler that waits for the resource.
+    template <class Tell>
+    void answer_(const std::string& name, Tell tell);
 
-    std::mutex mutex_;
+    mutable std::mutex mutex_;
     std::shared_ptr<Resource_request_callback> callback_;
     std::unordered_map<std::string, Request> pending_;
+    int files_being_told_of_ = 0;
     std::unordered_map<std::string, Resource> cache_;
 };
 

@@ -318,6 +318,18 @@ MapTestCase {
 
     Component { id: loaderComponent; Loader { sourceComponent: filledComponent } }
 
+    function test_atFullProgressPicturesInFilesShow(data) {
+        open(data)
+        const path = TestFiles.temporaryFolder() + "/tile" + data.mode + ".svg"
+        TestFiles.writeText(path, "<svg xmlns='http://www.w3.org/2000/svg' width='900' height='900'>" +
+                                  "<rect width='900' height='900' fill='#0f0'/></svg>")
+        tryCompare(map, "progress", 1)
+        graphics.addGraphic({ geometry: { x: 0, y: 0 },
+                              symbol: { type: "vorlPMS", url: String(TestFiles.url(path)), width: 60, height: 60 } })
+        tryCompare(map, "progress", 1)
+        compare(String(grabImage(map).pixel(128, 128)), green)
+    }
+
     function test_aGraphicGoesWithItsObject(data) {
         const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode})
         const loader = createTemporaryObject(loaderComponent, test)
