@@ -14,6 +14,7 @@ public:
 
     quint64 size() const { return m_size; }
     quint64 compressedSize() const { return m_compressedSize; }
+    quint64 offset() const { return m_offset; }
 
     // Hands out the content piece by piece. 0, or minizip's code of the failure: -1 when `consume`
     // refuses a piece. `archiveStart` is the size of what precedes the archive in its file.

@@ -70,6 +70,7 @@ void UnZipFile::close() {
     m_file.close();
     m_isEmpty = m_isDamaged = false;
     m_positions.clear();
+    m_claims.clear();
 }
 
 bool UnZipFile::moved(int result, const char* call) {
@@ -164,6 +165,25 @@ ZipEntry UnZipFile::currentEntry() const {
             isPrivateMode(info)};
 }
 
+bool UnZipFile::claimBytes(quint64 start, quint64 size) {
+    unz64_file_pos position;
+    if (size == 0)
+        return true;
+    if (unzGetFilePos64(m_handle, &position) != UNZ_OK)
+        return false;
+    const quint64 entry = position.pos_in_zip_directory;
+    const auto next = m_claims.lower_bound(start);
+    if (next != m_claims.end() && next->first == start && next->second.entry == entry)
+        return true; // it is unpacked again
+    if ((next != m_claims.end() && next->first - start < size) ||
+        (next != m_claims.begin() && std::prev(next)->second.end > start)) {
+        qCCritical(m_log) << "UnZipFile: Two entries overlap:" << currentFileName();
+        return false;
+    }
+    m_claims.emplace_hint(next, start, Claim{start + size, entry});
+    return true;
+}
+
 int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {
     unz_file_info64 info;
     int result = unzGetCurrentFileInfo64(m_handle, &info, nullptr, 0, nullptr, 0, nullptr, 0);
@@ -171,7 +191,9 @@ int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>
         result = UNZ_PARAMERROR;
     if (result == UNZ_OK) {
         if (const auto large = largeEntry(info.uncompressed_size, info.compressed_size)) {
-            result = large->decompress(m_file, m_archiveStart, consume);
+            result = claimBytes(m_archiveStart + large->offset(), large->compressedSize())
+                         ? large->decompress(m_file, m_archiveStart, consume)
+                         : UNZ_BADZIPFILE;
             if (result != UNZ_OK)
                 qCCritical(m_log) << "UnZipFile::extractCurrentFile" << result << currentFileName();
             return result;
@@ -181,6 +203,10 @@ int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>
     if (result != UNZ_OK) {
         qCCritical(m_log) << "UnZipFile::extractCurrentFile: - unzOpenCurrentFile" << result;
         return result;
+    }
+    if (!claimBytes(unzGetCurrentFileZStreamPos64(m_handle), info.compressed_size)) {
+        unzCloseCurrentFile(m_handle);
+        return UNZ_BADZIPFILE;
     }
 
     char buffer[zipBufferSize];

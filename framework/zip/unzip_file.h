@@ -7,6 +7,7 @@
 #include <QLoggingCategory>
 
 #include <functional>
+#include <map>
 #include <optional>
 
 struct ZipEntry {
@@ -72,6 +73,9 @@ private:
 
     // What minizip cannot read: null when the current entry, with these sizes, is none of those.
     std::unique_ptr<LargeEntry> largeEntry(quint64 size, quint64 compressedSize) const;
+    // Notes that the current entry has these bytes of the archive. False if another one has some of
+    // them: thousands of entries that share one body would fill any disk.
+    bool claimBytes(quint64 start, quint64 size);
     int decompressCurrentFile(const std::function<bool(const char*, int)>& consume);
     bool moved(int result, const char* call);
 
@@ -83,6 +87,11 @@ private:
     bool m_isEmpty = false; // an archive without entries, which minizip takes for none
     bool m_isDamaged = false;
     QHash<QString, Position> m_positions; // filled by the first look-up
+    struct Claim {
+        quint64 end;
+        quint64 entry; // the position of its record
+    };
+    std::map<quint64, Claim> m_claims; // by their start, of the entries unpacked so far
 
     // Neighbouring entries mostly have the same time, and converting a local one is slow.
     mutable ulong m_lastStamp = 0;

@@ -168,9 +168,19 @@ private slots:
         const QString path = folder.filePath("a.zip");
         const QByteArray archive = FileUtility::readFile("data/survey.zip");
         const int lastEntry = archive.lastIndexOf("PK\1\2");
+
+        ZipWriter writer;
+        writer.setPath(folder.filePath("out.zip"));
+        QVERIFY(FileUtility::writeFile(folder.filePath("out.txt"), "the same"));
+        for (const char* name : {"one", "two"})
+            QVERIFY(writer.addFile(folder.filePath("out.txt"), name));
+        QByteArray sharing = FileUtility::readFile(writer.path());
+        sharing.replace(sharing.lastIndexOf("PK\1\2") + 42, 4, QByteArray(4, '\0'));
+        QVERIFY(QFile::remove(writer.path()) && QFile::remove(folder.filePath("out.txt")));
+
         for (const QByteArray& damaged :
              {archive.left(archive.size() / 2), QByteArray(archive).replace(lastEntry, 2, "XX"),
-              FileUtility::readFile("data/hostile.zip")}) {
+              FileUtility::readFile("data/hostile.zip"), sharing}) {
             QVERIFY(FileUtility::writeFile(path, damaged));
             UnZipFile file;
             QVERIFY(!file.open(path) || !file.extractAll(QDir(folder.filePath("out"))));
