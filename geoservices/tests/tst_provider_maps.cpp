@@ -10,6 +10,8 @@
 #include <QQuickWindow>
 #include <QtTest>
 
+#include <algorithm>
+#include <array>
 #include <zlib.h>
 
 namespace {
@@ -189,14 +191,20 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
     }
 
-    void tilesThatWereLostTogetherComeBack() {
-        qputenv("KARTIX_TEST_TIMEOUT_MS", "2400");
+    // The first one takes six seconds. The others follow at once, and don't wait as long again.
+    void tilesThatWereLostTogetherComeBackTogether() {
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "16000");
         Testing::ScriptedServer server;
         for (const char* const tile : {"/1/0/0", "/1/1/0", "/1/0/1", "/1/1/1"})
             server.answerInTurn(tile, {{.stall = true}, {.body = plainTile(Qt::green)}});
         MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
-        for (const QPoint& quarter : {QPoint(128, 128), {384, 128}, {128, 384}, {384, 384}})
-            QTRY_COMPARE(window.colourAt(quarter.x(), quarter.y()), QColor(Qt::green));
+        const std::array quarters{QPoint(128, 128), QPoint(384, 128), QPoint(128, 384),
+                                  QPoint(384, 384)};
+        const auto isBack = [&](const QPoint& quarter) {
+            return window.colourAt(quarter.x(), quarter.y()) == QColor(Qt::green);
+        };
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 30000);
+        QTRY_VERIFY(std::ranges::all_of(quarters, isBack));
         qunsetenv("KARTIX_TEST_TIMEOUT_MS");
     }
 
