@@ -262,6 +262,7 @@ MapTestCase {
         eventually(() => colorsAt(map, [1476100, 7086000], [1476100, 7086200]), ["#ff0000", "#0000ff"])
         map.updateLegendModel()
         map.search.executeSearch("observation 1", true)
+        map.search.executePlaceSearch()
         const at = onScreen(map, [1476100, 7086200])
         mouseClick(map, at.x, at.y)
         tryVerify(() => rolesOf(map.finder.model, "label").some(([label]) => label === markup))
@@ -269,6 +270,7 @@ MapTestCase {
         for (const odd of junk)
             createTemporaryObject(popups, test, { attributes: odd, popupInfo: { title: odd, fieldInfos: [odd], mediaInfos: [odd] } })
         compare(log.warnings.filter(warning => warning.includes("qrc:")), [])
+        compare(log.messages.filter(message => message.includes("observation 1")), []) // what people search for
     }
 
     function test_identifiesAndShowsMarkupAsText() {

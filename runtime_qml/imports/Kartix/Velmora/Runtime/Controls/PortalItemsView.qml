@@ -70,7 +70,6 @@ Item {
         search.isUnwanted = false
         search.portal = portal
         parameters.query = query
-        console.log("Search Parameters=", JSON.stringify(parameters.json))
         retry.expect()
         search.searchItems(parameters)
     }

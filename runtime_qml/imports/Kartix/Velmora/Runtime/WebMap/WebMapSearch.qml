@@ -102,7 +102,7 @@ Item {
 
     // Looks for places with the `searchText`, and adds them to the `model`.
     function executePlaceSearch() {
-        console.log("Searching", searchText)
+        webMap.debug("Searching " + searchText)
         internal.placesError = ""
         if (!placeLookup.isWanted && !placeLookup.waiting)
             ++tasksCount
@@ -251,10 +251,10 @@ Item {
             const popupInfo = JS.lookUp(subLayer, "popupInfo") || layer.popupInfo
             const query = { where, maxFeatures: 10 }
 
-            console.log("Starting search", url.split("?")[0], JSON.stringify(query))
+            root.webMap.debug(`Starting search ${url.split("?")[0]} ${JSON.stringify(query)}`)
             ++root.tasksCount
             queries.run(root.webMap, url, query, result => {
-                console.log("QueryComplete: displayNameField", result.displayFieldName, result.graphics.length, where)
+                root.webMap.debug(`QueryComplete: displayNameField ${result.displayFieldName} ${result.graphics.length} ${where}`)
                 addFound(Array.from(result.graphics).map(graphic => entry(
                     index, graphic.attributeValue(field), JS.lookUp(graphic.geometry, "json"),
                     popupInfo ? { feature: graphic.json, popupInfo } : { feature: graphic.json })))
