@@ -5,16 +5,13 @@ QmlOpenStreetMapLayer::QmlOpenStreetMapLayer(QObject* parent)
     ownRtLayer();
 }
 
-bool QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int maxLevel,
-                                      const QString& attribution) {
+void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int maxLevel,
+                                      const QString& attribution,
+                                      void (QmlOpenStreetMapLayer::*changed)()) {
     if (status() == QmlEnums::LayerStatusInitialized ||
         status() == QmlEnums::LayerStatusInitializing)
-        return false;
+        return;
     rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
-    return true;
-}
-
-void QmlOpenStreetMapLayer::onLevelsChanged(void (QmlOpenStreetMapLayer::*changed)()) {
     const QPointer<QObject> alive(this);
     emit(this->*changed)();
     if (alive)
@@ -22,21 +19,21 @@ void QmlOpenStreetMapLayer::onLevelsChanged(void (QmlOpenStreetMapLayer::*change
 }
 
 void QmlOpenStreetMapLayer::setTileServerUrls(const QStringList& urls) {
-    if (configure(urls, minZoomLevel(), maxZoomLevel(), attributionText()))
-        emit tileServerUrlsChanged();
+    configure(urls, minZoomLevel(), maxZoomLevel(), attributionText(),
+              &QmlOpenStreetMapLayer::tileServerUrlsChanged);
 }
 
 void QmlOpenStreetMapLayer::setAttributionText(const QString& text) {
-    if (configure(tileServerUrls(), minZoomLevel(), maxZoomLevel(), text))
-        emit attributionTextChanged();
+    configure(tileServerUrls(), minZoomLevel(), maxZoomLevel(), text,
+              &QmlOpenStreetMapLayer::attributionTextChanged);
 }
 
 void QmlOpenStreetMapLayer::setMinZoomLevel(int level) {
-    if (configure(tileServerUrls(), level, maxZoomLevel(), attributionText()))
-        onLevelsChanged(&QmlOpenStreetMapLayer::minZoomLevelChanged);
+    configure(tileServerUrls(), level, maxZoomLevel(), attributionText(),
+              &QmlOpenStreetMapLayer::minZoomLevelChanged);
 }
 
 void QmlOpenStreetMapLayer::setMaxZoomLevel(int level) {
-    if (configure(tileServerUrls(), minZoomLevel(), level, attributionText()))
-        onLevelsChanged(&QmlOpenStreetMapLayer::maxZoomLevelChanged);
+    configure(tileServerUrls(), minZoomLevel(), level, attributionText(),
+              &QmlOpenStreetMapLayer::maxZoomLevelChanged);
 }

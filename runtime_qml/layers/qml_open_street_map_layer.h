@@ -10,6 +10,8 @@ class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
     // The levels that follow from the zoom range.
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY tileInfoChanged)
+    // Map units per pixel at each level, the coarsest first.
+    Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY tileInfoChanged)
     // The whole world, as far as its tiles go.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY fullExtentChanged)
     // Always Web Mercator.
@@ -58,7 +60,7 @@ private:
         return static_cast<VorlRuntimeQt::OpenStreetMapLayer*>(rtLayer());
     }
 
-    // False when it is too late.
-    bool configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution);
-    void onLevelsChanged(void (QmlOpenStreetMapLayer::*changed)());
+    // Does nothing when it is too late.
+    void configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution,
+                   void (QmlOpenStreetMapLayer::*changed)());
 };
