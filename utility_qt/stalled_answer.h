@@ -20,8 +20,7 @@ class QNetworkReply;
 // comes from a server, one of the requests asks that after 3 seconds already, for all of them:
 //
 // - If that stays open too, the line is dead or the server hangs. As soon as it is answered, what
-// was
-//   silent then is worth repeating, since it is probably lost.
+//   was silent then is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
 //   dead. So after 30 seconds one of the requests to that server is repeated, and no other before
 //   its outcome is known; what was lost like it follows at once. A connection that had been idle
