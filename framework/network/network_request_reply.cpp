@@ -210,7 +210,7 @@ void NetworkRequest::keepFile() {
     if (m_transfer.stopping || m_transfer.verb != "GET" ||
         status == StatusCodeInternalServerError || !(m_transfer.awaitsRest || isBrokenOff()))
         return;
-    m_brokenOff.emplace();
+    m_brokenOff = Transfer();
     m_brokenOff->request = m_transfer.request;
     m_brokenOff->headers = m_transfer.headers;
     m_brokenOff->bytesReceived = m_transfer.bytesReceived;

@@ -9,6 +9,7 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "utility_qt/string_utility.h"
 
+#include <QDebug>
 #include <QFile>
 
 namespace VorlRuntimeQt {

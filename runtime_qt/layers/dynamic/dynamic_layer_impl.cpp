@@ -9,6 +9,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "utility_qt/secret_utility.h"
 
+#include <QRegularExpression>
 #include <QtConcurrentRun>
 
 #include <numbers>
