@@ -182,4 +182,10 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
            !disposition.startsWith(QLatin1String("attachment"), Qt::CaseInsensitive);
 }
 
+bool isRestMissed(QNetworkReply& reply, const QUrl& asked, const QString& target) {
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    return passesByItself(status) ||
+           (status == 200 && isUnaskedWebPage(reply, asked, target, reply.peek(1000)));
+}
+
 } // namespace NetworkUtility

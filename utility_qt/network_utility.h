@@ -69,4 +69,8 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
                       const QByteArray& start);
 inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for.";
 
+// Whether the answer to a request for the rest of a file says nothing about that: a gateway's
+// excuse, or the page to sign in to a public network. To be asked before the body is read.
+bool isRestMissed(QNetworkReply& reply, const QUrl& asked, const QString& target);
+
 } // namespace NetworkUtility

@@ -141,13 +141,8 @@ bool NetworkRequest::canAskForRest() const {
            NetworkUtility::sendsParts(*m_reply);
 }
 
-// A gateway's excuse and the sign-in page of a public network say nothing about the file.
 bool NetworkRequest::isRestMissed() {
-    const int status = httpStatusOf(*m_reply);
-    m_transfer.isRestMissed |=
-        NetworkUtility::passesByItself(status) ||
-        (status == StatusCodeOK &&
-         NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, m_reply->peek(1000)));
+    m_transfer.isRestMissed |= NetworkUtility::isRestMissed(*m_reply, m_url, m_responsePath);
     return m_transfer.isRestMissed;
 }
 

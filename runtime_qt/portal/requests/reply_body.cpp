@@ -57,13 +57,9 @@ bool Reply_body::take_up() {
     return !is_whole_ && file_ && file_->isOpen() && can_ask_for_rest() && !version_.isEmpty();
 }
 
-// A gateway's excuse and the sign-in page of a public network say nothing about the file.
 bool Reply_body::is_rest_missed_(QNetworkReply& reply) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    misses_rest_ |= NetworkUtility::passesByItself(status) ||
-                    (status == 200 && NetworkUtility::isUnaskedWebPage(
-                                          reply, reply.request().url(),
-                                          file_ ? file_->fileName() : QString(), reply.peek(1000)));
+    misses_rest_ |= NetworkUtility::isRestMissed(reply, reply.request().url(),
+                                                 file_ ? file_->fileName() : QString());
     return misses_rest_;
 }
 
