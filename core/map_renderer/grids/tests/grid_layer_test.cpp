@@ -119,9 +119,10 @@ TEST(Grid_layers, lead_no_line_through_the_labels_of_another_level) {
                              .labels_visible = false,
                              .lines_visible = has_equator});
         scene.settle();
+        const auto picture = scene.picture();
         int count = 0;
         for (int i = 0; i < 300 * 300; ++i)
-            count += scene.pixel(i % 300, i / 300) == 0xff0000ff;
+            count += picture->pixel(i % 300, i / 300) == 0xff0000ff;
         return count;
     };
     const int all = blue_pixels(false);
@@ -133,9 +134,10 @@ TEST_F(Grid_drawing, translucent_letters_are_not_darkened_by_their_halo) {
     layer->set_style(0, {.text_color = {255, 0, 0, 128}, .lines_visible = false});
     scene.show(3857, {333'958, 445'640}, 10'000); // the middle of a zone
     scene.settle();
+    const auto picture = scene.picture();
     unsigned reddest = 0;
     for (int i = 0; i < 100 * 100; ++i)
-        reddest = std::max(reddest, unsigned(scene.pixel(i % 100, i / 100) >> 16 & 255));
+        reddest = std::max(reddest, unsigned(picture->pixel(i % 100, i / 100) >> 16 & 255));
     EXPECT_GT(reddest, 240u);
 }
 
