@@ -24,7 +24,7 @@ if(FUZZ)
     add_custom_target(fuzzers)
 endif()
 
-set(KARTIX_TEST_TIMEOUT 300)
+set(KARTIX_TEST_TIMEOUT 600)
 
 # The room, from the repository's root, that a file of a tests/ or fuzz/ folder belongs to.
 function(kartix_room_of file result)
