@@ -4,12 +4,27 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/map/map_impl.h"
 
+#include <QGuiApplication>
+#include <QStyleHints>
+
 #include <utility>
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+// As Qt decides it.
+bool may_double_click(const QMouseEvent& press, const QMouseEvent& next) {
+    const QPointF way = next.screenPos() - press.screenPos();
+    return next.button() == press.button() &&
+           std::max(qAbs(way.x()), qAbs(way.y())) <=
+               QGuiApplication::styleHints()->mouseDoubleClickDistance();
+}
+
+} // namespace
+
 Map_input::Map_input(Map_impl& map)
-    : map_(map), hold_(map), click_(map, [this] { return press_point_ || touch_.is_active(); }),
+    : map_(map), hold_(map), click_(map, [this] { return press_ || touch_.is_active(); }),
       touch_(map, hold_, click_) {
     follow_presses_();
 }
@@ -56,12 +71,21 @@ bool Map_input::is_within_tolerance_(const QPoint& offset) const {
     return std::max(qAbs(offset.x()), qAbs(offset.y())) < settings.pan_tolerance;
 }
 
+// A button that cannot drag may slip a little in any case.
+bool Map_input::is_click_(const QMouseEvent& release) const {
+    if (!press_ || dragging_ || hold_.is_long())
+        return false;
+    const QPoint slip = release.pos() - press_->pos();
+    return is_within_tolerance_(slip) || (release.button() != Qt::LeftButton &&
+                                          slip.manhattanLength() < map_.settings().pan_tolerance);
+}
+
 void Map_input::mouse_press_event(QMouseEvent event, bool taken) {
     const Map_impl::Busy_scope busy(map_);
     if (touch_.is_active() || !offer_(&Map_impl::mouse_press, event, taken))
         return;
     cancel_mouse_();
-    press_point_ = event.pos();
+    press_ = event;
     if (event.button() == Qt::LeftButton) {
         last_pan_point_ = event.pos();
         hold_.begin(event.pos());
@@ -94,8 +118,11 @@ void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
         return;
     const bool left_to_map = offer_(&Map_impl::mouse_release, event, taken);
 
-    if (press_point_ && !hold_.is_long() && is_within_tolerance_(event.pos() - *press_point_))
-        click_.hold_back(event);
+    if (is_click_(event))
+        click_.hold_back(event, [press = *press_](const QEvent& next) {
+            return next.type() == QEvent::MouseButtonPress &&
+                   may_double_click(press, static_cast<const QMouseEvent&>(next));
+        });
     if (left_to_map)
         hold_.end(event);
 
@@ -110,7 +137,7 @@ void Map_input::mouse_double_click_event(QMouseEvent event, bool taken) {
     if (touch_.is_active())
         return;
     click_.cancel();
-    press_point_.reset(); // the release that follows is no click either
+    press_.reset(); // the release that follows is no click either
     if (!offer_(&Map_impl::mouse_double_click, event, taken) || hold_.is_active())
         return;
     if (event.x() > 0 && event.y() > 0 &&
@@ -209,7 +236,7 @@ void Map_input::lose_touch() {
 void Map_input::cancel_mouse_() {
     if (!touch_.is_active())
         hold_.reset();
-    press_point_.reset();
+    press_.reset();
     last_pan_point_.reset();
     dragging_ = false;
 }

@@ -39,6 +39,7 @@ private:
     void follow_presses_();
     void end_presses_();
     bool is_within_tolerance_(const QPoint& offset) const;
+    bool is_click_(const QMouseEvent& release) const;
     void rebuild_bottom_group_();
 
     Map_impl& map_;
@@ -46,7 +47,7 @@ private:
     Pending_click click_;
     Touch_gestures touch_;
 
-    std::optional<QPoint> press_point_;    // of any button, until it is released
+    std::optional<QMouseEvent> press_;     // of any button, until it is released
     std::optional<QPoint> last_pan_point_; // while the left one is down
     bool dragging_ = false;
 

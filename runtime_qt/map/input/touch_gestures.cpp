@@ -51,6 +51,16 @@ QMouseEvent as_mouse_event(QEvent::Type type, const Touch_point& finger,
     return event;
 }
 
+bool may_double_tap(const Touch_point& tap, const QEvent& next) {
+    if (next.type() == QEvent::MouseButtonPress) // the platform makes one up for a finger
+        return static_cast<const QMouseEvent&>(next).source() != Qt::MouseEventNotSynthesized;
+    if (next.type() != QEvent::TouchBegin)
+        return false;
+    const auto& fingers = static_cast<const QTouchEvent&>(next).touchPoints();
+    return !fingers.isEmpty() &&
+           axis_distance(fingers[0].screenPos(), tap.screenPos()) <= tap_reach;
+}
+
 } // namespace
 
 void Touch_gestures::handle(const QTouchEvent& event) {
@@ -177,8 +187,10 @@ void Touch_gestures::finish_(const Fingers& fingers) {
     const bool is_long = hold_.is_long();
     hold_.reset();
 
-    if (const auto tap = two_finger_tap_(fingers))
+    if (const auto tap = two_finger_tap_(fingers)) {
+        click_.report();
         return zoom_for_tap_(*tap, Qt::RightButton, 0.5, zoom_out_seconds);
+    }
     if (fingers.size() == 1 && !is_moving_map() && !is_long) {
         if (is_double_tap_(first.pos()))
             return zoom_for_tap_(first, Qt::LeftButton, 2, map_.settings().animation_duration);
@@ -255,8 +267,10 @@ void Touch_gestures::twist_(const QLineF& line) {
 
 bool Touch_gestures::is_pan_(const Fingers& down) const {
     return std::ranges::any_of(down.mid(0, 2), [&](const Finger& finger) {
+        // A tap may slip slowly.
+        const QPointF from = is_quick_() ? finger.lastPos() : finger.startPos();
         return finger.state() != Qt::TouchPointPressed &&
-               axis_distance(finger.pos(), finger.lastPos()) >= map_.settings().pan_tolerance;
+               axis_distance(finger.pos(), from) >= map_.settings().pan_tolerance;
     });
 }
 
@@ -317,7 +331,8 @@ std::optional<Touch_point> Touch_gestures::two_finger_tap_(const Fingers& finger
 
 bool Touch_gestures::is_double_tap_(const QPointF& position) const {
     constexpr int longest_pause_ms = 500;
-    return last_tap_age_.isValid() && last_tap_age_.elapsed() <= longest_pause_ms &&
+    return click_.is_waiting() && last_tap_age_.isValid() &&
+           last_tap_age_.elapsed() <= longest_pause_ms &&
            axis_distance(position, last_tap_position_) <= tap_reach;
 }
 
@@ -347,9 +362,9 @@ void Touch_gestures::release_(const Finger& finger, bool is_long) {
 
     QMouseEvent release = as_mouse_event(QEvent::MouseButtonRelease, finger);
     emit map_.mouse_release(release);
-    if (!is_long && !sequence_.pinching && !sequence_.rotating &&
-        axis_distance(finger.pos(), finger.startPos()) < map_.settings().pan_tolerance)
-        click_.hold_back(as_mouse_event(QEvent::MouseButtonRelease, finger));
+    if (!is_long && !is_moving_map())
+        click_.hold_back(as_mouse_event(QEvent::MouseButtonRelease, finger),
+                         [finger](const QEvent& next) { return may_double_tap(finger, next); });
     if (release.isAccepted())
         return;
 

@@ -131,6 +131,51 @@ private slots:
         QCOMPARE(map->resolution(), 2.0);
     }
 
+    // As when an area is drawn by quick clicks.
+    void everyPressIsAClickOrPartOfADoubleOne() {
+        QStringList heard;
+        const auto hear = [&](const QString& name, auto signal) {
+            connect(map, signal, [&heard, name](QMouseEvent& event) {
+                heard << name + QString::number(event.x());
+                event.setAccepted(name == "double ");
+            });
+        };
+        hear("press ", &Map::mousePress);
+        hear("click ", &Map::mousePressRelease);
+        hear("double ", &Map::mouseDoubleClick);
+
+        const auto click = [this](int x, Qt::MouseButton button = Qt::LeftButton, int slip = 0) {
+            QTest::mousePress(window.get(), button, {}, {x, 100});
+            QTest::mouseRelease(window.get(), button, {}, {x + slip, 100});
+        };
+        const auto tap = [this](int x, int slip = 0) {
+            touch().press(0, {x, 100});
+            for (int moved = 4; moved <= slip; moved += 4)
+                touch().move(0, {x + moved, 100});
+            touch().release(0, {x + slip, 100});
+        };
+        const std::pair<std::function<void()>, QString> cases[] = {
+            {[&] { click(90), click(300), click(200); },
+             "press 90, click 90, press 300, click 300, press 200, click 200"},
+            {[&] { click(90), click(90, Qt::RightButton, 3); },
+             "press 90, click 90, press 90, click 93"},
+            {[&] {
+                 QTest::mouseDClick(window.get(), Qt::LeftButton, {}, {90, 100}), click(90);
+             },
+             "press 90, press 90, double 90, press 90, click 90"},
+            {[&] { tap(90), tap(300, 12); }, "press 90, click 90, press 300, click 312"},
+            {[&] { tap(90), tap(110), tap(90); },
+             "press 90, press 110, double 110, press 90, click 90"},
+            {[&] { tap(90), click(90); }, "press 90, click 90, press 90, click 90"},
+        };
+        for (const auto& [act, expected] : cases) {
+            heard.clear();
+            act();
+            QTest::qWait(2 * doubleClickMs);
+            QTRY_COMPARE(heard.join(", "), expected);
+        }
+    }
+
     void holdShowsTheMagnifierAndEndsInOneClick() {
         map->enableMagnifierOnPressAndHold(true);
         QTest::mousePress(window.get(), Qt::LeftButton, {}, {240, 190});
@@ -285,6 +330,17 @@ private slots:
         QVERIFY(isNear(window->center(), {-120, 40}));
         drag({100, 100}, {70, 90});
         QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void aSlowFingerPansToo() {
+        touch().press(0, {100, 100});
+        QTest::qWait(160);
+        for (int x = 103; x <= 160; x += 3)
+            touch().move(0, {x, 100});
+        QVERIFY(window->center().x() < -4 * 40);
+        touch().release(0, {160, 100});
+        QTest::qWait(2 * doubleClickMs);
+        QVERIFY(clicks.isEmpty());
     }
 
     void flickFlings() {
