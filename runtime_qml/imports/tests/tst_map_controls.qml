@@ -89,6 +89,20 @@ MapTestCase {
         tryVerify(() => isNear(map.arrow.image.rotation, 0) && isNear(map.mapRotation, 1.457))
     }
 
+    function test_theirFadingLeavesTheOpacityToTheApp() {
+        const map = readyMap(maps)
+        for (const [control, shown] of [[map.arrow, map.arrow.image.parent],
+                                        [map.buttons, findChild(map.buttons, "zoomIn")],
+                                        [map.positionButton, findChild(map.positionButton, "position")]]) {
+            control.opacity = 0.5
+            control.fader.timeoutDuration = control.fader.animationDuration = 10
+            control.fader.start()
+            tryCompare(shown, "opacity", control.fader.minumumOpacity)
+            control.fader.enabled = false
+            compare([control.opacity, shown.opacity], [0.5, 1])
+        }
+    }
+
     function test_zoomButtons() {
         const map = readyMap(maps)
         const click = name => mouseClick(findChild(map.buttons, name))

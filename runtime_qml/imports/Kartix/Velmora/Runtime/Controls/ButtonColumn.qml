@@ -27,7 +27,11 @@ Column {
     property color borderColor: "#CBCBCB"
     // Dims the buttons while nobody uses them. To keep them as they are, set its `enabled` to
     // false.
-    readonly property Fader fader: Fader { target: column }
+    readonly property Fader fader: Fader {
+        // A factor of its own: the column's opacity is the app's.
+        readonly property QtObject shade: QtObject { property real opacity: 1 }
+        target: shade
+    }
 
     spacing: 1
 

@@ -18,6 +18,7 @@ AbstractButton {
     implicitHeight: 40
     width: owner.size * Velmora.displayScaleFactor
     height: width
+    opacity: owner.fader.shade.opacity
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
     Accessible.name: hint || text

@@ -50,16 +50,21 @@ Item {
         }
     }
 
-    Fader { id: fader; minumumOpacity: 0.25 }
-
-    Image {
-        id: image
+    // What is dimmed: the opacity of the arrow itself, and of its image, is the app's.
+    Item {
         anchors.fill: parent
-        source: "images/NorthArrow.png"
-        fillMode: Image.PreserveAspectFit
-        mipmap: true
-        rotation: arrow.map ? grid.north - arrow.map.mapRotation : 0
-        onRotationChanged: fader.start()
+
+        Fader { id: fader; minumumOpacity: 0.25 }
+
+        Image {
+            id: image
+            anchors.fill: parent
+            source: "images/NorthArrow.png"
+            fillMode: Image.PreserveAspectFit
+            mipmap: true
+            rotation: arrow.map ? grid.north - arrow.map.mapRotation : 0
+            onRotationChanged: fader.start()
+        }
     }
 
     MouseArea {
