@@ -47,6 +47,11 @@ void QmlEnvelope::setBound(double Box::*bound, double value) {
     emit geometryChanged();
 }
 
+void QmlEnvelope::noteBounds() {
+    m_written = m_envelope.box();
+    m_writtenSize = size();
+}
+
 void QmlEnvelope::emitBoundsChanged() {
     emit xMinChanged();
     emit xMaxChanged();
@@ -55,21 +60,27 @@ void QmlEnvelope::emitBoundsChanged() {
 }
 
 void QmlEnvelope::emitAllChanged() {
-    m_written = m_envelope.box();
+    noteBounds();
     QmlGeometry::emitAllChanged();
     emitBoundsChanged();
 }
 
 QmlEnvelope* QmlEnvelope::edited() {
-    m_written = m_envelope.box();
+    noteBounds();
     emitBoundsChanged();
     emit geometryChanged();
     return this;
 }
 
 void QmlEnvelope::setRect(const QRectF& rect) {
-    if (rect != this->rect())
-        setCoords(rect.x(), rect.y() - rect.height(), rect.x() + rect.width(), rect.y());
+    if (rect == this->rect())
+        return;
+    const Box box{rect.x(), rect.y() - rect.height(), rect.x() + rect.width(), rect.y()};
+    m_envelope.setCoords(box.xmin, box.ymin, box.xmax, box.ymax);
+    m_written = m_envelope.isEmpty() ? box : m_envelope.box();
+    m_writtenSize = rect.size();
+    emitBoundsChanged();
+    emit geometryChanged();
 }
 
 bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) const {

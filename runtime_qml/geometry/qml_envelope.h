@@ -5,6 +5,8 @@
 
 #include <QRectF>
 
+#include <cmath>
+
 // A rectangle whose sides follow the axes. Empty until it has all four bounds.
 //
 // `xMin`, `yMin`, `xMax` and `yMax` are in the unit of the spatial reference, as are `width`,
@@ -64,7 +66,9 @@ public:
     QmlPoint* upperRight() const { return newScriptObject<QmlPoint>(m_envelope.upperRight()); }
 
     // The rectangle's origin is the upper left corner: y is yMax.
-    QRectF rect() const { return {xMin(), yMax(), width(), height()}; }
+    QRectF rect() const {
+        return {{xMin(), yMax()}, m_envelope.isEmpty() ? m_writtenSize : size()};
+    }
     void setRect(const QRectF& rect);
 
     // Whether the two have a place in common. To touch is enough. The spatial references are not
@@ -123,10 +127,12 @@ private:
     Box bounds() const { return m_envelope.isEmpty() ? m_written : m_envelope.box(); }
     void setBound(double Box::*bound, double value);
     QmlEnvelope* edited();
+    void noteBounds();
     void emitBoundsChanged();
 
     VorlRuntimeQt::Envelope m_envelope;
     // The bounds as QML wrote them. One at a time they are incomplete or reversed for a while,
     // which the runtime's envelope cannot hold.
     Box m_written;
+    QSizeF m_writtenSize{NAN, NAN}; // by `rect.width` and `rect.height`
 };

@@ -96,10 +96,12 @@ TestCase {
     }
 
     Envelope { id: sized; xMin: 1; yMin: 2; xMax: xMin + 10; yMax: yMin + 5 }
+    Envelope { id: framed; rect.x: east; rect.y: 10; rect.width: east; rect.height: 3 }
 
     function test_envelope_bounds_may_depend_on_each_other() {
         sized.xMin = 3
         compare(sized.toText(), "Envelope(3, 2, 13, 7) WKID:-1")
+        compare(bounds(framed), [7, 7, 14, 10])
     }
 
     function test_envelope_edits_data() {
