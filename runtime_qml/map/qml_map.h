@@ -260,8 +260,8 @@ public:
     // only with `panToleranceEnabled`.
     int panTolerance() const { return m_map->panTolerance(); }
     void setPanTolerance(int pixels);
-    // Whether the `panTolerance` counts for the mouse. Off at first: then a click must not stray at
-    // all.
+    // Whether the `panTolerance` counts for the left mouse button. Off at first: then its clicks
+    // must not stray at all.
     bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }
     void setPanToleranceEnabled(bool enabled);
     // Whether zooms end where the levels of the tiled layers lie, which look sharpest. Off at
@@ -296,7 +296,8 @@ signals:
     void layerNamesChanged();
     void spatialReferenceChanged();
 
-    // Also for the first finger on the map, like all signals of the mouse.
+    // Also for the first finger on the map, like all signals of the mouse. Once it is accepted,
+    // neither a click nor a hold follows.
     void mousePressed(QmlMouseEvent* mouse);
     // Also while no button is held.
     void mousePositionChanged(QmlMouseEvent* mouse);
