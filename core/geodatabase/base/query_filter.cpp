@@ -168,27 +168,26 @@ std::string Query_filter::where_part_(std::string_view shape_field) const {
 }
 
 std::string Query_filter::rtree_clause_() const {
-    std::string is_wide;
+    std::string world;
     if (repeating_world_) {
-        const auto number = [](double value) {
-            std::string text;
-            Common::String_utils::append_double(value, 17, text);
-            return text;
-        };
-        const std::string middle = number(repeating_world_->get_center().x);
-        is_wide = " where minx < " + middle + " and maxx > " + middle + " and maxx - minx > " +
-                  number(repeating_world_->get_width() / 2);
+        for (const double side : {repeating_world_->xmin, repeating_world_->xmax}) {
+            world += ", ";
+            Common::String_utils::append_double(side, 17, world);
+        }
+        world += envelopes_.empty() ? ", 1)" : ", 0)";
     }
+    const std::string rows = "select _rowid_ from " + quote_name(spindex_name_) + " where ";
     const std::string found =
         "_rowid_ in (" +
-        join_per_box(
-            envelopes_.size(), repeating_world_.has_value(), " union ",
-            [&](const std::string& k) {
-                const std::string rows = "select _rowid_ from " + quote_name(spindex_name_);
-                const std::string same_height = " and maxy >= :ymin" + k + " and miny <= :ymax" + k;
-                return rows + " where maxx >= :xmin" + k + " and minx <= :xmax" + k + same_height +
-                       (is_wide.empty() ? "" : " union " + rows + is_wide + same_height);
-            }) +
+        join_per_box(envelopes_.size(), false, " union ",
+                     [&](const std::string& k) {
+                         return rows +
+                                (repeating_world_
+                                     ? "_rowid_ match gdb_near_box(:xmin" + k + ", :xmax" + k +
+                                           ", :ymin" + k + ", :ymax" + k + world
+                                     : "maxx >= :xmin" + k + " and minx <= :xmax" + k +
+                                           " and maxy >= :ymin" + k + " and miny <= :ymax" + k);
+                     }) +
         ')';
     if (!indexed_table_)
         return found;

@@ -4,6 +4,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/box_search.h"
 #include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/geodatabase/sql/date_literals.h"
 #include "core/geodatabase/sql/sqlite_command.h"
@@ -147,6 +148,7 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
     register_query_functions(connection_);
+    register_box_search(connection_);
     selections_ = register_selections(connection_);
     const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
         result.set(get_transaction_time().to_julian_date());

@@ -6,6 +6,7 @@
 #include "core/geodatabase/sql/date_literals.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/model/polyline.h"
 #include "testing/crash.h"
 #include "testing/endurance.h"
 #include "testing/full_disk.h"
@@ -350,6 +351,42 @@ TEST(Table, agrees_with_a_plain_model) {
                       attachments);
         }
     }
+}
+
+// The index holds the path from one edge of the world to the other as a box that spans all between.
+TEST(Table, is_searched_all_round_the_world) {
+    const auto database = Database::create_memory_database();
+    Table_definition lines;
+    lines.set_name("lines");
+    lines.add_field({"Id", Value_type::object_id});
+    lines.add_field(
+        {"Shape", Geometry::Geometry::GEOMETRY_POLYLINE, Geometry::Spatial_reference::WGS_1984});
+    lines.add_index({"", Index_definition::Index_type::spatial, "Shape"});
+    const auto table = create(*database, lines);
+    for (const auto& [from, to] : {std::pair(9, 11), {179, -179}, {-178, -176}}) {
+        const auto line = std::make_shared<Geometry::Polyline>();
+        line->start_path(Geometry::Point(from, -0.5));
+        line->line_to(Geometry::Point(to, 0.5));
+        table->insert({{"Shape", line}});
+    }
+    const auto find = [&](double xmin, double xmax, double ymin = -1) {
+        Query_filter filter;
+        filter.set_intersects(std::make_shared<Geometry::Envelope>(xmin, ymin, xmax, 2));
+        return ids_of(table->query(filter));
+    };
+    for (const int turn : {-360, 0, 360}) {
+        EXPECT_THAT(find(10 + turn, 20 + turn), ElementsAre(1));
+        EXPECT_THAT(find(179.5 + turn, 179.8 + turn), ElementsAre(2));
+        EXPECT_THAT(find(-179.5 + turn, -177 + turn), ElementsAre(2, 3));
+        EXPECT_THAT(find(20 + turn, 30 + turn), ElementsAre());
+        EXPECT_THAT(find(-180 + turn, 180 + turn, 1), ElementsAre());
+    }
+
+    Query_filter filter;
+    filter.set_search_envelopes({{10, -1, 20, 1}, {10, 1, 20, 2}, Geometry::Envelope()});
+    EXPECT_THAT(ids_of(table->query(filter)), ElementsAre(1, 2));
+    filter.set_search_envelopes({Geometry::Envelope()});
+    EXPECT_THAT(ids_of(table->query(filter)), ElementsAre());
 }
 
 // The text of everything that is stored, but for times and random ids.
