@@ -24,6 +24,7 @@
 #include "framework/zip/zip_writer.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
+#include "utility_qt/script_lists.h"
 
 #include <QNetworkProxyFactory>
 
@@ -110,6 +111,7 @@ void VelmoraPlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
                               << "Offline storage path:" << engine->offlineStoragePath();
     initializeNetwork();
     EngineSession::prepare(*engine);
+    ScriptLists::protect(*engine);
     ImageProvider::initialize(engine);
     PluginUtility::installTranslator(engine, "VelmoraPlugin", FRAMEWORK_PLUGIN());
     QQmlExtensionPlugin::initializeEngine(engine, uri);

@@ -1,6 +1,7 @@
 #include "framework/base/debug.h"
 #include "modules/desktop/file_system_watcher.h"
 #include "utility_qt/plugin_utility.h"
+#include "utility_qt/script_lists.h"
 
 #include <QQmlExtensionPlugin>
 
@@ -15,7 +16,8 @@ public:
         PluginUtility::registerType<FileSystemWatcher>(uri, "FileSystemWatcher");
     }
 
-    void initializeEngine(QQmlEngine*, const char* uri) override {
+    void initializeEngine(QQmlEngine* engine, const char* uri) override {
+        ScriptLists::protect(*engine);
         qCDebug(FRAMEWORK_PLUGIN) << "Initializing QML engine:" << uri;
     }
 };

@@ -1,6 +1,7 @@
 #include "framework/base/debug.h"
 #include "modules/sensors/sensor_port.h"
 #include "utility_qt/plugin_utility.h"
+#include "utility_qt/script_lists.h"
 
 #include <QQmlExtensionPlugin>
 
@@ -18,6 +19,7 @@ public:
     // The translations are for apps: names of what weather instruments measure.
     void initializeEngine(QQmlEngine* engine, const char* uri) override {
         qCDebug(FRAMEWORK_PLUGIN) << "Initializing QML engine:" << uri;
+        ScriptLists::protect(*engine);
         PluginUtility::installTranslator(engine, "VelmoraSensorsPlugin",
                                          *QLoggingCategory::defaultCategory());
     }

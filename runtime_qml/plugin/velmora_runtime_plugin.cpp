@@ -5,6 +5,7 @@
 #include "runtime_qt/core/scratch_folder.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
+#include "utility_qt/script_lists.h"
 
 void VelmoraRuntimePlugin::registerTypes(const char* uri) {
     qCDebug(QML_PLUGIN) << Q_FUNC_INFO << uri;
@@ -25,6 +26,7 @@ void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri)
     }
     PluginUtility::installTranslator(engine, "VelmoraRuntimePlugin", QML_PLUGIN());
     EngineSession::prepare(*engine);
+    ScriptLists::protect(*engine);
     QmlUtils::registerInternalTypes();
     QmlUtils::initializeImageProvider(engine);
     QQmlExtensionPlugin::initializeEngine(engine, uri);

@@ -15,6 +15,14 @@ class VelmoraEnginesTest : public QObject {
     }
 
 private slots:
+    void scriptsStepThroughAListOfStrings() {
+        qputenv("QV4_MM_AGGRESSIVE_GC", "1"); // the collector runs whenever something is made
+        QQmlEngine engine;
+        qunsetenv("QV4_MM_AGGRESSIVE_GC");
+        QCOMPARE(evaluate(engine, "[...Qt.application.arguments].join()"),
+                 QCoreApplication::arguments().join(','));
+    }
+
     void theSingletonOutlivesEitherEngine() {
         for (const int survivor : {0, 1}) {
             std::unique_ptr<QQmlEngine> engines[] = {std::make_unique<QQmlEngine>(),
