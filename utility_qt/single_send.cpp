@@ -1,5 +1,6 @@
 #include "utility_qt/single_send.h"
 
+#include "utility_qt/connection_watch.h"
 #include "utility_qt/network_utility.h"
 
 #include <QAuthenticator>
@@ -46,6 +47,9 @@ public:
         m_rewindsAllowed = challenge.realm().isEmpty() ? 2 : 1;
     }
 
+    // It is asked for as soon as its connection stands.
+    void setWatch(ConnectionWatch* watch) { m_watch = watch; }
+
     bool isSpent() const { return m_spent; }
     bool isUnreadable() const { return m_unreadable; }
 
@@ -54,6 +58,8 @@ protected:
         const qint64 wanted = std::min(maximum, m_size - pos());
         if (wanted <= 0)
             return 0;
+        if (pos() == 0)
+            m_watch->findConnection();
         const qint64 count = m_source && m_source->seek(pos()) ? m_source->read(data, wanted) : -1;
         if (count <= 0) { // Qt would wait for the rest for ever
             m_unreadable = true;
@@ -71,6 +77,7 @@ private:
     bool m_spent;
     bool m_unreadable = false;
     int m_rewindsAllowed = 0;
+    ConnectionWatch* m_watch = nullptr;
 };
 
 const SingleUseBody* singleUseBodyOf(const QNetworkReply& reply) {
@@ -100,6 +107,12 @@ QNetworkProxy proxyFor(const QNetworkAccessManager& manager, const QUrl& url) {
         return proxy.isTransparentProxy() || (isPlain && proxy.isCachingProxy());
     });
     return found == proxies.end() ? QNetworkProxy(QNetworkProxy::NoProxy) : *found;
+}
+
+// Where the connection leads: to the proxy, if there is one.
+int portFor(const QNetworkProxy& proxy, const QUrl& url) {
+    return proxy.hostName().isEmpty() ? url.port(url.scheme() == QLatin1String("https") ? 443 : 80)
+                                      : proxy.port();
 }
 
 // Qt uses the accounts that it knows without a signal, and the repetition then looks like that
@@ -151,12 +164,15 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 
     auto* body = new SingleUseBody(std::move(source));
     answerChallenges(*own, manager, request.url(), body);
+    auto* watch = new ConnectionWatch(portFor(own->proxy(), request.url()), body);
+    body->setWatch(watch);
     QNetworkRequest sent = request;
     sent.setUrl(request.url().adjusted(QUrl::RemoveUserInfo));
     QNetworkReply* reply = verb == "POST"  ? own->post(sent, body)
                            : verb == "PUT" ? own->put(sent, body)
                                            : own->sendCustomRequest(sent, verb, body);
     body->setParent(reply);
+    QObject::connect(watch, &ConnectionWatch::died, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
     return reply;
 }

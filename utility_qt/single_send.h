@@ -21,8 +21,9 @@ inline constexpr char bodyUnreadableText[] = "The body of the request could not 
 // challenge of the server or the proxy. `body` is open and can seek; it is read as it is sent,
 // and counts as unreadable if it is null.
 //
-// The request has a connection of its own, with the proxy and the cookies of `manager`. That also
-// emits the challenges and certificate errors, and is the last to own the reply.
+// The request has a new connection of its own, with the proxy and the cookies of `manager`. That
+// also emits the challenges and certificate errors, and is the last to own the reply. If the
+// connection dies, the reply is aborted, as it is by its time-out.
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
                         const QByteArray& verb, std::unique_ptr<QIODevice> body);
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,

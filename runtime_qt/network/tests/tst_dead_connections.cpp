@@ -11,9 +11,25 @@
 #include <QTcpSocket>
 #include <QTest>
 
+#include <linux/filter.h>
+#include <sys/socket.h>
+
 using namespace VorlRuntimeQt;
 using namespace Testing;
 using namespace std::chrono_literals;
+
+namespace {
+
+// As if the line were cut: the system doesn't even confirm that something has come.
+void loseAllThatComes(const QTcpSocket& socket) {
+    sock_filter keepNothing = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog program{1, &keepNothing};
+    QCOMPARE(::setsockopt(static_cast<int>(socket.socketDescriptor()), SOL_SOCKET, SO_ATTACH_FILTER,
+                          &program, sizeof program),
+             0);
+}
+
+} // namespace
 
 // A connection that has fallen silent is played by a reply that stalls.
 class TestDeadConnections : public QObject {
@@ -56,6 +72,51 @@ private slots:
         const auto slow = ask("/third", third);
         QTRY_VERIFY(third);
         QCOMPARE(server.requestCount("/third"), 1);
+    }
+
+    void aChangeIsWaitedForUnlessItsConnectionIsDead() {
+        enum Peer { DiesAtOnce, DiesAtWork, WorksLong, ReadsLate };
+        struct Case {
+            Peer peer;
+            QTcpServer server{};
+            int connections = 0;
+            std::optional<Http_result> answer = {};
+            std::unique_ptr<Http_transfer> transfer = {};
+        };
+        std::array<Case, 4> cases{{{DiesAtOnce}, {DiesAtWork}, {WorksLong}, {ReadsLate}}};
+        for (Case& c : cases) {
+            QVERIFY(c.server.listen(QHostAddress::LocalHost));
+            connect(&c.server, &QTcpServer::newConnection, [&c] {
+                ++c.connections;
+                QTcpSocket* const socket = c.server.nextPendingConnection();
+                const auto die = [socket] { loseAllThatComes(*socket); };
+                if (c.peer == DiesAtOnce)
+                    die();
+                else if (c.peer == DiesAtWork)
+                    QTimer::singleShot(300ms, socket, die);
+                else if (c.peer == ReadsLate)
+                    socket->setReadBufferSize(1);
+                QTimer::singleShot(4s, socket, [socket] {
+                    connect(socket, &QTcpSocket::readyRead, [socket] { socket->readAll(); });
+                    socket->setReadBufferSize(0);
+                    socket->readAll();
+                    socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngood");
+                });
+            });
+            Http_request request(QString("http://127.0.0.1:%1/").arg(c.server.serverPort()),
+                                 nullptr);
+            request.method = Http_request::Method::post;
+            request.body = QByteArray(c.peer == ReadsLate ? 8'000'000 : 10, 'x');
+            c.transfer = std::make_unique<Http_transfer>(
+                client, request, [&c](const Http_result& result) { c.answer = result; });
+        }
+        for (const Case& c : cases) {
+            const bool dies = c.peer == DiesAtOnce || c.peer == DiesAtWork;
+            QTRY_VERIFY_WITH_TIMEOUT(c.answer, 10'000);
+            QCOMPARE(c.answer->complete, !dies);
+            QCOMPARE(c.answer->outcome_unknown, dies);
+            QCOMPARE(c.connections, 1);
+        }
     }
 
     void aSilentRequestOnANewConnectionGetsAnotherBesideIt() {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+
+#include <sys/types.h>
+
+#include <set>
+
+// Tells that the connection of a request is dead: for 10 seconds the other side's system has
+// confirmed nothing, however often it was asked. That of a server which works long on a request, or
+// is slow to read it, confirms at once, and so the server gets its time.
+//
+// Qt doesn't show the connection of a reply. This finds it among those of the process, as one that
+// wasn't there before the request.
+class ConnectionWatch : public QObject {
+    Q_OBJECT
+
+public:
+    // Make it just before the request, which goes to a server or a proxy with this port.
+    ConnectionWatch(int port, QObject* parent);
+
+    // To be called when the request begins to leave: its connection stands, and later ones are
+    // others'.
+    void findConnection();
+
+signals:
+    void died();
+
+private:
+    struct Connection {
+        int descriptor;
+        ino_t inode; // tells it from a later one with the same descriptor
+        auto operator<=>(const Connection&) const = default;
+    };
+
+    std::set<Connection> connections() const;
+    void look();
+
+    const int m_port;
+    const std::set<Connection> m_earlier;
+    std::set<Connection> m_found; // others' may be among them that were opened at the same time
+    QTimer m_pulse;
+};
