@@ -2,6 +2,9 @@
 
 #include "utility_qt/stalled_answer.h"
 
+#include <QNetworkProxy>
+#include <QUrl>
+
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -38,27 +41,41 @@ void askOften(int descriptor) {
 }
 
 // TCP_USER_TIMEOUT would also end the connection to a server that is slow to read.
-bool isDead(int descriptor) {
+bool isDead(int descriptor, std::chrono::milliseconds longestSilence) {
     tcp_info info{};
     socklen_t size = sizeof info;
     if (::getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &info, &size) != 0)
         return false;
-    // The answer to a single one may be on its way.
-    const bool isAskedInVain = info.tcpi_probes > 1 || info.tcpi_retransmits > 1;
-    const std::chrono::milliseconds silence(
-        std::min(info.tcpi_last_ack_recv, info.tcpi_last_data_recv));
-    return isAskedInVain && silence >= StalledAnswer::longestSilence();
+    using std::chrono::milliseconds;
+    const milliseconds silence(std::min(info.tcpi_last_ack_recv, info.tcpi_last_data_recv));
+    // Repetitions are counted until the other side takes the bytes, even if it answers each.
+    const bool isRepeatedInVain =
+        info.tcpi_retransmits > 0 && silence >= std::chrono::duration_cast<milliseconds>(
+                                                    std::chrono::microseconds(info.tcpi_rto));
+    const bool isAskedInVain = info.tcpi_probes > 1; // the answer to a single one may be on its way
+    return (isRepeatedInVain || isAskedInVain) && silence >= longestSilence;
 }
 
 } // namespace
 
+int ConnectionWatch::portFor(const QUrl& url, const QNetworkProxy& proxy) {
+    return proxy.hostName().isEmpty() ? url.port(url.scheme() == QLatin1String("https") ? 443 : 80)
+                                      : proxy.port();
+}
+
+bool ConnectionWatch::isAnyDead(int port, std::chrono::milliseconds silence) {
+    return std::ranges::any_of(connectionsTo(port), [silence](const Connection& connection) {
+        return isDead(connection.descriptor, silence);
+    });
+}
+
 ConnectionWatch::ConnectionWatch(int port, QObject* parent)
-    : QObject(parent), m_port(port), m_earlier(connections()), m_pulse(this) {
+    : QObject(parent), m_port(port), m_earlier(connectionsTo(port)), m_pulse(this) {
     connect(&m_pulse, &QTimer::timeout, this, &ConnectionWatch::look);
     m_pulse.start(StalledAnswer::longestSilence() / 10);
 }
 
-auto ConnectionWatch::connections() const -> std::set<Connection> {
+auto ConnectionWatch::connectionsTo(int port) -> std::set<Connection> {
     std::set<Connection> found;
     std::error_code error;
     for (std::filesystem::directory_iterator entry("/proc/self/fd", error), end;
@@ -67,7 +84,7 @@ auto ConnectionWatch::connections() const -> std::set<Connection> {
         int descriptor = -1;
         std::from_chars(name.data(), name.data() + name.size(), descriptor);
         struct stat status {};
-        if (peerPortOf(descriptor) == m_port && ::fstat(descriptor, &status) == 0)
+        if (peerPortOf(descriptor) == port && ::fstat(descriptor, &status) == 0)
             found.insert({descriptor, status.st_ino});
     }
     return found;
@@ -75,7 +92,8 @@ auto ConnectionWatch::connections() const -> std::set<Connection> {
 
 void ConnectionWatch::findConnection() {
     m_found.clear();
-    std::ranges::set_difference(connections(), m_earlier, std::inserter(m_found, m_found.end()));
+    std::ranges::set_difference(connectionsTo(m_port), m_earlier,
+                                std::inserter(m_found, m_found.end()));
     for (const Connection& connection : m_found)
         askOften(connection.descriptor);
 }
@@ -83,10 +101,12 @@ void ConnectionWatch::findConnection() {
 void ConnectionWatch::look() {
     if (m_found.empty()) // a request without a body doesn't say when it leaves
         findConnection();
-    const std::set<Connection> open = connections();
+    const std::set<Connection> open = connectionsTo(m_port);
     std::erase_if(m_found, [&](const Connection& found) { return !open.contains(found); });
-    if (!m_found.empty() &&
-        std::ranges::all_of(m_found, [](const Connection& c) { return isDead(c.descriptor); })) {
+    const auto hasDied = [](const Connection& connection) {
+        return isDead(connection.descriptor, StalledAnswer::longestSilence());
+    };
+    if (!m_found.empty() && std::ranges::all_of(m_found, hasDied)) {
         m_pulse.stop();
         emit died();
     }

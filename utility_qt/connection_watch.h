@@ -5,7 +5,11 @@
 
 #include <sys/types.h>
 
+#include <chrono>
 #include <set>
+
+class QNetworkProxy;
+class QUrl;
 
 // Tells that the connection of a request is dead: for 10 seconds the other side's system has
 // confirmed nothing, however often it was asked. That of a server which works long on a request, or
@@ -17,6 +21,12 @@ class ConnectionWatch : public QObject {
     Q_OBJECT
 
 public:
+    // Where connections for the URL lead: to the proxy, if there is one.
+    static int portFor(const QUrl& url, const QNetworkProxy& proxy);
+    // Whether something that was sent on one of the process's connections to that port has had no
+    // confirmation for that time.
+    static bool isAnyDead(int port, std::chrono::milliseconds silence);
+
     // Make it just before the request, which goes to a server or a proxy with this port.
     ConnectionWatch(int port, QObject* parent);
 
@@ -34,7 +44,7 @@ private:
         auto operator<=>(const Connection&) const = default;
     };
 
-    std::set<Connection> connections() const;
+    static std::set<Connection> connectionsTo(int port);
     void look();
 
     const int m_port;

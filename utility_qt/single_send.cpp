@@ -109,12 +109,6 @@ QNetworkProxy proxyFor(const QNetworkAccessManager& manager, const QUrl& url) {
     return found == proxies.end() ? QNetworkProxy(QNetworkProxy::NoProxy) : *found;
 }
 
-// Where the connection leads: to the proxy, if there is one.
-int portFor(const QNetworkProxy& proxy, const QUrl& url) {
-    return proxy.hostName().isEmpty() ? url.port(url.scheme() == QLatin1String("https") ? 443 : 80)
-                                      : proxy.port();
-}
-
 // Qt uses the accounts that it knows without a signal, and the repetition then looks like that
 // after a hang-up. So it is told none: `own` is new, and those of the proxy and the URL are held
 // back.
@@ -164,7 +158,7 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 
     auto* body = new SingleUseBody(std::move(source));
     answerChallenges(*own, manager, request.url(), body);
-    auto* watch = new ConnectionWatch(portFor(own->proxy(), request.url()), body);
+    auto* watch = new ConnectionWatch(ConnectionWatch::portFor(request.url(), own->proxy()), body);
     body->setWatch(watch);
     QNetworkRequest sent = request;
     sent.setUrl(request.url().adjusted(QUrl::RemoveUserInfo));

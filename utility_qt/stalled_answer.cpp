@@ -1,5 +1,6 @@
 #include "utility_qt/stalled_answer.h"
 
+#include "utility_qt/connection_watch.h"
 #include "utility_qt/network_watch.h"
 
 #include <QNetworkReply>
@@ -55,16 +56,6 @@ public:
         const std::lock_guard lock(m_mutex);
         const auto found = m_entries.find(server);
         return found == m_entries.end() || found->second.hasExpired() ? Entry() : found->second;
-    }
-
-    // Whether another request has just been repeated, and one that has been silent for so long is
-    // lost if that was: it takes only a moment to know. A shorter silence may be that of a server
-    // that computes.
-    bool isOutcomeNear(const QString& server, const QElapsedTimer& silence) {
-        const Entry found = of(server);
-        const std::chrono::milliseconds longest = StalledAnswer::longestSilence();
-        return found.finding == Finding::beingTried && !found.age.hasExpired(longest.count()) &&
-               silence.hasExpired((2 * longest).count());
     }
 
     void hear(const QString& server) {
@@ -174,6 +165,16 @@ void StalledAnswer::stop() {
     m_pause.stop();
 }
 
+// Whether another request has just been repeated, and one that has been silent for so long is lost
+// if that was: it takes only a moment to know. A shorter silence may be that of a server that
+// computes.
+bool StalledAnswer::isOutcomeNear() const {
+    const Findings::Entry found = findings().of(m_question.url().authority());
+    return found.finding == Finding::beingTried &&
+           !found.age.hasExpired(longestSilence().count()) &&
+           (m_request.isCheap || m_sinceHeard.hasExpired((2 * longestSilence()).count()));
+}
+
 // Whether it is time to repeat the request though the server is awake.
 bool StalledAnswer::isOverdue() const {
     const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
@@ -182,7 +183,7 @@ bool StalledAnswer::isOverdue() const {
         return isLate && m_request.wasConnectionIdle;
     const bool isLostToo =
         found.finding == Finding::hasLost && found.age.elapsed() < m_sinceHeard.elapsed();
-    return isLate || m_request.wasConnectionIdle || isLostToo;
+    return isLate || m_request.isCheap || m_request.wasConnectionIdle || isLostToo;
 }
 
 void StalledAnswer::lookAround() {
@@ -190,11 +191,14 @@ void StalledAnswer::lookAround() {
     const std::chrono::milliseconds untilStalled =
         longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
     const bool isEarly = untilStalled > 0ms;
-    const bool isOutcomeNear = m_isServerAwake && findings().isOutcomeNear(server, m_sinceHeard);
-    m_pause.start(isEarly ? untilStalled : isOutcomeNear ? moment() : longestSilence());
+    const bool isWaiting = m_isServerAwake && isOutcomeNear();
+    m_pause.start(isEarly ? untilStalled : isWaiting ? moment() : longestSilence());
+    if (!m_isRepeated && m_request.repeats > 0)
+        m_isLost |= ConnectionWatch::isAnyDead(ConnectionWatch::portFor(m_question.url(), m_proxy),
+                                               firstLook());
     if (m_networkGeneration != NetworkWatch::instance().generation())
         emit connectionLost();
-    else if (m_asker || isOutcomeNear || m_request.repeats <= 0)
+    else if (m_asker || isWaiting || m_request.repeats <= 0)
         return;
     else if (!isEarly)
         ask(longestSilence());
@@ -229,9 +233,8 @@ void StalledAnswer::onAnswered() {
         return m_pause.start(untilStalled);
     m_isServerAwake = true;
     const Finding found = findings().of(server).finding;
-    m_pause.start(findings().isOutcomeNear(server, m_sinceHeard)
-                      ? moment()
-                      : (found == Finding::beingTried ? 1 : 2) * longestSilence());
+    m_pause.start(isOutcomeNear() ? moment()
+                                  : (found == Finding::beingTried ? 1 : 2) * longestSilence());
     if (!m_isLost && (m_isRepeated || !isOverdue()))
         return;
     if (!std::exchange(m_isLost, false) && found == Finding::none)

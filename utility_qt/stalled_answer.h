@@ -22,9 +22,10 @@ class QNetworkReply;
 // - If that stays open too, the line is dead or the server hangs. As soon as it is answered, what
 //   was silent then is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
-//   dead. So after 30 seconds one of the requests to that server is repeated, and no other before
-//   its outcome is known; what was lost like it follows at once. A connection that had been idle
-//   for long is the likelier reason, and isn't waited for.
+//   dead. If the system knows of a dead one, the request is repeated at once. Else one of the
+//   requests to that server is repeated after 30 seconds, or after 10 if it is cheap, and no other
+//   before its outcome is known; what was lost like it follows at once. A connection that had been
+//   idle for long is the likelier reason, and isn't waited for.
 //
 // Never use it for a request that changes something.
 class StalledAnswer : public QObject {
@@ -44,6 +45,7 @@ public:
 
     struct Request {
         bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
+        bool isCheap = false;           // for the server, as a tile is
         int repeats = 3;                // at most
     };
     // The reply has just been made.
@@ -63,6 +65,7 @@ signals:
     void repeatWanted();
 
 private:
+    bool isOutcomeNear() const;
     bool isOverdue() const;
     void lookAround();
     void ask(std::chrono::milliseconds patience);

@@ -63,7 +63,8 @@ private:
     void watch(const QNetworkReply& reply) {
         m_hasBegun = false;
         m_stalled.watch(reply, {.wasConnectionIdle =
-                                    m_first->idlenessBefore() >= StalledAnswer::longestIdleness});
+                                    m_first->idlenessBefore() >= StalledAnswer::longestIdleness,
+                                .isCheap = true});
         connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this, &reply] {
             if (reply.isFinished()) // Qt tells of that too, also after a failure
                 return;

@@ -191,9 +191,9 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
     }
 
-    // The first one takes six seconds. The others follow at once, and don't wait as long again.
+    // The first one takes three seconds. The others follow at once, and don't wait as long again.
     void tilesThatWereLostTogetherComeBackTogether() {
-        qputenv("KARTIX_TEST_TIMEOUT_MS", "16000");
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "24000");
         Testing::ScriptedServer server;
         for (const char* const tile : {"/1/0/0", "/1/1/0", "/1/0/1", "/1/1/1"})
             server.answerInTurn(tile, {{.stall = true}, {.body = plainTile(Qt::green)}});
@@ -203,8 +203,9 @@ private slots:
         const auto isBack = [&](const QPoint& quarter) {
             return window.colourAt(quarter.x(), quarter.y()) == QColor(Qt::green);
         };
-        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 30000);
-        QTRY_VERIFY(std::ranges::all_of(quarters, isBack));
+        QTRY_VERIFY(server.requestCount() >= 4);
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 8000);
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::all_of(quarters, isBack), 2500);
         qunsetenv("KARTIX_TEST_TIMEOUT_MS");
     }
 

@@ -75,6 +75,7 @@ void Tile_fetcher::send_waiting_() {
         Http_request request = request_for_(*job);
         request.max_reply_bytes = is_image_request(job->message) ? Http_request::largest_image_bytes
                                                                  : Http_request::largest_tile_bytes;
+        request.is_cheap = !is_image_request(job->message);
         job->transfer = std::make_unique<Http_transfer>(
             client_, std::move(request),
             [this, job](const Http_result& result) { on_reply_(job, result); });

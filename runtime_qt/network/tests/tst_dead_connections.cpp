@@ -119,6 +119,33 @@ private slots:
         }
     }
 
+    // Others get three times the silence, since the server may be working on them.
+    void whatIsSentOnADeadConnectionIsSoonSentOnceMore() {
+        StalledAnswer::setLongestSilence(3s);
+        QTcpServer peer;
+        QVERIFY(peer.listen(QHostAddress::LocalHost));
+        int connections = 0;
+        connect(&peer, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = peer.nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, [socket, isFirst = ++connections == 1] {
+                socket->readAll();
+                socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngood");
+                if (isFirst)
+                    QTimer::singleShot(100ms, socket, [socket] { loseAllThatComes(*socket); });
+            });
+        });
+        const Http_request request(QString("http://127.0.0.1:%1/").arg(peer.serverPort()), nullptr);
+        for (const int connectionsNeeded : {1, 3}) { // the second time it first asks for a sign
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY_WITH_TIMEOUT(answer, 6000);
+            QCOMPARE(answer->body, "good");
+            QVERIFY(connections <= connectionsNeeded);
+            QTest::qWait(300);
+        }
+    }
+
     void aSilentRequestOnANewConnectionGetsAnotherBesideIt() {
         const int others = server.openConnections();
         Http_client fresh, patient;

@@ -67,6 +67,7 @@ struct Http_request {
     bool uncompressed = false;      // so that lengths and ranges count the file's own bytes
     bool changes = false;           // something on the server, though it is no `post`
     bool is_light = false;          // no work for the server, whose silence is given up sooner
+    bool is_cheap = false;          // little work, so that a silent one is soon sent once more
     // How long the server may stay silent, if that is longer than the client's time-out.
     std::chrono::milliseconds timeout{0};
     // Several tiles arrive at once.
