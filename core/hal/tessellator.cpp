@@ -43,14 +43,15 @@ public:
         box.set_from_points(vertices);
         centre_ = box.get_center();
         given_count_ = vertices.size();
+        work_ = 0;
         Contours contours;
         std::uint32_t index = 0;
         for (const std::size_t end : contour_ends)
             for (Contour& contour = contours.emplace_back(); index < end; ++index)
                 contour.push_back(index);
         const bool is_wide = box.get_width() > box.get_height();
-        const Axis axes[] = {is_wide ? &Geometry::Point_2D::x : &Geometry::Point_2D::y,
-                             is_wide ? &Geometry::Point_2D::y : &Geometry::Point_2D::x};
+        const Axis axes[] = {{double(is_wide), double(!is_wide)},
+                             {double(!is_wide), double(is_wide)}};
         fill_in_pieces_(std::move(contours), axes);
     }
 
@@ -67,10 +68,11 @@ private:
 
     using Contour = std::vector<std::uint32_t>; // indexes of `vertices`
     using Contours = std::vector<Contour>;
-    using Axis = double Geometry::Point_2D::*;
+    using Axis = Geometry::Point_2D; // a direction of length 1, across which a cut runs
 
-    // GLU walks along whole contours again and again, which takes minutes for a long coast.
-    static constexpr std::size_t largest_piece = 4096;
+    // GLU looks for a vertex among all edges beside it, one by one, which takes minutes for a long
+    // coast.
+    static constexpr std::size_t largest_piece = 1024;
 
     static std::size_t size_of_(const Contours& contours) {
         std::size_t size = 0;
@@ -81,32 +83,70 @@ private:
 
     // Tries these ways of cutting, and goes on with the one that works: where parallel cuts meet
     // the neighbouring pieces share all vertices, so no pixel is left out between them.
+    // Only thousands of edges side by side, such as those of a star, have to be cut along
+    // themselves.
     void fill_in_pieces_(Contours contours, std::span<const Axis> axes) {
         if (status != 0)
             return;
-        if (const std::size_t size = size_of_(contours); size > largest_piece)
-            for (const Axis& axis : axes) {
-                const std::size_t vertex_count = vertices.size();
-                auto [low, high] = cut_in_two_(contours, axis);
-                if (std::max(size_of_(low), size_of_(high)) < size / 4 * 3) {
-                    contours = {};
-                    fill_in_pieces_(std::move(low), {&axis, 1});
-                    fill_in_pieces_(std::move(high), {&axis, 1});
+        if (size_of_(contours) > largest_piece) {
+            for (const Axis& axis : axes)
+                if (fill_halves_(contours, axis))
                     return;
-                }
-                vertices.resize(vertex_count);
-            }
+            if (fill_halves_(contours, best_axis_across_edges_(contours)))
+                return;
+        }
         fill_(contours);
+    }
+
+    // False if the halves would have hardly fewer vertices. Otherwise takes the contours.
+    bool fill_halves_(Contours& contours, const Axis& axis) {
+        const std::size_t vertex_count = vertices.size();
+        auto [low, high] = cut_in_two_(contours, axis);
+        if (std::max(size_of_(low), size_of_(high)) >= size_of_(contours) / 4 * 3) {
+            vertices.resize(vertex_count);
+            return false;
+        }
+        contours = {};
+        fill_in_pieces_(std::move(low), {&axis, 1});
+        fill_in_pieces_(std::move(high), {&axis, 1});
+        return true;
+    }
+
+    // Of those across a few edges from everywhere in the longest contour, the one whose cut goes
+    // through the fewest edges.
+    Axis best_axis_across_edges_(const Contours& contours) {
+        constexpr std::size_t tries = 9;
+        const Contour& longest = *std::ranges::max_element(contours, {}, &Contour::size);
+        const std::size_t vertex_count = vertices.size();
+        std::size_t fewest = SIZE_MAX;
+        Axis best{1, 0};
+        for (std::size_t i = 0; i < tries; ++i) {
+            const std::size_t at = longest.size() * (2 * i + 1) / (2 * tries);
+            const Geometry::Point_2D edge =
+                vertices[longest[(at + 1) % longest.size()]] - vertices[longest[at]];
+            const double length = edge.length();
+            if (!(length > 0))
+                continue;
+            const Axis axis{-edge.y / length, edge.x / length};
+            const auto [low, high] = cut_in_two_(contours, axis);
+            vertices.resize(vertex_count);
+            if (const std::size_t size = std::max(size_of_(low), size_of_(high)); size < fewest) {
+                fewest = size;
+                best = axis;
+            }
+        }
+        return best;
     }
 
     // Halves the vertices. Each side of the cut keeps its winding numbers, for a contour follows
     // the cut where it would leave its side. The cut passes between vertices: one that only
     // touched it would be missing on the other side.
     std::pair<Contours, Contours> cut_in_two_(const Contours& contours, Axis axis) {
+        const auto place_of = [&](Geometry::Point_2D point) { return axis.dot_product(point); };
         std::vector<double> places;
         for (const Contour& contour : contours)
             for (const std::uint32_t index : contour)
-                places.push_back(vertices[index].*axis);
+                places.push_back(place_of(vertices[index]));
         const auto middle = places.begin() + std::ptrdiff_t(places.size() / 2);
         std::ranges::nth_element(places, middle);
         double cut = *middle;
@@ -121,14 +161,14 @@ private:
             for (std::size_t i = 0; i < contour.size(); ++i) {
                 const Geometry::Point_2D a = vertices[contour[i]];
                 const Geometry::Point_2D b = vertices[contour[(i + 1) % contour.size()]];
-                if (a.*axis <= cut)
+                const double from = place_of(a), to = place_of(b);
+                if (from <= cut)
                     below.push_back(contour[i]);
-                if (a.*axis >= cut)
+                if (from >= cut)
                     above.push_back(contour[i]);
-                if ((a.*axis < cut && cut < b.*axis) || (b.*axis < cut && cut < a.*axis)) {
-                    Geometry::Point_2D crossing =
-                        a + (b - a) * ((cut - a.*axis) / (b.*axis - a.*axis));
-                    crossing.*axis = cut;
+                if ((from < cut && cut < to) || (to < cut && cut < from)) {
+                    Geometry::Point_2D crossing = a + (b - a) * ((cut - from) / (to - from));
+                    crossing += axis * (cut - place_of(crossing));
                     below.push_back(std::uint32_t(vertices.size()));
                     above.push_back(std::uint32_t(vertices.size()));
                     vertices.push_back(crossing);
@@ -144,10 +184,11 @@ private:
 
     // Whether the edges cross so often that GLU would need more than a second or two: it takes half
     // a minute for 2000 random points. A track recorded while standing still is like that, too.
-    bool is_tangled_(const Contours& contours) const {
+    bool is_tangled_(const Contours& contours) {
         constexpr std::size_t too_few_points = 256;
-        constexpr int work_of_crossing = 100, work_of_overlap = 20; // 1 where edges touch
-        constexpr int most_work = 2'000'000;
+        constexpr int work_of_crossing = 100, work_of_overlap = 20;   // 1 where edges touch
+        const std::size_t most_work = 2'000'000 + 100 * given_count_; // for all pieces
+        constexpr int most_neighbours = 40'000'000; // pairs of edges above each other
         if (size_of_(contours) <= too_few_points)
             return false;
         struct Edge {
@@ -171,19 +212,21 @@ private:
             const Geometry::Point_2D along = edge.right - edge.left;
             return along.cross_product(a - edge.left) * along.cross_product(b - edge.left);
         };
-        int work = 0;
+        int neighbours = 0;
         for (auto edge = edges.begin(); edge != edges.end(); ++edge)
             for (auto other = edge + 1; other != edges.end() && other->left.x <= edge->right.x;
                  ++other) {
+                if (++neighbours > most_neighbours)
+                    return true;
                 if (other->low > edge->high || edge->low > other->high)
                     continue;
                 const double first = sides(*edge, other->left, other->right);
                 const double second = first > 0 ? 1 : sides(*other, edge->left, edge->right);
                 if (second <= 0)
-                    work += first < 0 && second < 0     ? work_of_crossing
-                            : first == 0 && second == 0 ? work_of_overlap
-                                                        : 1;
-                if (work > most_work)
+                    work_ += first < 0 && second < 0     ? work_of_crossing
+                             : first == 0 && second == 0 ? work_of_overlap
+                                                         : 1;
+                if (work_ > most_work)
                     return true;
             }
         return false;
@@ -279,6 +322,7 @@ private:
                                                                          gluDeleteTess};
     Geometry::Point_2D centre_{};
     std::size_t given_count_ = 0; // of the first vertices, which the caller has added
+    std::size_t work_ = 0;        // that crossings in the pieces so far have made
     GLenum primitive_ = 0;
     Triangle corners_{};
     std::size_t corner_count_ = 0;

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <numbers>
 #include <random>
 
 namespace Vorl_runtimecore::HAL {
@@ -80,6 +81,21 @@ TEST(Tessellator, gives_up_a_tangle) {
         tessellator.end_contour();
         EXPECT_EQ(tessellator.end_polygon(), Tessellator::status_tangled);
     }
+}
+
+// GLU alone would take half an hour.
+TEST(Tessellator, fills_a_star_with_thousands_of_points) {
+    const int count = 200'000;
+    Geometry::Polygon polygon;
+    std::vector<Point_2D> ring;
+    for (int i = 0; i < count; ++i) {
+        const double angle = -2 * std::numbers::pi * i / count;
+        ring.push_back(Point_2D{std::cos(angle), std::sin(angle)} * (i % 2 == 0 ? 1000 : 100));
+    }
+    polygon.add_path(ring);
+    Tessellator tessellator;
+    ASSERT_EQ(tessellator.tesselate(polygon), 0);
+    EXPECT_NEAR(area_of_triangles(tessellator), polygon.calculate_area_2D(), 1e-3);
 }
 
 TEST(Tessellator, leaves_out_what_a_ring_around_its_first_point_covers_twice) {
