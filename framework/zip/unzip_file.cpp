@@ -228,10 +228,13 @@ int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>
 }
 
 QByteArray UnZipFile::readCurrentFile() {
-    constexpr int largest = 1 << 29; // what still fits a QString
-    QByteArray bytes("");            // grows with what comes, not with what the entry claims
+    // The window waits meanwhile, and a few kilobytes can be unpacked into any number of bytes.
+    constexpr int largest = 1 << 27;
+    QByteArray bytes(""); // grows with what comes, not with what the entry claims
     const int result = decompressCurrentFile(
         [&](const char* piece, int count) { return bytes.append(piece, count).size() <= largest; });
+    if (bytes.size() > largest)
+        qCCritical(m_log) << "UnZipFile: Too large to be read at once:" << currentFileName();
     return result == UNZ_OK ? bytes : QByteArray();
 }
 

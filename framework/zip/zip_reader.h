@@ -58,7 +58,8 @@ public:
     Q_INVOKABLE bool extractAll(const QString& outputPath, const QString& basePath = QString());
     // Closes the archive, so that it is read anew.
     Q_INVOKABLE void refresh();
-    // Reads UTF-8. Empty where the archive has no such file.
+    // Reads UTF-8. Empty where the archive has no such file, or one of more than 128 megabytes,
+    // which `extractFile` unpacks.
     Q_INVOKABLE QString readTextFile(const QString& fileName);
     // An empty object where there is no such file, or no JSON object in it.
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName);

@@ -46,6 +46,18 @@ class ZipFailuresTest : public QObject {
     }
 
 private slots:
+    void aFewKilobytesFillNoMemory() {
+        const QTemporaryDir folder;
+        QFile zeros(folder.filePath("zeros"));
+        QVERIFY(zeros.open(QIODevice::WriteOnly) && zeros.resize((1 << 27) + 1));
+        ZipWriter writer;
+        writer.setPath(folder.filePath("a.zip"));
+        QVERIFY(writer.addFile(zeros.fileName()));
+        UnZipFile archive(*QLoggingCategory::defaultCategory());
+        QVERIFY(archive.open(writer.path()) && archive.locateFile("zeros"));
+        QVERIFY(archive.readCurrentFile().isNull());
+    }
+
     void aFullDiskLeavesTheArchiveAsItWas() {
         const QTemporaryDir folder;
         QByteArray noise(100'000, 0);
