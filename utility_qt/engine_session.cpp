@@ -1,5 +1,6 @@
 #include "utility_qt/engine_session.h"
 
+#include "utility_qt/network_utility.h"
 #include "utility_qt/sent_secrets.h"
 
 #include <QGuiApplication>
@@ -71,7 +72,10 @@ protected:
         else if (property(keptAccountsProperty).toBool())
             forgetAccounts(*this);
         SentSecrets::note(request, body ? body->peek(SentSecrets::largestForm) : QByteArray());
-        return QNetworkAccessManager::createRequest(operation, request, body);
+        QNetworkRequest safe(request);
+        if (operation == GetOperation)
+            safe.setUrl(NetworkUtility::withoutDevice(request.url()));
+        return QNetworkAccessManager::createRequest(operation, safe, body);
     }
 
 private:

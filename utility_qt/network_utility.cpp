@@ -2,6 +2,7 @@
 
 #include "utility_qt/picture_utility.h"
 
+#include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QNetworkReply>
@@ -85,6 +86,15 @@ QJsonObject errorObjectIn(const QByteArray& body) {
 }
 
 } // namespace
+
+QUrl withoutDevice(const QUrl& url) {
+    const QFileInfo file(url.toLocalFile());
+    if (!url.isLocalFile() || !file.exists() || file.isFile() || file.isDir())
+        return url;
+    QUrl folder(url);
+    folder.setPath(url.path() + '/'); // "Not a directory"
+    return folder;
+}
 
 void watchLength(QNetworkReply* reply) {
     // A request with a body starts only later, and Qt forgets the size that was set before.

@@ -21,6 +21,10 @@ inline constexpr qint64 replyBufferBytes = 4 << 20;
 
 inline constexpr char cutShortText[] = "The connection was closed before the reply was complete.";
 
+// Qt would open whatever a "file:" URL names, and the end of a device or a pipe may never come. So
+// the URL of one is changed into one that can't be opened. All others are returned as they are.
+QUrl withoutDevice(const QUrl& url);
+
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);

@@ -20,6 +20,24 @@ class UtilitiesTest : public QObject {
     Q_OBJECT
 
 private slots:
+    // The one has no end, and the other waits for somebody who writes.
+    void requestsOpenNoDevices() {
+        const QTemporaryDir folder;
+        const QString pipe = folder.filePath("pipe"), file = folder.filePath("a b#.txt");
+        QCOMPARE(mkfifo(QFile::encodeName(pipe), 0600), 0);
+        QVERIFY(FileUtility::writeFile(file, "text"));
+        const auto answer = [](const QString& path) {
+            QNetworkAccessManager manager;
+            const QUrl url = NetworkUtility::withoutDevice(QUrl::fromLocalFile(path));
+            QNetworkReply* reply = manager.get(QNetworkRequest(url));
+            QSignalSpy(reply, &QNetworkReply::finished).wait();
+            return std::pair(reply->error() == QNetworkReply::NoError, reply->readAll());
+        };
+        QCOMPARE(answer(file), std::pair(true, QByteArray("text")));
+        for (const QString& path : {pipe, QString("/dev/zero")})
+            QCOMPARE(answer(path), std::pair(false, QByteArray()));
+    }
+
     void expandsLeadingVariables() {
         FileUtility::setHomePath("/home/ann");
         FileUtility::setPathVariable("docs", "/d");

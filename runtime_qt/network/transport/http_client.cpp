@@ -109,7 +109,7 @@ std::chrono::milliseconds Http_client::timeout_of_(const Http_request& request) 
 
 QNetworkReply* Http_client::send(const Http_request& request) {
     static const QByteArray agent = user_agent().toUtf8();
-    QNetworkRequest sent(request.url);
+    QNetworkRequest sent(NetworkUtility::withoutDevice(request.url));
     sent.setTransferTimeout(
         static_cast<int>(std::min<qint64>(timeout_of_(request).count(), INT_MAX)));
     sent.setRawHeader("User-Agent", agent);
