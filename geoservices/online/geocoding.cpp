@@ -7,10 +7,14 @@
 #include <QGeoRectangle>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLoggingCategory>
 
 namespace GeoServices {
 
 namespace {
+
+// Off by default: it tells what people search for, and where they are.
+Q_LOGGING_CATEGORY(GEOCODING, "Kartix.GeoServices.Geocoding", QtInfoMsg)
 
 using OperationType = KartixGeoCodingManagerEngine::OperationType;
 
@@ -72,7 +76,7 @@ public:
 private:
     void accept(const QByteArray& bytes, OperationType operation) {
         const QJsonDocument document = QJsonDocument::fromJson(bytes);
-        qDebug() << Q_FUNC_INFO << document;
+        qCDebug(GEOCODING) << Q_FUNC_INFO << document;
         if (!document.isObject()) {
             qCritical() << Q_FUNC_INFO << "Unknown document" << document;
             setError(ParseError, "Unknown document");
@@ -135,7 +139,7 @@ QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate
 }
 
 QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
-    qDebug() << Q_FUNC_INFO << url;
+    qCDebug(GEOCODING) << Q_FUNC_INFO << url;
     auto* reply = new KartixGeoCodeReply(
         m_connections.get(url, m_userAgent, std::chrono::seconds(30)), operation, this);
     connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });

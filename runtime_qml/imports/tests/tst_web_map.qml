@@ -271,6 +271,7 @@ MapTestCase {
             createTemporaryObject(popups, test, { attributes: odd, popupInfo: { title: odd, fieldInfos: [odd], mediaInfos: [odd] } })
         compare(log.warnings.filter(warning => warning.includes("qrc:")), [])
         compare(log.messages.filter(message => message.includes("observation 1")), []) // what people search for
+        compare(log.messages.filter(message => message.includes("queryFeatures")), []) // where they tap
     }
 
     function test_identifiesAndShowsMarkupAsText() {

@@ -55,7 +55,8 @@ Dialog {
             exposure { exposureCompensation: -1; exposureMode: Camera.ExposurePortrait }
 
             imageCapture {
-                onImageMetadataAvailable: console.log("Image Metadata Callback : " + key + " = " + value)
+                // Without the place where the photo was taken.
+                onImageMetadataAvailable: if (!key.startsWith("GPS")) console.log("Image Metadata Callback : " + key + " = " + value)
                 onCapturedImagePathChanged: console.log("Camera image path changed: ", camera.imageCapture.capturedImagePath)
                 onCaptureFailed: console.error("Capture failed:", message)
                 onImageSaved: {

@@ -51,7 +51,7 @@ Item {
         const pixels = tolerance || defaultTolerance
         const distance = webMap.resolution * pixels * Velmora.displayScaleFactor
         const point = mousePoint.mapPoint
-        console.log("queryFeatures", point.x, point.y, "tolerance", pixels, "distance", distance)
+        webMap.debug(`queryFeatures ${point.x} ${point.y} tolerance ${pixels} distance ${distance}`)
         const area = point.queryEnvelope().inflate(distance, distance)
 
         JS.listAt(webMap.webMapInfo, "operationalLayers").forEach((layer, layerIndex) => {
