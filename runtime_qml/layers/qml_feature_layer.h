@@ -29,7 +29,9 @@ class QmlFeatureLayer : public QmlLayer {
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
     // Whether the features have labels, as the table's description says. Off at first. Without such
     // a description, as in a GeoPackage, a warning tells that there are none. The labels of all
-    // layers are drawn above the layers, and so above graphics too.
+    // layers are drawn above the layers, and so above graphics too. They keep off the symbols of
+    // all feature layers at points, and where there is room for one only, that of the upper layer
+    // shows.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)

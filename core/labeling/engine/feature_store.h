@@ -22,6 +22,8 @@ public:
     std::list<Feature_family>& features() { return features_; }
     Connection& connection() { return connection_; }
 
+    bool contains(const Feature_id& id) const { return positions_.contains(id); }
+
     // Null if there is none.
     Label_family* find_label_family(const Feature_id& id, const Label_class& label_class) const;
 

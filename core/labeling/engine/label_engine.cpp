@@ -68,9 +68,22 @@ void Label_engine::update_labels() {
 }
 
 void Label_engine::place_labels_() try {
-    const Placement_rules rules{deconfliction_type_,
-                                [this](const Label_class& kind) { return is_shown_(kind); },
-                                taken_areas_};
+    std::vector<const Marker*> markers;
+    for (const auto& [source_id, source] : data_sources_)
+        for (const auto& [id, marker] : source.markers)
+            if (!store_.contains({source_id, id}))
+                markers.push_back(&marker);
+    const Placement_rules rules{
+        deconfliction_type_,
+        [this](const Label_class& kind) { return is_shown_(kind); },
+        taken_areas_,
+        markers,
+        [this](const Label_class& kind) {
+            return int(std::ranges::find(source_order_, kind.get_data_source_id()) -
+                       source_order_.begin()) %
+                   int(source_order_.size() + 1);
+        },
+    };
     if (!place_labels(store_, layer_, *current_extent_, rules, cancel_requested_))
         schedule_([] { return true; });
 } catch (...) {
@@ -137,6 +150,10 @@ void Label_engine::schedule_remove_data_source(int id) {
         bool removed = false;
         for (const Label_class* label_class : classes_of_(id))
             removed |= remove_label_class_(label_class->get_id());
+        if (!data_sources_[id].markers.empty()) {
+            store_.note_new_room();
+            removed = true;
+        }
         data_sources_.erase(id);
         return removed;
     });
@@ -166,6 +183,13 @@ void Label_engine::schedule_set_data_source_visibility(int id, bool visible) {
             schedule_reload_extent(nullptr);
         return store_.review_label_positions(
             [id](const Label_class& kind) { return kind.get_data_source_id() == id; });
+    });
+}
+
+void Label_engine::schedule_set_data_source_order(std::vector<int> ids) {
+    schedule_([this, ids = std::move(ids)] {
+        source_order_ = ids;
+        return false;
     });
 }
 

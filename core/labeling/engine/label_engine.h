@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/labeling/engine/feature_store.h"
+#include "core/labeling/engine/placement_pass.h"
 #include "core/labeling/model/label_data_source.h"
 
 #include <atomic>
@@ -60,6 +60,10 @@ public:
     void schedule_set_data_source_scale_range(int id, double max_scale, double min_scale);
     void schedule_set_data_source_visibility(int id, bool visible);
 
+    // The sources in the order of their layers, the bottom one first. Labels of the upper ones
+    // come first within a priority.
+    void schedule_set_data_source_order(std::vector<int> ids);
+
     // These features, or any, have been added, changed or removed.
     void schedule_update_features(const std::vector<Feature_id>& ids, int data_source_id);
     void schedule_update_all_features(int data_source_id);
@@ -118,6 +122,7 @@ private:
         Source_ptr source;
         bool visible = true;
         bool has_changed = false; // the next reload has to read even the known features
+        std::unordered_map<std::int64_t, Marker> markers; // maybe also of features with a label
     };
 
     void schedule_(Event event);
@@ -136,12 +141,14 @@ private:
 
     bool reload_extent_(const Extent_ptr& extent);
     bool adopt_extent_(const Extent_ptr& extent);
-    bool reload_class_(const Data_source_data& source, const Label_class& label_class);
+    bool reload_class_(Data_source_data& source, const Label_class& label_class);
     bool update_features_(int data_source_id);
 
     // With ids it cannot be cancelled.
-    bool query_(Label_data_source<two_dimensions>& source, const Label_class& label_class,
+    bool query_(Data_source_data& source, const Label_class& label_class,
                 const std::vector<Feature_id>& ids, bool skips_known);
+
+    void query_markers_(int data_source_id, const std::vector<Feature_id>& ids);
 
     Label_layer_interface& layer_;
     std::atomic<int> next_data_source_id_ = 0;
@@ -168,6 +175,8 @@ private:
     std::map<int, Data_source_data> data_sources_;
     std::map<int, std::shared_ptr<Label_class>> label_classes_;
     std::vector<Rect> taken_areas_;
+    std::vector<int> source_order_;
+    const Label_class marker_class_;
     Feature_store store_;
     std::uint64_t query_number_ = 0;
 };

@@ -30,6 +30,25 @@ private:
     const double units_per_pixel_;
 };
 
+// This recognizer spares the source the geometry of features that have a label.
+class Marker_recognizer final : public Feature_recognizer {
+public:
+    explicit Marker_recognizer(const Feature_store& store) : store_(store) {}
+    bool is_feature_known(const Feature_id& id) override { return store_.contains(id); }
+
+private:
+    const Feature_store& store_;
+};
+
+// Empty for lines and areas.
+Marker marker_of(const Feature_data_2D_& record) {
+    Marker marker{{}, record.get_width_pixel()};
+    for (const Points& part : record.parts())
+        if (part.points().size() == 1)
+            marker.points.push_back(part.points().front());
+    return marker;
+}
+
 struct Query_scope {
     ~Query_scope() { source.end_query(); }
 
@@ -72,9 +91,15 @@ bool Label_engine::reload_extent_(const Extent_ptr& extent) {
     if (!current_extent_)
         return false;
     for (auto& [id, source] : data_sources_) {
+        const auto former_markers = std::exchange(source.markers, {});
         for (const Label_class* label_class : classes_of_(id))
             if (source.source && !cancel_requested_)
                 changed |= reload_class_(source, *label_class);
+        query_markers_(id, {});
+        if (source.markers != former_markers) {
+            store_.note_new_room();
+            changed = true;
+        }
         if (cancel_requested_) {
             schedule_reload_extent(nullptr);
             return true;
@@ -89,10 +114,10 @@ bool Label_engine::reload_extent_(const Extent_ptr& extent) {
 }
 
 // A class that is not shown meets no feature, and so loses them all.
-bool Label_engine::reload_class_(const Data_source_data& source, const Label_class& label_class) {
+bool Label_engine::reload_class_(Data_source_data& source, const Label_class& label_class) {
     ++query_number_;
     const bool added =
-        is_shown_(label_class) && query_(*source.source, label_class, {}, !source.has_changed);
+        is_shown_(label_class) && query_(source, label_class, {}, !source.has_changed);
     const bool removed =
         !cancel_requested_ && store_.remove_labels_if([&](const Label_family& family) {
             return &family.label_class == &label_class && family.last_query != query_number_;
@@ -100,10 +125,29 @@ bool Label_engine::reload_class_(const Data_source_data& source, const Label_cla
     return added || removed;
 }
 
-bool Label_engine::query_(Label_data_source<two_dimensions>& source, const Label_class& label_class,
+// A shown class without a where clause has met all features of its layer.
+void Label_engine::query_markers_(int data_source_id, const std::vector<Feature_id>& ids) {
+    const auto classes = classes_of_(data_source_id);
+    Data_source_data& source = data_sources_[data_source_id];
+    const bool has_met_all = std::ranges::any_of(classes, [&](const Label_class* kind) {
+        return is_shown_(*kind) && kind->is_where_clause_empty();
+    });
+    const bool has_labels = std::ranges::any_of(
+        label_classes_, [&](const auto& entry) { return is_shown_(*entry.second); });
+    if (source.source && source.visible && has_labels && !has_met_all)
+        query_(source, marker_class_, ids, true);
+}
+
+bool Label_engine::query_(Data_source_data& data, const Label_class& label_class,
                           const std::vector<Feature_id>& ids, bool skips_known) {
+    constexpr std::size_t most_markers = 3000; // more would leave no room for names anyway
+
+    Label_data_source<two_dimensions>& source = *data.source;
+    const bool is_for_markers = &label_class == &marker_class_;
     std::shared_ptr<Feature_recognizer> recognizer;
-    if (skips_known)
+    if (is_for_markers)
+        recognizer = std::make_shared<Marker_recognizer>(store_);
+    else if (skips_known)
         recognizer = std::make_shared<Feature_recognizer_>(store_, label_class, query_number_,
                                                            current_extent_->get_units_per_pixel());
     else
@@ -114,8 +158,14 @@ bool Label_engine::query_(Label_data_source<two_dimensions>& source, const Label
     bool added = false;
     Feature_data_2D_ record;
     while (!(ids.empty() && cancel_requested_) && source.get_next_feature(record)) {
-        if (record.get_text().empty())
+        if (is_for_markers && data.markers.size() >= most_markers)
+            break;
+        if (is_for_markers || record.get_text().empty()) {
+            if (Marker marker = marker_of(record);
+                !marker.points.empty() && data.markers.size() < most_markers)
+                data.markers[record.get_id().object_id] = std::move(marker);
             continue;
+        }
         store_.add_feature(record, label_class).last_query = query_number_;
         added = true;
     }
@@ -142,16 +192,24 @@ bool Label_engine::update_features_(int data_source_id) {
     const std::vector<Feature_id> ids(taken.mapped().begin(), taken.mapped().end());
 
     bool changed = false;
+    Data_source_data& source = data_sources_[data_source_id];
+    const auto former_markers = source.markers;
+    for (const Feature_id& id : ids)
+        source.markers.erase(id.object_id);
     for (const Label_class* label_class : classes_of_(data_source_id)) {
         ++query_number_;
-        if (const Source_ptr& source = data_sources_[data_source_id].source;
-            source && is_shown_(*label_class))
-            changed |= query_(*source, *label_class, ids, false);
+        if (source.source && is_shown_(*label_class))
+            changed |= query_(source, *label_class, ids, false);
         for (const Feature_id& id : ids) {
             const Label_family* const family = store_.find_label_family(id, *label_class);
             if (family && family->last_query != query_number_)
                 changed |= store_.remove_labels(id, *label_class);
         }
+    }
+    query_markers_(data_source_id, ids);
+    if (source.markers != former_markers) {
+        store_.note_new_room();
+        changed = true;
     }
     return changed;
 }

@@ -37,6 +37,7 @@ public:
         : extent_(extent), unit_(extent.get_units_per_pixel()),
           wrap_width_(extent.get_wrap_around_width()),
           points_(pixels_per_cell * unit_, wrap_width_),
+          markers_(pixels_per_cell * unit_, wrap_width_),
           labels_(pixels_per_cell * unit_, wrap_width_),
           areas_(pixels_per_cell * unit_, wrap_width_) {}
 
@@ -45,6 +46,15 @@ public:
         footprint->rects = {area};
         footprint->normalize_for_wrap_around(wrap_width_);
         areas_.insert(footprint->envelope, footprint);
+    }
+
+    void add_marker(const Marker& marker) {
+        const double radius = marker.width_pixel / 2 * unit_;
+        for (const Point_2D point : marker.points) {
+            const Point_2D centre = in_central_world(point, wrap_width_);
+            markers_.insert(Envelope_2D::from_corners(centre, centre).get_inflated(radius, radius),
+                            {centre, radius});
+        }
     }
 
     void add_point_feature(Feature_family& feature) {
@@ -58,24 +68,43 @@ public:
     }
 
     // A label that gives way later need not be taken out.
-    void add_label(const Label_2D& label) {
+    void add_label(Label_2D& label) {
         labels_.insert(label.footprint.envelope, &label);
         greatest_half_diagonal_ = std::max(greatest_half_diagonal_, half_diagonal_of(label));
         by_text_.emplace(label.family->text(), &label);
     }
 
-    // A feature is no obstacle to its own labels.
-    bool overlaps_feature(const Label_2D& label, const Footprint& footprint, bool only_new) const {
+    // A feature is no obstacle to its own labels. `clearance_of` tells how far the label has to
+    // keep from another, in widths of its symbol.
+    template <class Clearance>
+    bool overlaps_feature(const Label_2D& label, const Footprint& footprint,
+                          const Clearance& clearance_of) const {
         return points_.any_of(footprint.envelope, [&](Point_feature_ref point) {
             return point.feature != &label.family->feature_family &&
-                   (point.feature->is_new_obstacle || !only_new) &&
-                   point.feature->overlaps(footprint, extent_, point.part);
+                   point.feature->overlaps(footprint, extent_, point.part,
+                                           clearance_of(*point.feature));
+        });
+    }
+    bool overlaps_new_feature(const Label_2D& label) const {
+        return points_.any_of(label.footprint.envelope, [&](Point_feature_ref point) {
+            return point.feature != &label.family->feature_family &&
+                   point.feature->is_new_obstacle &&
+                   point.feature->overlaps(label.footprint, extent_, point.part);
         });
     }
 
-    bool overlaps_placed_label(const Footprint& footprint) const {
-        return labels_.any_of(footprint.envelope, [&](const Label_2D* other) {
-            return other->is_placed() && footprint.overlaps(other->footprint, wrap_width_);
+    bool overlaps_marker(const Footprint& footprint) const {
+        return markers_.any_of(footprint.envelope, [&](const Circle& marker) {
+            return footprint.overlaps_circle(marker.centre, marker.radius, wrap_width_);
+        });
+    }
+
+    // Tests the placed labels that the footprint covers until one passes.
+    template <class Test>
+    bool any_label_under(const Footprint& footprint, const Test& test) const {
+        return labels_.any_of(footprint.envelope, [&](Label_2D* other) {
+            return other->is_placed() && footprint.overlaps(other->footprint, wrap_width_) &&
+                   test(*other);
         });
     }
 
@@ -140,11 +169,17 @@ private:
         std::size_t part;
     };
 
+    struct Circle {
+        Point_2D centre;
+        double radius;
+    };
+
     const Extent& extent_;
     const double unit_;
     const double wrap_width_;
     Box_grid<Point_feature_ref> points_;
-    Box_grid<const Label_2D*> labels_;
+    Box_grid<Circle> markers_;
+    Box_grid<Label_2D*> labels_;
     Box_grid<std::shared_ptr<const Footprint>> areas_;
     std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
     double greatest_half_diagonal_ = 0;
@@ -158,6 +193,8 @@ public:
           obstacles_(extent) {
         for (const Rect& area : rules.taken_areas)
             obstacles_.add_taken_area(area);
+        for (const Marker* marker : rules.markers)
+            obstacles_.add_marker(*marker);
     }
 
     // Line labels that were never committed have to be placed again.
@@ -169,7 +206,7 @@ public:
     bool run(const std::atomic<bool>& cancel_requested) {
         prepare_features_();
         collect_families_();
-        for (const auto& [priority, families] : by_priority_) {
+        for (const auto& [rank, families] : by_rank_) {
             for (const bool visible : {true, false}) {
                 for (Label_family* family : families) {
                     if (cancel_requested)
@@ -185,6 +222,13 @@ public:
     }
 
 private:
+    // What comes first is smaller.
+    using Rank = std::pair<int, int>;
+
+    Rank rank_of_(const Label_class& label_class) const {
+        return {label_class.label_priority(), -rules_.height_of(label_class)};
+    }
+
     void prepare_features_() {
         for (Feature_family& feature : store_.features()) {
             if (feature.is_point())
@@ -200,9 +244,9 @@ private:
         for (const Feature_family& feature : store_.features())
             for (const auto& family : feature.label_families)
                 for (Label_2D& label : family->labels)
-                    if (label.is_placed() &&
-                        (obstacles_.overlaps_feature(label, label.footprint, true) ||
-                         covers_taken_area_(label, label.footprint))) {
+                    if (label.is_placed() && (obstacles_.overlaps_new_feature(label) ||
+                                              covers_marker_(label, label.footprint) ||
+                                              covers_taken_area_(label, label.footprint))) {
                         label.mark_for_review();
                         has_new_room = true; // or a text that another label may show again
                     }
@@ -221,12 +265,12 @@ private:
     void collect_family_(Label_family& family) {
         if (family.any_labels_need_review()) {
             if (rules_.is_shown(family.label_class))
-                by_priority_[family.label_class.label_priority()].push_back(&family);
+                by_rank_[rank_of_(family.label_class)].push_back(&family);
             else
                 for (Label_2D& label : family.labels)
                     settle_(label, false);
         }
-        for (const Label_2D& label : family.labels)
+        for (Label_2D& label : family.labels)
             if (label.is_placed())
                 obstacles_.add_label(label);
     }
@@ -243,6 +287,8 @@ private:
 
         for (Label_2D* other : Connection::labels_to_remove(label))
             hide_(*other);
+        if (needs_room_)
+            make_room_for_(label.family->label_class);
         candidate_.opacity = label.family->label_class.get_opacity();
         label.set_render_position(candidate_, view_.wrap_width);
         label.footprint = footprint_;
@@ -251,6 +297,22 @@ private:
             return settle_(label, true);
         label.pending_commit = true;
         placed_lines_.push_back(&label);
+    }
+
+    // A label that was placed by an earlier pass makes room for one that belongs above it, and
+    // looks for another place when its turn comes.
+    bool gives_way_(const Label_2D& other, const Label_class& label_class) const {
+        const Label_class& its_class = other.family->label_class;
+        return rank_of_(label_class) < rank_of_(its_class) &&
+               rules_.height_of(label_class) > rules_.height_of(its_class);
+    }
+
+    void make_room_for_(const Label_class& label_class) {
+        obstacles_.any_label_under(buffered_(label_class), [&](Label_2D& other) {
+            other.mark_for_review();
+            by_rank_[rank_of_(other.family->label_class)].push_back(other.family);
+            return false;
+        });
     }
 
     void commit_placed_line_labels_() {
@@ -269,29 +331,48 @@ private:
                obstacles_.overlaps_taken_area(footprint);
     }
 
-    // Leaves the label as it lies there in `candidate_` and `footprint_`.
+    bool covers_marker_(const Label_2D& label, const Footprint& footprint) const {
+        return deconfliction_of_(label) != Deconfliction::deconfliction_none &&
+               label.family->label_class.get_overlap_point_features() != Overlap::allow &&
+               obstacles_.overlaps_marker(footprint);
+    }
+
+    // Leaves the label as it lies there in `candidate_` and `footprint_`. One that only a symbol of
+    // another layer keeps from its place looks for another around its point or along its line.
     std::optional<Label_position> find_position_(const Label_2D& label) {
         const Label_position first =
             label.position.value_or(label.family->label_class.get_placement_position());
         if (can_place_at_position_(label, first, std::nullopt))
             return first;
-        if (deconfliction_of_(label) != Deconfliction::deconfliction_with_alternatives)
+        const bool tries_hard =
+            deconfliction_of_(label) == Deconfliction::deconfliction_with_alternatives;
+        if (!tries_hard && !may_move_aside_)
             return std::nullopt;
 
         if (first <= Label_position::point_below_right)
             return first_that_fits_(label, Offset_point_positions_generator(first));
         if (is_along_line(first))
-            return first_that_fits_(label, Positions_along_line_generator(first));
-        if (!is_line(first))
+            return first_that_fits_(label, Positions_along_line_generator(first),
+                                    tries_hard ? 1 : room_along_(label));
+        if (!tries_hard || !is_line(first))
             return std::nullopt;
         const auto sides = other_sides_of(first);
         return first_that_fits_(label, Positions_array_based_generator(sides));
     }
 
+    // How far from its line's middle the label may lie without sticking out at an end, as a share
+    // of the line.
+    double room_along_(const Label_2D& label) const {
+        const double width = label.family->text_box().get_width() * view_.units_per_pixel;
+        return 0.5 - width / 2 / length_of(label.get_geometry());
+    }
+
     std::optional<Label_position> first_that_fits_(const Label_2D& label,
-                                                   Alternative_positions_generator&& generator) {
+                                                   Alternative_positions_generator&& generator,
+                                                   double farthest_from_middle = 1) {
         do {
-            if (can_place_at_position_(label, generator.current(), generator.get_offset()))
+            if (std::abs(generator.get_offset() - 0.5) <= farthest_from_middle &&
+                can_place_at_position_(label, generator.current(), generator.get_offset()))
                 return generator.current();
         } while (generator.next());
         return std::nullopt;
@@ -299,6 +380,7 @@ private:
 
     bool can_place_at_position_(const Label_2D& label, Label_position position,
                                 std::optional<double> fraction) {
+        may_move_aside_ = needs_room_ = false;
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
         const Points& part = label.get_geometry();
@@ -309,11 +391,32 @@ private:
         if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
             return is_in_view(footprint_, extent_, false);
 
-        return is_in_view(footprint_, extent_, is_along_line(position)) &&
-               !obstacles_.overlaps_placed_label(buffered_(label_class)) &&
-               !obstacles_.overlaps_taken_area(footprint_) &&
-               (label_class.get_overlap_point_features() == Overlap::allow ||
-                !obstacles_.overlaps_feature(label, footprint_, false));
+        if (!is_in_view(footprint_, extent_, is_along_line(position)) ||
+            obstacles_.any_label_under(buffered_(label_class),
+                                       [&](const Label_2D& other) {
+                                           needs_room_ = gives_way_(other, label_class);
+                                           return !needs_room_;
+                                       }) ||
+            obstacles_.overlaps_taken_area(footprint_))
+            return false;
+        return label_class.get_overlap_point_features() == Overlap::allow ||
+               !is_over_symbol_(label);
+    }
+
+    // Symbols of lower layers need not be kept clear of, only be left in sight.
+    bool is_over_symbol_(const Label_2D& label) {
+        const Label_class& own = label.family->label_class;
+        const int height = rules_.height_of(own);
+        bool is_of_own_layer = false; // the last that was tested
+        const auto clearance_of = [&](const Feature_family& other) {
+            const Label_class& its_class = other.label_families.front()->label_class;
+            is_of_own_layer = its_class.get_data_source_id() == own.get_data_source_id();
+            return rules_.height_of(its_class) < height ? 0.5 : 0.75;
+        };
+        const bool is_over = obstacles_.overlaps_marker(footprint_) ||
+                             obstacles_.overlaps_feature(label, footprint_, clearance_of);
+        may_move_aside_ = is_over && !is_of_own_layer;
+        return is_over;
     }
 
     const Footprint& buffered_(const Label_class& label_class) {
@@ -393,13 +496,15 @@ private:
     const Placement_rules& rules_;
     const Layout_view view_;
     Obstacles obstacles_;
-    std::map<int, std::vector<Label_family*>> by_priority_;
+    std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
 
     // Of the position that is being tried; they are members so that they keep their memory.
     Render_position candidate_;
     Footprint footprint_;
     Footprint with_buffer_;
+    bool may_move_aside_ = false;
+    bool needs_room_ = false; // from labels that give way
 };
 
 } // namespace

@@ -6,6 +6,14 @@
 
 namespace Vorl_runtimecore::Labeling {
 
+// A point feature without a label. Its symbol is in the way of others' labels all the same.
+struct Marker {
+    bool operator==(const Marker&) const = default;
+
+    std::vector<Point_2D> points;
+    double width_pixel = 0;
+};
+
 struct Placement_rules {
     // The map's type limits that of each class.
     Label_class::Label_deconfliction_type deconfliction_type;
@@ -15,11 +23,17 @@ struct Placement_rules {
 
     // No label that heeds others lies on these.
     std::span<const Rect> taken_areas;
+
+    std::span<const Marker* const> markers;
+
+    // How many layers lie below that of the class.
+    std::function<int(const Label_class&)> height_of;
 };
 
 // Places the labels that are marked for review, and tells the layer what has changed. Labels that
-// are not marked stay, and are obstacles. Of the others, those of a smaller priority number come
-// first, and within a priority those that are shown already.
+// are not marked stay, and are obstacles, but make room for a label of an upper layer that would
+// have come before them. Of the others, those of a smaller priority number come first, within a
+// priority those of upper layers, and within a layer those that are shown already.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,

@@ -153,10 +153,10 @@ void Feature_family::normalize_geometry(double units_per_pixel, double wrap_widt
             point.x += shift;
 }
 
-bool Feature_family::overlaps(const Footprint& footprint, const Extent& extent,
-                              std::size_t part) const {
+bool Feature_family::overlaps(const Footprint& footprint, const Extent& extent, std::size_t part,
+                              double clearance) const {
     const double wrap_width = extent.get_wrap_around_width();
-    const double radius = 0.75 * symbol_width_ * extent.get_units_per_pixel();
+    const double radius = clearance * symbol_width_ * extent.get_units_per_pixel();
     return footprint.overlaps(envelope_, wrap_width) &&
            footprint.overlaps_circle(get_point(part), radius, wrap_width);
 }

@@ -147,8 +147,10 @@ public:
     // It has to precede `overlaps`, and does nothing the second time for one resolution.
     void normalize_geometry(double units_per_pixel, double wrap_width);
 
-    // Whether the footprint covers the symbol at that part.
-    bool overlaps(const Footprint& footprint, const Extent& extent, std::size_t part) const;
+    // Whether the footprint comes closer to that part than so many widths of the symbol, whose edge
+    // lies at half of one.
+    bool overlaps(const Footprint& footprint, const Extent& extent, std::size_t part,
+                  double clearance = 0.75) const;
 
     // False for all but point features.
     bool is_outside_extent(const Extent& extent) const;

@@ -31,7 +31,8 @@ public:
     virtual ~Label_data_source() = default;
 
     // Starts a query in place of the last one, whose recognizer must not be used again. Without
-    // ids it is for all features. The recognizer may be null.
+    // ids it is for all features. The recognizer may be null. A class without an expression asks
+    // for the symbols that the layer shows at points, and for no texts.
     virtual void set_query(const Label_class& label_class, const Extent& extent,
                            const std::vector<Feature_id>& ids,
                            const std::shared_ptr<Feature_recognizer>& recognizer) = 0;

@@ -186,6 +186,7 @@ private:
     void on_max_scale_changed_() override;
     void on_min_scale_changed_() override;
     int register_label_data_source_(const Label_engine_ptr& engine) override;
+    bool has_lasting_symbols_() const override { return true; }
     void let_labels_follow_time_(const Time_extent& time);
 
     Found_rows get_bounds_(const Ids& ids) const;

@@ -25,7 +25,7 @@ int Labelable::add_label_class(const std::shared_ptr<Labeling::Label_class>& lab
     if (!label_classes_.emplace(label_class->get_id(), label_class).second)
         throw Common::Invalid_argument_exception("Label class with same id already added",
                                                  Common::Library::map_renderer);
-    if (const Label_engine_ptr engine = registered_engine_.lock())
+    if (const Label_engine_ptr engine = registered_engine_.lock(); engine && labels_enabled_)
         engine->schedule_add_label_class(constrained_label_class_(*label_class), label_source_id_);
     return label_class->get_id();
 }
@@ -84,19 +84,35 @@ void Labelable::schedule_refresh_() {
 
 void Labelable::refresh_label_classes_() {
     const std::lock_guard lock(labels_mutex_);
-    if (const Label_engine_ptr engine = registered_engine_.lock())
-        for (const auto& [id, label_class] : label_classes_)
-            engine->schedule_update_label_class(id, constrained_label_class_(*label_class));
+    const Label_engine_ptr engine = registered_engine_.lock();
+    if (!engine)
+        return;
+    for (const auto& [id, label_class] : label_classes_)
+        engine->schedule_update_label_class(id, constrained_label_class_(*label_class));
+    engine->schedule_reload_extent(nullptr); // for the symbols
 }
 
 void Labelable::on_enable_or_binding_changed_(bool enabled, bool bound) {
     const bool was_active = labels_enabled_ && labels_bound_;
-    if (was_active && !(enabled && bound))
-        un_register_label_classes_and_sources_();
-    else if (!was_active && enabled && bound)
-        register_label_classes_and_sources_();
+    const bool is_active = enabled && bound;
     labels_enabled_ = enabled;
     labels_bound_ = bound;
+    if (is_active && was_active)
+        return;
+    if (label_source_id_ != -1 && (is_active || was_active || !bound))
+        un_register_label_classes_and_sources_();
+    if (is_active)
+        register_label_classes_and_sources_();
+}
+
+int Labelable::join_label_engine_(const Label_engine_ptr& engine) {
+    const std::lock_guard lock(labels_mutex_);
+    if (label_source_id_ == -1 && labels_bound_ && has_lasting_symbols_()) {
+        label_source_id_ = register_label_data_source_(engine);
+        registered_engine_ = engine;
+        engine->schedule_reload_extent(nullptr);
+    }
+    return label_source_id_;
 }
 
 Labelable::Label_engine_ptr Labelable::label_engine_() {

@@ -43,6 +43,9 @@ public:
     // Without any, it shows no labels.
     bool has_label_classes() const;
 
+    // For the map's label layer: returns the id of the layer's data source in that engine, or -1.
+    int join_label_engine_(const Label_engine_ptr& engine);
+
     // The attributes that the classes' expressions and where clauses read.
     std::set<std::string> labeling_attributes() const;
 
@@ -51,6 +54,10 @@ public:
 
 protected:
     Labelable() = default;
+
+    // The engine needs this layer's data source even while its labels are off, as the names of
+    // other layers keep off its symbols.
+    virtual bool has_lasting_symbols_() const { return false; }
 
     // These items have come, changed or gone.
     void on_label_features_changed_(const std::vector<std::int64_t>& ids);

@@ -124,6 +124,8 @@ public:
         if (!layer || layer->spatial_reference_status() == Spatial_reference_status::unsupported)
             return;
         content_ = layer->content_();
+        if (label_class.get_label_expression().empty() && !shows_symbols_at_points_(*layer, extent))
+            return;
         if (!content_.can_draw() || endless_clauses_.contains(label_class.get_where_clause()))
             return;
         label_class_ = &label_class;
@@ -157,6 +159,16 @@ public:
     }
 
 private:
+    // A class has the layer's visibility and scale range; a query for symbols has none.
+    bool shows_symbols_at_points_(const Feature_source_layer& layer,
+                                  const Labeling::Extent& extent) const {
+        using Geometry::Geometry;
+        const auto type =
+            content_.source ? content_.source->get_geometry_type() : Geometry::GEOMETRY_UNKNOWN;
+        return (type == Geometry::GEOMETRY_POINT || type == Geometry::GEOMETRY_MULTI_POINT) &&
+               layer.effective_visible() && layer.is_in_scale_range(extent.get_scale());
+    }
+
     static void report_failure_() {
         Common::report_current_exception(
             "Exception thrown in "

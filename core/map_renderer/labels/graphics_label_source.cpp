@@ -28,7 +28,9 @@ public:
         graphic_ids_.clear();
         for (const Labeling::Feature_id& id : ids)
             graphic_ids_.push_back(int(id.object_id));
-        if (const auto container = container_.lock(); container && ids.empty())
+        if (label_class.get_label_expression().empty())
+            graphic_ids_.clear(); // graphics may move all the time
+        else if (const auto container = container_.lock(); container && ids.empty())
             graphic_ids_ = container->get_graphics_ids();
     }
 

@@ -6,6 +6,7 @@
 #include "core/labeling/engine/label_engine.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/grids/grid_layer.h"
+#include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 
@@ -111,6 +112,7 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
             hand_over_(*display);
             view_ = view;
         }
+        tell_layer_order_();
         start_labeling_task_();
     }
 
@@ -150,6 +152,19 @@ void Label_layer::leave_room_for_grid_(const Display_properties& display) {
     grid_view_ = view;
     placing_engine_->schedule_set_taken_areas(grid ? grid->label_areas(display)
                                                    : std::vector<Labeling::Rect>());
+}
+
+void Label_layer::tell_layer_order_() {
+    std::vector<int> order;
+    if (const auto map = bound_map())
+        for (const Layer_ptr& top : map->layers())
+            for_layer_and_descendants(top, [&](const Layer_ptr& layer) {
+                if (auto* const labelable = dynamic_cast<Labelable*>(layer.get()))
+                    if (const int id = labelable->join_label_engine_(placing_engine_); id != -1)
+                        order.push_back(id);
+            });
+    if (order != source_order_)
+        placing_engine_->schedule_set_data_source_order(source_order_ = order);
 }
 
 void Label_layer::start_labeling_task_() {

@@ -80,6 +80,7 @@ private:
     bool is_hand_over_due_(const Display_properties& display) const;
     void hand_over_(const Display_properties& display);
     void leave_room_for_grid_(const Display_properties& display);
+    void tell_layer_order_();
     void follow_scale_(double scale);
     void start_labeling_task_();
 
@@ -119,6 +120,7 @@ private:
     bool view_changed_ = true;
     View grid_view_; // for which it knows what the grid's labels cover
     std::uint64_t grid_state_ = 0;
+    std::vector<int> source_order_; // as the engine knows it
     bool was_busy_ = false;
     Clock::time_point view_changed_at_ = Clock::now();
     Clock::time_point last_step_ = Clock::now();

@@ -168,6 +168,46 @@ TEST_F(Label_engine_test, a_place_goes_by_priority_then_to_who_has_it_and_is_giv
     EXPECT_THAT(layer.graphics, IsEmpty());
 }
 
+TEST_F(Label_engine_test, names_keep_off_symbols_that_have_no_label) {
+    const auto street = block_class(line_center_along);
+    const auto shop = block_class(point_above_center);
+    shop->set_scale_range(0, 500); // closer than the view
+    add_class(street);
+    const auto shops = std::make_shared<Row_source>();
+    const int shops_id = engine.schedule_add_data_source(Label_engine::Source_ptr(shops));
+    engine.schedule_add_label_class(shop, shops_id);
+    source->rows = {{1, {"Main", {{0, 0}, {400, 0}}}}, {2, {"Side", {{0, 200}, {60, 200}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Main@200", "Side@30"));
+
+    // The long street has room beside the symbol, and the short one has none.
+    shops->rows = {{1, {"", {{200, 0}}}}, {2, {"Bakery", {{30, 200}}}}};
+    engine.schedule_update_features({{shops_id, 1}, {shops_id, 2}}, shops_id);
+    const auto beside = shown();
+    ASSERT_THAT(beside, testing::SizeIs(1));
+    EXPECT_TRUE(beside.begin()->starts_with("Main@") && !beside.contains("Main@200"));
+
+    shops->rows.clear();
+    engine.schedule_update_features({{shops_id, 1}, {shops_id, 2}}, shops_id);
+    EXPECT_EQ(shown().size(), 2u);
+}
+
+TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {
+    const auto own = std::make_shared<Row_source>();
+    const int own_id = engine.schedule_add_data_source(Label_engine::Source_ptr(own));
+    add_class(block_class(point_above_center));
+    engine.schedule_add_label_class(block_class(point_above_center), own_id);
+    engine.schedule_set_data_source_order({source_id, own_id});
+    source->rows = {{1, {"shop", {{0, 0}}}}, {2, {"bank", {{300, 0}}}}};
+    show(whole_view);
+    own->rows = {{1, {"note", {{30, 0}}}}};
+    engine.schedule_update_features({{own_id, 1}}, own_id);
+    EXPECT_THAT(shown(), ElementsAre("bank@300", "note@30"));
+    engine.schedule_set_data_source_order({own_id, source_id});
+    show(whole_view, 1.1);
+    EXPECT_THAT(shown(), ElementsAre("bank@300", "shop@0"));
+}
+
 TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries) {
     using enum Label_class::Label_deconfliction_type;
     const auto label_class = block_class(point_above_right);

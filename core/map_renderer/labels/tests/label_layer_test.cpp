@@ -327,6 +327,30 @@ TEST_F(Labelled_rows, are_those_that_the_layer_shows) {
     EXPECT_THAT(label_texts_of(map), IsEmpty());
 }
 
+TEST_F(Labelled_rows, keep_their_symbols_in_sight_while_they_have_no_names) {
+    show("");
+    layer->set_labels_enabled(false);
+    const auto streets = Graphics_layer::create(nullptr);
+    streets->initialize(nullptr, nullptr, nullptr);
+    streets->add_label_class(name_class("LinePlacementCenterAlong"));
+    streets->set_labels_enabled(true);
+    map->insert_layer(streets, 0);
+    const auto street = Graphic_2D::create(Simple_line_symbol::create(red_ink, 1),
+                                           path_through({{-18, 80}, {18, 80}}));
+    street->set_attributes({{"Name", std::string("Main")}});
+    streets->add_graphic(street);
+    EXPECT_THAT(label_texts_of(map), IsEmpty());
+
+    source->delete_rows_({2}, false);
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Main"));
+    source->insert_row_({{"SHAPE", point_at(0, 80)}}, false);
+    EXPECT_THAT(label_texts_of(map), IsEmpty());
+    layer->set_visible(false);
+    map.step_until([&] { return !label_texts_of(map).empty(); });
+    map->remove_layer(1);
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Main"));
+}
+
 TEST_F(Labelled_rows, do_without_classes_that_are_broken_or_harmful) {
     const std::string left = "PointLabelPlacementCenterLeft";
     show("7," + label_class_json(left, "[Missing]") + ',' +
