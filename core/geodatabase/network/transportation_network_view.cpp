@@ -53,6 +53,7 @@ View::Transportation_network_view(const std::shared_ptr<Transportation_network>&
     if (const std::string& name = definition_.get_time_zone_attribute_name(); !name.empty())
         time_zone_slot_ = 2 * definition_.find_attribute(name); // the network has checked it
 
+    attributes_.reserve(definition_.get_attributes().size());
     for (const auto& attribute : definition_.get_attributes()) {
         Attribute_state& state = attributes_.emplace_back();
         state.usage = attribute.usage_type;
