@@ -6,6 +6,7 @@
 #include "runtime_qt/map/view/map_quick_item.h"
 #include "utility_qt/list_owner.h"
 
+#include <QQmlEngine>
 #include <QTimer>
 
 namespace {
@@ -204,6 +205,27 @@ QQmlListProperty<QObject> QmlMap::data() {
     return list;
 }
 
+// Qt Quick keeps a finger that a TapHandler watches from the handler's item, but not the mouse. The
+// map is to be panned and tapped by either.
+static void shareFingers(QObject& handler, QJSEngine* engine) {
+    if (!engine)
+        return;
+    const QString script = R"((handler => {
+        const exclusive = 0x10
+        let watched = null
+        const share = point => { if (point) point.accepted = false }
+        handler.grabChanged.connect((transition, point) => {
+            if (transition < exclusive)
+                share(watched = point)
+        })
+        if (handler.tapped) {
+            handler.tapped.connect(share)
+            handler.pressedChanged.connect(() => share(watched)) // a long press ends in no tap
+        }
+    }))";
+    engine->evaluate(script).call({engine->newQObject(&handler)});
+}
+
 void QmlMap::appendObject(QObject* object) {
     if (auto* layer = qobject_cast<QmlLayer*>(object)) {
         if (m_declared.isDeclaring())
@@ -216,8 +238,11 @@ void QmlMap::appendObject(QObject* object) {
         const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
         QQmlListProperty<QObject> list = itemData(isForView ? *m_view : *this);
         list.append(&list, object);
-        if (isForView && object->property("target").value<QQuickItem*>() == m_view)
-            object->setProperty("target", QVariant::fromValue<QQuickItem*>(this));
+        if (isForView) {
+            shareFingers(*object, qjsEngine(this));
+            if (object->property("target").value<QQuickItem*>() == m_view)
+                object->setProperty("target", QVariant::fromValue<QQuickItem*>(this));
+        }
         m_declaredLayers.append(object);
     }
 }

@@ -195,14 +195,25 @@ MapTestCase {
 
     function test_handlersInAMapSeeWhatTheMapActsOn() {
         const map = readyMap(tappedMap)
-        for (let round = 1; round <= 2; ++round) {
+        for (let round = 0; round < 2; ++round) {
             map.seen = []
             mouseClick(map, 64, 64)
-            tryCompare(map, "clicks", round)
+            tryCompare(map, "clicks", 2 * round + 1)
             mouseWheel(map, 64, 64, 0, 120)
             compare(map.seen, ["point", "tap", "wheel"])
             drag(map, 128, 128)
             verify(map.extent.centerX < -edge / 8)
+            const before = map.extent.centerX
+            map.seen = []
+            gesture(map, t => [[200 - 128 * t, 128]])
+            verify(map.extent.centerX > before + edge / 16)
+            compare(map.seen, ["point"])
+            const clicks = map.clicks
+            const finger = touchEvent(map)
+            finger.press(0, map, 64, 64).commit()
+            finger.release(0, map, 64, 64).commit()
+            tryCompare(map, "clicks", clicks + 1)
+            compare(map.seen, ["point", "point", "tap"])
             mouseWheel(map, 64, 64, 0, 120, Qt.NoButton, Qt.ControlModifier)
             tryCompare(map, "mapRotation", 15)
 
