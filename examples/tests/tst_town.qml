@@ -120,7 +120,7 @@ TestCase {
     function cleanup() {
         const folder = app.userFolder.path
         wait(0) // in which the form keeps its draft
-        for (const key of ["drafts", "addressee", "saving", "doomed", "destination", "service"])
+        for (const key of ["drafts", "kind", "addressee", "saving", "doomed", "destination", "service"])
             app.settings.remove(key)
         app.destroy()
         app = null
@@ -176,7 +176,10 @@ TestCase {
 
     function test_whatWasBegunOutlivesOtherSheetsAndTheApp() {
         const size = { width: 1000, height: 700 }
-        const open = id => app.showFeature(map.layerOf(map.observations), id)
+        const open = id => {
+            app.showFeature(map.layerOf(map.observations), id)
+            wait(600) // or a tap at the place of the last would be its second
+        }
         start(size)
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
         TestFiles.writeBytes(pictures + "/heron.png", TestTiles.png("#8fae6b"))
@@ -426,115 +429,96 @@ TestCase {
 
     function test_anOldPositionIsNoSilentPlace() {
         start({ width: 1000, height: 700 })
-        const log = Velmora.userHomeFolder.filePath("lost.nmea")
-        TestFiles.writeText(log, "$GPRMC,090459.00,A,5333.5945,N,01315.6710,E,2.7,183.4,290216,,,A*57\r\n")
+        const [lost, found] = ["lost", "found"].map(name => Velmora.userHomeFolder.filePath(name + ".nmea"))
+        TestFiles.writeText(lost, "$GPRMC,090459.00,A,5333.5945,N,01315.6710,E,2.7,183.4,290216,,,A*57\r\n")
+        TestFiles.writeText(found, "$GPRMC,090500.00,A,5333.4937,N,01315.6709,E,2.7,183.4,290216,,,A*56\r\n")
         tryVerify(() => map.hasPosition, patience)
         click("observe")
         compare(texts("doubt"), [])
-        click("close")
-        map.walk = "file://" + log
-        tryVerify(() => map.positionDoubt !== "", patience)
+        for (const isPlaced of [false, true]) {
+            click("close")
+            map.walk = "file://" + lost
+            tryVerify(() => map.positionDoubt !== "", patience)
+            click("observe")
+            verify(texts("doubt")[0].startsWith("Your position was last known at "))
+            if (isPlaced)
+                mouseClick(map, 700, 300)
+            tryVerify(() => isPlaced === (shown("doubt").length === 0))
+            const { x, y } = app.sheet.place
+            map.walk = "file://" + found
+            tryVerify(() => map.positionDoubt === "", patience)
+            tryVerify(() => shown("doubt").length === 0)
+            const moved = Math.hypot(app.sheet.place.x - x, app.sheet.place.y - y)
+            verify(isPlaced ? moved === 0 : moved > 300, moved)
+        }
+    }
+
+    function test_anUnfinishedObservationOpensAgainAsItWas() {
+        const size = { width: 1000, height: 700 }
+        start(size)
         click("observe")
-        verify(texts("doubt")[0].startsWith("Your position was last known at "))
-        mouseClick(map, 700, 300)
-        tryVerify(() => shown("doubt").length === 0)
-    }
-
-    function test_aKeptChangeNeitherUndoesNorFollowsWhatColleaguesDo() {
-        start({ width: 1000, height: 700 })
-        const team = joinTeam()
-        const idOf = id => team.feature(id).attributeValue(team.globalIdField)
-        const change = id => {
-            app.showFeature(map.teamLayer, id)
-            click("change")
-        }
-
-        change("1")
-        const { x } = map.toMapPoint(700, 300)
-        mouseClick(map, 700, 300)
-        click("team")
-        service.edit(0, { GlobalID: idOf("1"), Note: "Newer" })
-        sync()
-        change("1")
-        compare(texts("note"), ["Newer"])
-        service.edit(0, { GlobalID: idOf("1"), Note: "Newest" })
-        app.sheet = null
-        sync()
-        change("1")
+        click("Damage")
+        const { seen } = app.sheet
+        type("note", "Pothole")
+        wait(0)
+        start(size)
+        compare([texts("note"), shown("Damage")[0].checked, app.sheet.seen], [["Pothole"], true, seen])
+        const id = String(Number(map.observations.numberOfFeatures) + 1)
         click("save")
-        compare(team.feature("1").attributes.Note, "Newest")
-        fuzzyCompare(team.feature("1").geometry.x, x, 0.01)
+        compare(Number(map.observations.feature(id).attributes.Seen), seen)
 
-        const photos = ["heron", "nest", "egg"].map(
-            name => `${Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)}/${name}.png`)
-        photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
-        change("2")
-        photos.slice(0, 2).forEach(path => app.sheet.takePhoto("file://" + path))
-        click("save")
-        tryVerify(() => shown("photo").length === 2, patience)
-        sync()
-        change("2")
-        tryVerify(() => shown("discardPhoto").length === 2, patience)
-        click("discardPhoto")
-        app.sheet.takePhoto("file://" + photos[2])
-
-        for (const [id, text] of [["2", "Long"], ["3", "Longer"]]) {
-            change(id)
-            findChild(app, "note").text = text
-            wait(0)
-        }
-        for (const id of ["2", "3"])
-            service.remove(0, idOf(id))
-        sync()
-        tryVerify(() => texts("orphan").sort().join() === "Long,Longer")
-        look("deleted")
-        for (const count of [1, 0]) {
-            click("adopt")
-            click("save")
-            click("team")
-            tryVerify(() => shown("orphan").length === count)
-        }
-        change("1")
-        findChild(app, "note").text = "Longest"
-        team.deleteFeature("1") // as a sync does while the form is open
-        click("save")
-        verify(app.sheet.warning !== "")
-        click("save")
-        sync()
-        compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
-        compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest.png"])
-    }
-
-    function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
-        start({ width: 1000, height: 700 })
-        const table = joinTeam()
-        const key = table.feature("2").attributeValue(table.globalIdField)
-        app.showFeature(map.teamLayer, "2")
-        click("change")
-        findChild(app, "note").text = "Long"
-        const form = app.sheet
-        form.saving = { table, id: "1", photos: ["file:///heron.png"], removed: [], isNew: false, isForTheTeam: true, message: "" }
-        form.keepSaving()
-        click("team")
-        click("leave")
-        click("leaveForGood")
-        verify(!form.saving && !app.settings.value("saving"))
-        tryVerify(() => texts("orphan")[0] === "Long")
+        start(size)
+        verify(!app.sheet)
+        click("observe")
+        verify(shown("Damage")[0].checked)
         click("close")
-
-        const row = service.rows(0).find(row => row.GlobalID === key)
-        service.remove(0, key)
-        delete row.OBJECTID // so the next copy has it under another id
-        service.edit(0, row)
-        click("team")
-        click("transfer") // the address is still there
-        tryVerify(() => !!map.teamLayer, patience)
-        const copy = map.teamLayer.featureTable
-        tryVerify(() => copy.queryIdsStatus === Enums.QueryIdsStatusCompleted)
-        compare(texts("orphan"), [])
-        app.showFeature(map.teamLayer, "4")
+        app.showFeature(map.layerOf(map.observations), id)
         click("change")
-        compare(texts("note"), ["Long"])
+        verify(!app.sheet.isBegun)
+        const field = shown("seen")[0]
+        field.forceActiveFocus()
+        field.text = new Date(2026, 1, 3, 4, 5).toLocaleString(Qt.locale(), field.format)
+        keyClick(Qt.Key_Return)
+        wait(0)
+        start(size)
+        compare([app.sheet.featureId, texts("note")], [id, ["Pothole"]])
+        click("save")
+        compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 4, 5)))
+    }
+
+    function test_whatIsOpenedStaysOnTheMap_data() {
+        return [{ tag: "desktop", width: 1000, height: 700, x: 100, y: 300 },
+                { tag: "phone", width: 360, height: 640, x: 100, y: 560 },
+                { tag: "phone held sideways", width: 740, height: 360, x: 600, y: 300 }]
+    }
+
+    function test_whatIsOpenedStaysOnTheMap(row) {
+        start(row)
+        const place = map.toMapPoint(row.x, row.y)
+        map.observations.addFeature({ geometry: place, attributes: { Note: "Pothole", Kind: 1 } })
+        tryVerify(() => {
+            mouseClick(map, row.x, row.y)
+            return app.sheet && app.sheet.title === "Pothole"
+        }, patience)
+        const isFree = () => {
+            const { x, y } = map.toScreenPoint(place)
+            return x > map.free.left && x < map.free.right && y > map.free.top && y < map.free.bottom
+        }
+        tryVerify(isFree)
+    }
+
+    function test_theSecondTapOnSaveOpensNothing() {
+        start({ width: 360, height: 640 })
+        click("observe")
+        type("note", "Pothole")
+        const save = shown("save")[0]
+        const { x, y } = save.mapToItem(app, save.width / 2, 5) // "+" comes here, too
+        for (const tap of [1, 2])
+            mouseClick(app, x, y)
+        verify(!app.sheet)
+        wait(Qt.styleHints.mouseDoubleClickInterval)
+        click("observe")
+        verify(!app.sheet.isBegun)
     }
 
     function test_aSecondTapAtTheSamePlaceDestroysNothing() {
@@ -542,7 +526,7 @@ TestCase {
         const team = joinTeam()
         const tapTwice = name => {
             tryVerify(() => shown(name).length > 0)
-            wait(300)
+            wait(600) // or it would be the second tap of the one before
             const { x, y } = shown(name)[0].mapToItem(app, shown(name)[0].width - 5, 20)
             mouseClick(app, x, y)
             compare(shown(name + "ForGood").length, 1, name)

@@ -9,6 +9,7 @@ Sheet {
 
     property FeatureLayer featureLayer
     property GeodatabaseFeature feature
+    readonly property Point place: feature && feature.geometry ? feature.geometry.queryEnvelope().center : null
     property var rows: []
     // Whether it may be changed and deleted.
     property bool isObservation: false

@@ -20,12 +20,13 @@ Sheet {
     readonly property GeodatabaseFeatureTable table:
         featureId ? featureTable : isForTheTeam ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
-    // By its name, since each table may have types of its own. A new observation begins with the first.
+    // By its name, since each table may have types of its own. A new observation begins with the last that was
+    // chosen for one, or else with the first.
     property string typeName
     readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
     property bool takesPhotos: false
     property Point place
-    property string doubt // why the place may be wrong, until somebody sets the pin
+    property real seen: 0 // when, in milliseconds since 1970; 0 if that is not known
     property var photos: [] // the URLs of those that are new
     property var removed: [] // the ids of those that the observation has until it is saved
     // The address of the team that is to get the observation. Another team does not.
@@ -37,7 +38,7 @@ Sheet {
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
-        note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, doubt, addressee
+        note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, doubt, seen, addressee
     })
     property string placeText
     property var original: ({})
@@ -56,9 +57,34 @@ Sheet {
         edit(null, "", { note: "", photo: "" }, "new")
         if (isBegun)
             return
+        typeName = app.settings.value("kind", "")
         place = point
         doubt = reason
+        seen = Date.now()
         addressee = app.settings.value("addressee", "")
+    }
+
+    // Where one stands is known again. That is still where the observation belongs if the form was opened a short
+    // while ago, and nobody has set the pin. Returns whether it has moved.
+    function locate(point) {
+        const isOpen = doubt !== "" && Date.now() - seen < 600000
+        if (isOpen)
+            place = point
+        return isOpen
+    }
+
+    // Shows what was unfinished when the app ended.
+    function reopen() {
+        const all = drafts()
+        const tableOf = key => [ownTable, teamTable].find(table => keyOf(table, all[key].id) === key)
+        const key = "new" in all ? "new" : Object.keys(all).find(tableOf)
+        if (!key)
+            return
+        if (key === "new")
+            begin(null, "")
+        else
+            change(tableOf(key), all[key].id)
+        app.sheet = sheet
     }
 
     function change(table, id) {
@@ -66,6 +92,7 @@ Sheet {
         const type = table.featureType(feature.attributeValue(table.typeIdField))
         edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", removed: "",
                           type: type ? type.name : "", place: JSON.stringify(feature.geometry.json),
+                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0,
                           addressee: table === teamTable ? teamUrl : "" }, keyOf(table, id))
     }
 
@@ -130,6 +157,7 @@ Sheet {
         copies = {}
         original = { note: "", photo: "", addressee: "" }
         addressee = addressee || "?" // so that it has been begun
+        seen = seen || Date.now()
         warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
                             : qsTr("The team's observation is not here. Save yours as a new one, or discard it.")
     }
@@ -143,9 +171,11 @@ Sheet {
             typeName = values.type
             place = points.createObject(null, { json: JSON.parse(values.place) })
             doubt = values.doubt || ""
+            seen = values.seen || 0
         }
         if ("addressee" in values)
             addressee = values.addressee
+        time.show()
     }
 
     function keep() {
@@ -184,9 +214,9 @@ Sheet {
         const values = {}
         if (isChanged("note"))
             values.Note = note.text
-        if (!featureId)
-            values.Seen = new Date()
-        else if (type && isChanged("type"))
+        if (isChanged("seen"))
+            values.Seen = new Date(seen || Date.now())
+        if (featureId && type && isChanged("type"))
             values[table.typeIdField] = type.featureTypeId
         for (const name of Object.keys(values).filter(name => table.field(name)))
             feature.setAttributeValue(name, values[name])
@@ -215,6 +245,8 @@ Sheet {
         if (saving)
             return
         Qt.inputMethod.commit() // the word that is still being typed
+        if (!time.take())
+            return
         const type = types[typeIndex]
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
@@ -332,11 +364,11 @@ Sheet {
         placeText = place ? JSON.stringify(place.json) : ""
         doubt = ""
     }
+    onSeenChanged: time.show()
     onDraftChanged: Qt.callLater(keep)
     onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
-    Note { objectName: "doubt"; text: sheet.doubt; color: "#b06000" }
     Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
 
     Flow {
@@ -357,6 +389,8 @@ Sheet {
                 checked: index === sheet.typeIndex
                 onClicked: {
                     sheet.typeName = modelData.name
+                    if (!sheet.featureId)
+                        sheet.app.settings.setValue("kind", modelData.name)
                     checked = Qt.binding(() => index === sheet.typeIndex) // the click has toggled it
                 }
             }
@@ -428,6 +462,43 @@ Sheet {
                 hint: qsTr("Discard")
                 onDiscarded: sheet.photos = sheet.photos.filter(url => url !== modelData)
             }
+        }
+    }
+
+    RowLayout {
+        visible: !!sheet.table && !!sheet.table.field("Seen")
+
+        Label { text: qsTranslate("data", "Seen"); opacity: 0.6 }
+        TextField {
+            id: time
+
+            // The locale's short date, with the whole year.
+            readonly property string format: Qt.locale().dateFormat(Locale.ShortFormat).replace(/y+/, "yyyy") + " HH:mm"
+            readonly property string complaint: qsTr("The time cannot be read. An example: %1")
+                .arg(new Date().toLocaleString(Qt.locale(), format))
+            property string known
+
+            function show() {
+                text = known = sheet.seen ? new Date(sheet.seen).toLocaleString(Qt.locale(), format) : ""
+            }
+
+            // Returns whether the text is a time.
+            function take() {
+                if (text === known)
+                    return true
+                const typed = Number(Date.fromLocaleString(Qt.locale(), text, format))
+                if (typed)
+                    sheet.seen = typed
+                else
+                    sheet.warning = complaint
+                return !!typed
+            }
+
+            objectName: "seen"
+            Layout.fillWidth: true
+            selectByMouse: true
+            onTextEdited: if (sheet.warning === complaint) sheet.warning = ""
+            onEditingFinished: take()
         }
     }
 

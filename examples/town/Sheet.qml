@@ -10,8 +10,9 @@ Card {
     property Item app
     property string title
     default property alias content: column.data
-    // A row of buttons, and a warning above them, that stay in sight whatever is scrolled.
+    // A row of buttons, and above them a doubt and a warning, that stay in sight whatever is scrolled.
     property alias buttons: buttonRow.data
+    property alias doubt: doubtNote.text
     property alias warning: warningNote.text
 
     x: app.isNarrow || app.isLow ? 0 : 12
@@ -87,6 +88,7 @@ Card {
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 16; bottomMargin: 12 }
         spacing: 8
 
+        Note { id: doubtNote; objectName: "doubt"; width: parent.width; color: "#b06000" }
         Note { id: warningNote; width: parent.width; color: "#c5221f" }
         RowLayout { id: buttonRow; width: parent.width }
     }

@@ -19,8 +19,10 @@ Map {
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
     readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - buttonsWidth - 48, height - 144)
     property Point pin
-    // Whether somebody is placing the pin. The map stays with it meanwhile, and follows the position afterwards.
-    property bool isPlacing: false
+    property bool isPlacing: false // whether somebody is placing the pin
+    // What a sheet is about, and whether the map stays with it and follows the position only afterwards.
+    property Point subject
+    property bool isStill: false
     property int laterMode: Enums.AutoPanModeOff
     property alias isRouteShown: routeLayer.visible
     // Whether the view keeps to the route when the map's height changes.
@@ -35,6 +37,9 @@ Map {
     property var tappable: []
     property FeatureLayer teamLayer
     property Envelope routeBox
+
+    // The position is up to date.
+    signal located()
 
     // The layers' ids count up in drawing order.
     function showTown(geodatabase) {
@@ -70,17 +75,18 @@ Map {
 
     // On a phone a sheet takes half of the room.
     function keepInView() {
-        if (isPlacing && pin) {
-            const { x, y } = toScreenPoint(pin)
-            if (x < free.left || x > free.right || y < free.top || y > free.bottom)
-                showPin()
-        } else if (fitsRoute && routeBox && positionDisplay.mode === Enums.AutoPanModeOff) {
+        if (positionDisplay.mode !== Enums.AutoPanModeOff)
+            return
+        const goal = way.running ? way.envelope || subject && subject.queryEnvelope() : null
+        if (goal) {
+            fit(goal, way.finest)
+        } else if (fitsRoute && routeBox) {
             fit(routeBox)
+        } else if (subject) {
+            const { x, y } = toScreenPoint(subject)
+            if (x < free.left || x > free.right || y < free.top || y > free.bottom)
+                panTo(toMapPoint(width / 2 + x - free.x - free.width / 2, height / 2 + y - free.y - free.height / 2))
         }
-    }
-
-    function showPin() {
-        visit(pin, resolution)
     }
 
     function visit(place, unitsPerPixel = 1) {
@@ -97,6 +103,7 @@ Map {
         centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
         mapRotation = 0
         zoomToResolution(unitsPerPixel, centre)
+        way.begin(envelope, finest)
     }
 
     // Where one stands, or else the middle of the free part; and why that may be the wrong place.
@@ -158,9 +165,25 @@ Map {
         function renew() {
             time = new Date()
             restart()
+            Qt.callLater(map.located) // once the position display knows it, too
         }
 
         interval: 10000
+    }
+    Timer { // runs while the map glides to an envelope, or else to the subject
+        id: way
+
+        property Envelope envelope
+        property real finest
+
+        function begin(goal, unitsPerPixel) {
+            envelope = goal
+            finest = unitsPerPixel
+            if (map.animationMode !== Enums.AnimationModeNoAnimation)
+                restart()
+        }
+
+        interval: 1000 * map.animationDuration
     }
 
     // A receiver takes as much of the battery as a screen, so it rests while nobody sees the map.
@@ -179,13 +202,14 @@ Map {
     }
 
     onFreeChanged: Qt.callLater(keepInView)
-    onIsPlacingChanged: {
+    onIsStillChanged: {
         const { mode } = positionDisplay
-        if (isPlacing) {
+        if (isStill) {
             laterMode = mode
-            Qt.callLater(mode ? showPin : keepInView) // as the map turns to the north when it follows no more
+            if (mode && mapRotation !== 0) // the map turns to the north when it follows no more
+                way.begin(null, resolution)
         }
-        positionDisplay.mode = isPlacing ? Enums.AutoPanModeOff : mode || laterMode
+        positionDisplay.mode = isStill ? Enums.AutoPanModeOff : mode || laterMode
     }
 
     // An item, as the map's labels lie above all layers. It moves with each frame.

@@ -20,7 +20,11 @@ App {
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
 
-    onSheetChanged: takeFocus()
+    onSheetChanged: {
+        takeFocus()
+        change.restart()
+        Qt.callLater(map.keepInView)
+    }
 
     function takeFocus() {
         const focused = sheet || map
@@ -75,6 +79,7 @@ App {
             translateNotes(map.observations)
         team.reopen()
         observationSheet.resume()
+        observationSheet.reopen()
     }
 
     Geodatabase { id: town }
@@ -124,9 +129,16 @@ App {
         walk: app.folder.fileUrl("walk.nmea")
         pin: app.isObserving || app.sheet === placeSheet ? app.sheet.place : router.destination
         isPlacing: app.isObserving
+        subject: app.sheet && app.sheet.place || null
+        isStill: app.isObserving || app.sheet === featureSheet && featureSheet.isObservation
         isRouteShown: !!router.route
         fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
+        onLocated: {
+            const { place, doubt } = currentPlace()
+            if (doubt === "" && observationSheet.locate(place))
+                keepInView()
+        }
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
@@ -202,7 +214,17 @@ App {
                     app.sheet = placeSheet
                 }
             }
-            NorthArrow { map: map; width: 40; visible: map.mapRotation !== 0 }
+            NorthArrow {
+                map: map
+                width: 40
+                visible: map.mapRotation !== 0
+                fader.enabled: false
+                onClicked: {
+                    if (map.positionDisplay.mode !== Enums.AutoPanModeOff)
+                        map.positionDisplay.mode = Enums.AutoPanModeDefault
+                    map.mapRotation = 0
+                }
+            }
         }
 
         ScaleBar { anchors { left: parent.left; bottom: parent.bottom; margins: 12 } }
@@ -316,6 +338,20 @@ App {
             map.visit(place)
         }
     }
+
+    // The second tap of a double one is for what the first has hit, and not for what has come in its place.
+    MouseArea {
+        property point last
+
+        anchors.fill: parent
+        onPressed: {
+            mouse.accepted = change.running && Math.abs(mouse.x - last.x) < 20 && Math.abs(mouse.y - last.y) < 20
+            if (!mouse.accepted)
+                change.stop()
+            last = Qt.point(mouse.x, mouse.y)
+        }
+    }
+    Timer { id: change; interval: Qt.styleHints.mouseDoubleClickInterval }
 
     // A notice would be lost: the app has no window yet while it starts.
     Label {

@@ -32,6 +32,7 @@
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
     <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
     <message><source>Saved on this device only</source><translation>تم الحفظ على هذا الجهاز فقط</translation></message>
+    <message><source>The time cannot be read. An example: %1</source><translation>لا يمكن قراءة الوقت. مثال: %1</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>

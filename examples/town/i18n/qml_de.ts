@@ -32,6 +32,7 @@
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
     <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
     <message><source>Saved on this device only</source><translation>Nur auf diesem Gerät gespeichert</translation></message>
+    <message><source>The time cannot be read. An example: %1</source><translation>Die Zeit kann nicht gelesen werden. Ein Beispiel: %1</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>

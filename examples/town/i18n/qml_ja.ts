@@ -32,6 +32,7 @@
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
     <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
     <message><source>Saved on this device only</source><translation>この端末にのみ保存しました</translation></message>
+    <message><source>The time cannot be read. An example: %1</source><translation>時刻を読み取れません。例: %1</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
