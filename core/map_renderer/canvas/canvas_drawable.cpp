@@ -289,7 +289,11 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     if (is_same_resolution(last, resolution))
         resolution = last;
     last_units_per_pixel_ = resolution;
-    const bool rescaled = !std::isnan(last) && last != resolution;
+    const double symbol_scale =
+        destination ? destination->units_per_pixel() / display->units_per_pixel() : 1;
+    const double last_symbol_scale = std::exchange(last_symbol_scale_, symbol_scale);
+    const bool rescaled =
+        !std::isnan(last) && (last != resolution || last_symbol_scale != symbol_scale);
     const bool turned = has_turned_(display->rotation());
     // Layers do not report what changes while they are out of their scale range.
     if (rescaled || turned)
@@ -323,6 +327,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
         return;
     initialize_image_container_(grid, resolution);
     Draw_request request = create_request_(*display, resolution);
+    request.pass->symbol_scale = symbol_scale;
     request.pass->envelopes = std::move(areas);
     request.pass->world_width = world_width;
     request.pass->set_image_extent_(grid);

@@ -107,6 +107,7 @@ private:
 
     std::vector<Layer_state> states_;
     double last_units_per_pixel_ = Geometry::quiet_nan;
+    double last_symbol_scale_ = 1;
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;

@@ -46,8 +46,9 @@ public:
           show_progress_(show_progress) {
         if (prepare)
             helper_.set_late_target({pass->width, pass->height}, std::move(prepare));
-        const double scale = double(layer.effective_pixels_per_inch()) / points_conversion_factor();
-        const double ratio = layer.reference_scale_factor(pass->scale);
+        const double scale = double(layer.effective_pixels_per_inch()) /
+                             points_conversion_factor() * pass->symbol_scale;
+        const double ratio = layer.reference_scale_factor(pass->scale * pass->symbol_scale);
         const float glow = layer.selection_size();
         helper_.set_device_scale(scale, -scale);
         helper_.set_geom_units_per_point(pass->units_per_pixel * scale);

@@ -46,6 +46,7 @@ public:
     double rotation = 0;                          // of the view
     double units_per_pixel = Geometry::quiet_nan; // of the image
     double scale = Geometry::quiet_nan;
+    double symbol_scale = 1; // less than 1 for an image that will first show enlarged
     Spatial_reference_ptr spatial_reference;
     Time_extent time_extent;
 

@@ -16,7 +16,7 @@ namespace {
 // Returns whether any is still fading in.
 bool draw_chunks(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,
                  const Image_drawable::Image_container::Chunks& chunks, Geometry::Point_2D origin,
-                 HAL::Texture_sampling_mode mode) {
+                 HAL::Texture_sampling_mode mode, float opacity = 1) {
     bool fading = false;
     for (const auto& chunk : chunks) {
         Geometry::Envelope_2D box = chunk->extent;
@@ -24,7 +24,7 @@ bool draw_chunks(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& pr
         const double corners[] = {box.xmin, box.ymin, box.xmin, box.ymax,
                                   box.xmax, box.ymin, box.xmax, box.ymax};
         if (const auto& texture = chunk->texturize(device))
-            program.draw_quad(device, texture, chunk->fader.opacity(), mode, corners);
+            program.draw_quad(device, texture, chunk->fader.opacity() * opacity, mode, corners);
         fading |= chunk->is_fading();
     }
     return fading;
@@ -159,6 +159,20 @@ void Image_drawable::forget_wider_images_() {
             container->is_outdated = true;
 }
 
+// While a zoom out has not come half the way to an image that was made for its end, what the former
+// one shows has more nearly its right size. So the new one only surrounds it at first.
+float Image_drawable::former_opacity_(const Display_properties& display) const {
+    constexpr double fade_begin = 0.4; // shares of the way
+    constexpr double fade_end = 0.6;
+
+    if (!previous_ || previous_->is_empty() || previous_->resolution() >= current_->resolution() ||
+        !(display.is_animating() || display.is_interacting()))
+        return 0;
+    const double covered = std::log(display.units_per_pixel() / previous_->resolution()) /
+                           std::log(current_->resolution() / previous_->resolution());
+    return float(std::clamp((fade_end - covered) / (fade_end - fade_begin), 0.0, 1.0));
+}
+
 // On the render thread, once the current image hides the former one.
 void Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
     constexpr double least_step = 8; // from one to the next
@@ -221,6 +235,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     Image_container::Chunks beneath;
     Image_container::Chunks chunks;
     bool is_sharp = false;
+    float former_above = 0;       // its opacity
     double turned_resolution = 0; // of an image that is turned but not scaled
     if (program) {
         const Geometry::Envelope_2D view = display->visible_bounds();
@@ -236,7 +251,8 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                 if (!is_sharp)
                     turned_resolution = current_->resolution();
             }
-            if (current_->is_complete())
+            former_above = former_opacity_(*display);
+            if (current_->is_complete() && former_above == 0)
                 keep_wider_image_(std::move(previous_));
         }
         if (previous_)
@@ -245,6 +261,8 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
             beneath = wider->begin_frame(view);
             chunks.clear();
             turned_resolution = 0;
+        } else if (former_above > 0) {
+            std::swap(beneath, chunks);
         }
     }
     if (chunks.empty() && beneath.empty()) {
@@ -267,8 +285,8 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         return;
     using enum HAL::Texture_sampling_mode;
     bool fading = draw_chunks(device, *program, beneath, display->world_origin(), linear);
-    fading |=
-        draw_chunks(device, *program, chunks, display->world_origin(), is_sharp ? nearest : linear);
+    fading |= draw_chunks(device, *program, chunks, display->world_origin(),
+                          is_sharp ? nearest : linear, former_above > 0 ? former_above : 1);
     program->finish_draw(device);
     pass.finish();
     note_fade_(fading);

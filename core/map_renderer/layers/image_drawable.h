@@ -102,6 +102,7 @@ private:
     void note_fade_(bool fading);
     void modify_(std::atomic<float>& field, float value);
     bool release_containers_(Map* map);
+    float former_opacity_(const Display_properties& display) const;
     void keep_wider_image_(std::shared_ptr<Image_container> former);
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view) const;
     std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);

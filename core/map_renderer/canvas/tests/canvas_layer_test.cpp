@@ -117,6 +117,7 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
             map.step();
         map.step_until([&] { return count_passes() >= std::min<std::size_t>(notch, 2); });
     }
+    EXPECT_NEAR(layer->symbol_scale, 1.0 / 3, 1e-9); // as it will first be stretched
     go_on.set_value();
     ASSERT_EQ(widths.size(), 2u);
     EXPECT_GE(widths[1], 8 * 800); // the second notch leads to 4 * 800

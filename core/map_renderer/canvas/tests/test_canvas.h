@@ -67,6 +67,7 @@ public:
                                  const std::vector<Geometry::Envelope_2D>&) override {
         std::unique_lock lock(mutex_);
         std::ranges::copy(pass->envelopes, std::back_inserter(drawn_areas_));
+        symbol_scale = pass->symbol_scale;
         const std::vector<Feature> features = features_;
         lock.unlock();
         if (on_load)
@@ -86,7 +87,8 @@ public:
         load_items_for_display_(queue, pass, {});
     }
 
-    std::function<void()> on_load; // on a task thread
+    std::function<void()> on_load;        // on a task thread
+    std::atomic<double> symbol_scale = 1; // of the last pass
 
 private:
     std::mutex mutex_;
