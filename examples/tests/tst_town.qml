@@ -521,6 +521,104 @@ TestCase {
         verify(!app.sheet.isBegun)
     }
 
+    function test_aKeptChangeNeitherUndoesNorFollowsWhatColleaguesDo() {
+        start({ width: 1000, height: 700 })
+        const team = joinTeam()
+        const idOf = id => team.feature(id).attributeValue(team.globalIdField)
+        const change = id => {
+            app.showFeature(map.teamLayer, id)
+            wait(600) // or a tap at the place of the last would be its second
+            click("change")
+        }
+
+        change("1")
+        const { x } = map.toMapPoint(700, 300)
+        mouseClick(map, 700, 300)
+        click("team")
+        service.edit(0, { GlobalID: idOf("1"), Note: "Newer" })
+        sync()
+        change("1")
+        compare(texts("note"), ["Newer"])
+        service.edit(0, { GlobalID: idOf("1"), Note: "Newest" })
+        app.sheet = null
+        sync()
+        change("1")
+        click("save")
+        compare(team.feature("1").attributes.Note, "Newest")
+        fuzzyCompare(team.feature("1").geometry.x, x, 0.01)
+
+        const photos = ["heron", "nest", "egg"].map(
+            name => `${Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)}/${name}.png`)
+        photos.forEach(path => TestFiles.writeBytes(path, TestTiles.png("#8fae6b")))
+        change("2")
+        photos.slice(0, 2).forEach(path => app.sheet.takePhoto("file://" + path))
+        click("save")
+        tryVerify(() => shown("photo").length === 2, patience)
+        sync()
+        change("2")
+        tryVerify(() => shown("discardPhoto").length === 2, patience)
+        click("discardPhoto")
+        app.sheet.takePhoto("file://" + photos[2])
+
+        for (const [id, text] of [["2", "Long"], ["3", "Longer"]]) {
+            change(id)
+            findChild(app, "note").text = text
+            wait(0)
+        }
+        for (const id of ["2", "3"])
+            service.remove(0, idOf(id))
+        sync()
+        tryVerify(() => texts("orphan").sort().join() === "Long,Longer")
+        look("deleted")
+        for (const count of [1, 0]) {
+            click("adopt")
+            click("save")
+            click("team")
+            tryVerify(() => shown("orphan").length === count)
+        }
+        change("1")
+        findChild(app, "note").text = "Longest"
+        team.deleteFeature("1") // as a sync does while the form is open
+        click("save")
+        verify(app.sheet.warning !== "")
+        click("save")
+        sync()
+        compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
+        compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest.png"])
+    }
+
+    function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
+        start({ width: 1000, height: 700 })
+        const table = joinTeam()
+        const key = table.feature("2").attributeValue(table.globalIdField)
+        app.showFeature(map.teamLayer, "2")
+        click("change")
+        findChild(app, "note").text = "Long"
+        const form = app.sheet
+        form.saving = { table, id: "1", photos: ["file:///heron.png"], removed: [], isNew: false, isForTheTeam: true, message: "" }
+        form.keepSaving()
+        click("team")
+        click("leave")
+        click("leaveForGood")
+        verify(!form.saving && !app.settings.value("saving"))
+        tryVerify(() => texts("orphan")[0] === "Long")
+        click("close")
+
+        const row = service.rows(0).find(row => row.GlobalID === key)
+        service.remove(0, key)
+        delete row.OBJECTID // so the next copy has it under another id
+        service.edit(0, row)
+        click("team")
+        click("transfer") // the address is still there
+        tryVerify(() => !!map.teamLayer, patience)
+        const copy = map.teamLayer.featureTable
+        tryVerify(() => copy.queryIdsStatus === Enums.QueryIdsStatusCompleted)
+        compare(texts("orphan"), [])
+        app.showFeature(map.teamLayer, "4")
+        click("change")
+        compare(texts("note"), ["Long"])
+    }
+
     function test_aSecondTapAtTheSamePlaceDestroysNothing() {
         start({ width: 360, height: 640 })
         const team = joinTeam()
@@ -763,6 +861,7 @@ TestCase {
         click("give")
         verify(app.sheet.warning !== "") // first the change that is kept
         click("save")
+        tryVerify(() => shown("photo").filter(photo => photo.status === Image.Ready).length === 2, patience)
         click("give")
         tryVerify(() => app.sheet.featureLayer === map.teamLayer, patience)
         verify(texts("value").includes("Heron with a fish"), texts("value"))
