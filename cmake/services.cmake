@@ -7,6 +7,8 @@
 
 function(kartix_service_address name default purpose)
     set(KARTIX_${name} "${default}" CACHE STRING "${purpose}")
+    string(COMPARE NOTEQUAL "${KARTIX_${name}}" "${default}" is_named)
+    set(KARTIX_HAS_${name} ${is_named} PARENT_SCOPE) # whether the builder has named one
     string(TOLOWER ${name} constant)
     string(APPEND service_addresses "// ${purpose}\ninline constexpr char ${constant}[] = R\"(${KARTIX_${name}})\";\n")
     set(service_addresses "${service_addresses}" PARENT_SCOPE)

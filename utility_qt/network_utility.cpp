@@ -147,39 +147,6 @@ QString refusalIn(const QByteArray& body) {
                : QString();
 }
 
-bool sendsParts(const QNetworkReply& reply) {
-    return reply.rawHeader("Accept-Ranges") == "bytes" || filePartIn(reply);
-}
-
-// A weak tag may not be used for ranges, nor the time of a file that may change again within the
-// same second.
-QByteArray versionOfFile(const QNetworkReply& reply) {
-    const QByteArray tag = reply.rawHeader("ETag");
-    const QByteArray time = reply.rawHeader("Last-Modified");
-    if (!tag.isEmpty() && !tag.startsWith("W/"))
-        return tag;
-    return time == reply.rawHeader("Date") ? QByteArray() : time;
-}
-
-std::optional<FilePart> filePartIn(const QNetworkReply& reply) {
-    static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
-    const auto range = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
-    if (reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() != 206 ||
-        !range.hasMatch())
-        return std::nullopt;
-    return FilePart{range.captured(1).toLongLong(),
-                    range.captured(2) == "*" ? -1 : range.captured(2).toLongLong()};
-}
-
-bool bringsRest(const QNetworkReply& reply, qint64 received, const QByteArray& version,
-                qint64 wholeSize) {
-    const auto part = filePartIn(reply);
-    const QByteArray present = reply.rawHeader(version.startsWith('"') ? "ETag" : "Last-Modified");
-    return part && part->start == received && !reply.hasRawHeader("Content-Encoding") &&
-           (present.isEmpty() || present == version) &&
-           (wholeSize < 0 || part->fileSize < 0 || part->fileSize == wholeSize);
-}
-
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start) {
     const QString disposition = QString::fromUtf8(reply.rawHeader("Content-Disposition")).trimmed();
@@ -190,12 +157,6 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
     const bool isPage = isCalledPage(reply) ? !isPlainlyNoPage(reply, start) : opensPage(start);
     return isPage && !namesPage(asked.fileName()) && !namesPage(target) &&
            !disposition.startsWith(QLatin1String("attachment"), Qt::CaseInsensitive);
-}
-
-bool isRestMissed(QNetworkReply& reply, const QUrl& asked, const QString& target) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    return passesByItself(status) ||
-           (status == 200 && isUnaskedWebPage(reply, asked, target, reply.peek(1000)));
 }
 
 } // namespace NetworkUtility

@@ -2,8 +2,6 @@
 
 #include <QByteArray>
 
-#include <optional>
-
 class QNetworkReply;
 class QString;
 class QUrl;
@@ -45,23 +43,6 @@ inline constexpr int longestRefusal = 64 * 1024;
 // The message of the error object that `body` is, and nothing else beside it. Null for all else.
 QString refusalIn(const QByteArray& body);
 
-// A download that is cut, or whose server falls silent in the middle (see StalledAnswer), goes on
-// with a new request for the rest, where the server sends parts of its files and says which version
-// of the file they belong to.
-bool sendsParts(const QNetworkReply& reply);
-// That version, to be named as "If-Range"; empty without one.
-QByteArray versionOfFile(const QNetworkReply& reply);
-struct FilePart {
-    qint64 start;
-    qint64 fileSize; // -1 if the server doesn't say it
-};
-// Nothing unless the reply brings a part of a file.
-std::optional<FilePart> filePartIn(const QNetworkReply& reply);
-// Whether the reply goes on where `received` bytes of that version end. Some servers send parts of
-// whatever file they have now. `wholeSize` is -1 if it is unknown.
-bool bringsRest(const QNetworkReply& reply, qint64 received, const QByteArray& version,
-                qint64 wholeSize);
-
 // Whether the body that starts so is a web page, though something else was asked for: mostly the
 // page to sign in to a public network, which comes with a status that says success.
 //
@@ -72,9 +53,5 @@ bool bringsRest(const QNetworkReply& reply, qint64 received, const QByteArray& v
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start);
 inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for.";
-
-// Whether the answer to a request for the rest of a file says nothing about that: a gateway's
-// excuse, or the page to sign in to a public network. To be asked before the body is read.
-bool isRestMissed(QNetworkReply& reply, const QUrl& asked, const QString& target);
 
 } // namespace NetworkUtility

@@ -40,8 +40,8 @@ QByteArray onOneLine(const QString& text) {
 
 NetworkRequest::NetworkRequest(QObject* parent)
     : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
-    m_lull.setSingleShot(true);
-    m_lull.callOnTimeout(this, &NetworkRequest::askForRest);
+    setSilenceLimit(120'000);
+    connect(&m_restTimer, &RestTimer::restWanted, this, &NetworkRequest::askForRest);
     m_nextBytes.setSingleShot(true);
     m_nextBytes.callOnTimeout(this, [this] {
         if (m_reply)
@@ -60,6 +60,11 @@ void NetworkRequest::componentComplete() {
 
 void NetworkRequest::setNetworkAccessManager(QNetworkAccessManager* manager) {
     m_manager = manager;
+}
+
+void NetworkRequest::setSilenceLimit(int limit) {
+    m_silenceLimit = limit;
+    m_restTimer.setLimit(std::chrono::milliseconds(limit));
 }
 
 void NetworkRequest::chooseManager() {
@@ -230,6 +235,7 @@ bool NetworkRequest::beginTransfer() {
     if (!m_manager && qmlEngine(this)) // sent from a handler that runs before completion
         componentComplete();
     releaseReply();
+    m_restTimer.stop();
     m_transfer = {};
     m_readyState = ReadyStateSending; // before any signal, whose handler might send again
     m_responseHeaders.clear();
@@ -270,8 +276,8 @@ QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
 }
 
 QNetworkRequest NetworkRequest::forRest(QNetworkRequest request) const {
-    request.setRawHeader("Range", "bytes=" + QByteArray::number(m_transfer.bytesReceived) + '-');
-    request.setRawHeader("If-Range", m_transfer.version);
+    request.setRawHeader("Range", "bytes=" + QByteArray::number(m_transfer.part.size()) + '-');
+    request.setRawHeader("If-Range", m_transfer.part.version());
     request.setRawHeader("Accept-Encoding", "identity");
     return request;
 }
@@ -281,16 +287,15 @@ bool NetworkRequest::takeUpFile(const QNetworkRequest& request) {
         m_brokenOff->file->fileName() != FileUtility::resolvedPath(m_responsePath))
         return false;
     m_transfer = std::move(*m_brokenOff);
-    m_transfer.awaitsRest = true;
-    m_transfer.sinceBytes.start();
+    m_transfer.part.askForRest();
+    m_restTimer.hear(false);
     return true;
 }
 
 void NetworkRequest::askForRest() {
     releaseReply();
     dropDeadConnections(manager());
-    m_transfer.awaitsRest = true;
-    m_transfer.isRestMissed = false;
+    m_transfer.part.askForRest();
     m_transfer.redirects = 0;
     watch(manager().get(forRest(m_transfer.request)));
 }

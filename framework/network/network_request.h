@@ -1,10 +1,9 @@
 #pragma once
 
 #include "framework/network/network_request_headers.h"
+#include "utility_qt/download_rest.h"
 #include "utility_qt/gzip_reader.h"
-#include "utility_qt/network_retry.h"
 
-#include <QElapsedTimer>
 #include <QNetworkReply>
 #include <QPointer>
 #include <QQmlParserStatus>
@@ -154,7 +153,7 @@ public:
     QNetworkAccessManager* networkAccessManager() const { return m_manager; }
     // In milliseconds, and two minutes at first. A server that stays silent so long ends the
     // transfer with error 4; 0 lets it take for ever.
-    void setSilenceLimit(int limit) { m_silenceLimit = limit; }
+    void setSilenceLimit(int limit);
 
     QUrl url() const { return m_url; }
     void setUrl(const QUrl& url);
@@ -280,7 +279,6 @@ private:
     void storeFile();
     void stop(int code, const QString& text);
     bool canAskForRest() const;
-    bool isRestMissed();
     bool acceptRest();
     bool isBrokenOff() const;
     bool goesOnLater();
@@ -300,19 +298,12 @@ private:
         bool challengeAnswered = false;
         bool stopping = false;          // nothing more is read
         std::optional<Failure> failure; // on this side; it outranks the reply's own
-        qint64 bytesReceived = 0;
+        DownloadedPart part;            // of the body, as it is sent
         std::unique_ptr<QSaveFile> file;
         QByteArray possibleRefusal; // what is in the file, while that is short
         std::unique_ptr<GzipReader> gzip;
         bool isTooDense = false;      // what is packed stands for more than a file may hold
         std::shared_ptr<bool> stored; // whether the file is in its place, once another thread knows
-        QByteArray version;           // of the file, if the server can be asked for the rest of it
-        bool awaitsRest = false;      // nothing of the reply at hand has been accepted
-        bool isRestMissed = false;    // that is no answer to the question for the rest
-        bool hasStartedOver = false;
-        qint64 wholeSize = -1; // of that version
-        QElapsedTimer sinceBytes;
-        std::unique_ptr<NetworkRetry> retry; // once the body has broken off
     };
 
     QPointer<QNetworkAccessManager> m_manager;
@@ -323,8 +314,8 @@ private:
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
     std::optional<Transfer> m_brokenOff; // the last one, if the next send may go on with its file
-    int m_silenceLimit = 120'000;
-    QTimer m_lull;      // in the middle of a body whose rest can be asked for
+    int m_silenceLimit;
+    RestTimer m_restTimer;
     QTimer m_nextBytes; // of a packed body, after other events
 
     QUrl m_url;

@@ -7,7 +7,6 @@
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
-#include "utility_qt/stalled_answer.h"
 
 #include <QAuthenticator>
 #include <QCoreApplication>
@@ -96,7 +95,7 @@ void NetworkRequest::watch(QNetworkReply* reply) {
 }
 
 void NetworkRequest::releaseReply() {
-    m_lull.stop();
+    m_restTimer.endLull();
     m_nextBytes.stop();
     if (!m_reply)
         return;
@@ -114,6 +113,7 @@ void NetworkRequest::abort() {
 
 void NetworkRequest::discard() {
     releaseReply();
+    m_restTimer.stop();
     m_transfer = {};
     m_brokenOff.reset();
     if (m_readyState != UNSENT)
@@ -134,31 +134,24 @@ void NetworkRequest::stop(int code, const QString& text) {
         QMetaObject::invokeMethod(m_reply, end, Qt::QueuedConnection);
 }
 
-// Not of a body that is packed: the rest may come unpacked.
 bool NetworkRequest::canAskForRest() const {
     return m_reply->operation() == QNetworkAccessManager::GetOperation &&
-           httpStatusOf(*m_reply) == StatusCodeOK && !m_reply->hasRawHeader("Content-Encoding") &&
-           NetworkUtility::sendsParts(*m_reply);
+           m_transfer.part.canAskForRest();
 }
 
-bool NetworkRequest::isRestMissed() {
-    m_transfer.isRestMissed |= NetworkUtility::isRestMissed(*m_reply, m_url, m_responsePath);
-    return m_transfer.isRestMissed;
-}
-
-// Instead of the rest, a server sends the whole of a file that has changed. Returns false if it has
-// to be asked for that.
+// Returns whether the body of the reply, if there is one, belongs to the answer.
 bool NetworkRequest::acceptRest() {
-    m_transfer.awaitsRest = false;
-    if (NetworkUtility::bringsRest(*m_reply, m_transfer.bytesReceived, m_transfer.version,
-                                   m_transfer.wholeSize)) {
-        m_transfer.wholeSize = NetworkUtility::filePartIn(*m_reply)->fileSize;
+    const auto reply = m_transfer.part.judge(*m_reply, m_url, m_responsePath);
+    if (reply == DownloadedPart::Reply::Rest)
         return true;
+    if (reply == DownloadedPart::Reply::NoAnswer) {
+        m_reply->readAll();
+        return false;
     }
     forgetBytes();
-    const int status = httpStatusOf(*m_reply);
-    if ((status != StatusCodePartialContent && status != StatusCodeRequestedRangeNotSuitable) ||
-        std::exchange(m_transfer.hasStartedOver, true))
+    if (reply == DownloadedPart::Reply::Wrong)
+        stop(QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText);
+    if (reply != DownloadedPart::Reply::OtherPart)
         return true;
     releaseReply();
     watch(manager().get(m_transfer.request));
@@ -168,51 +161,36 @@ bool NetworkRequest::acceptRest() {
 void NetworkRequest::forgetBytes() {
     m_transfer.file.reset();
     m_transfer.gzip.reset();
-    m_transfer.bytesReceived = 0;
-    m_transfer.version.clear();
-    m_transfer.wholeSize = -1;
+    m_transfer.part.forget();
     m_transfer.headers.reset();
     m_responseData.clear();
     m_readyState = HEADERS_RECEIVED; // the headers are new, too
 }
 
 bool NetworkRequest::isBrokenOff() const {
-    return !m_transfer.version.isEmpty() && httpStatusOf(*m_reply) < StatusCodeMultipleChoices &&
-           (m_reply->error() != QNetworkReply::NoError || NetworkUtility::isCutShort(*m_reply) ||
-            m_transfer.bytesReceived < m_transfer.wholeSize);
+    const bool isComplete =
+        m_reply->error() == QNetworkReply::NoError && !NetworkUtility::isCutShort(*m_reply);
+    return canAskForRest() && m_transfer.part.isBrokenOff(httpStatusOf(*m_reply), isComplete);
 }
 
-// Whether the rest will be asked for after a pause. Nobody waits for it for longer than for a
-// server that is silent.
+// Whether the rest will be asked for after a pause.
 bool NetworkRequest::goesOnLater() {
-    const QUrl address = m_reply->url();
     ServerPause::learnFrom(*m_reply);
-    const qint64 lull = m_transfer.sinceBytes.elapsed() + ServerPause::left(address).count();
-    if (m_transfer.stopping || (m_silenceLimit > 0 && lull >= m_silenceLimit))
-        return false;
-    if (!m_transfer.retry) {
-        m_transfer.retry = std::make_unique<NetworkRetry>();
-        connect(m_transfer.retry.get(), &NetworkRetry::due, this, &NetworkRequest::askForRest);
-    }
-    m_lull.stop();
-    m_transfer.retry->miss(address);
-    return true;
+    return !m_transfer.stopping && m_restTimer.wait(m_reply->url());
 }
 
 // The next send may go on with it. Not where the server fails over the question for the rest.
 void NetworkRequest::keepFile() {
     const int status = httpStatusOf(*m_reply);
     if (m_transfer.stopping || m_transfer.verb != "GET" ||
-        status == StatusCodeInternalServerError || !(m_transfer.awaitsRest || isBrokenOff()))
+        status == StatusCodeInternalServerError || !(m_transfer.part.awaitsRest() || isBrokenOff()))
         return;
     m_brokenOff = Transfer();
     m_brokenOff->request = m_transfer.request;
     m_brokenOff->headers = m_transfer.headers;
-    m_brokenOff->bytesReceived = m_transfer.bytesReceived;
+    m_brokenOff->part = m_transfer.part;
     m_brokenOff->file = std::move(m_transfer.file);
     m_brokenOff->possibleRefusal = m_transfer.possibleRefusal;
-    m_brokenOff->version = m_transfer.version;
-    m_brokenOff->wholeSize = m_transfer.wholeSize;
 }
 
 bool NetworkRequest::isRedirect() const {
@@ -236,11 +214,7 @@ void NetworkRequest::onReadyRead() {
         m_reply->readAll(); // a full buffer would hold up the rest
         return;
     }
-    if (m_transfer.awaitsRest && isRestMissed()) {
-        m_reply->readAll();
-        return;
-    }
-    if (m_transfer.awaitsRest && !acceptRest())
+    if (m_transfer.part.awaitsRest() && !acceptRest())
         return;
     const QPointer reply = m_reply;
     if (m_readyState != LOADING) {
@@ -280,21 +254,19 @@ void NetworkRequest::takeHeaders(const Headers& headers) {
 void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (bytes.isEmpty() || m_transfer.stopping)
         return;
-    const qint64 total = m_transfer.wholeSize >= 0
-                             ? m_transfer.wholeSize
+    DownloadedPart& part = m_transfer.part;
+    const bool isFirst = part.size() == 0;
+    if (isFirst)
+        part.begin(*m_reply);
+    const qint64 total = part.wholeSize() >= 0
+                             ? part.wholeSize()
                              : m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    if (m_transfer.bytesReceived == 0) {
-        if (httpStatusOf(*m_reply) == StatusCodePartialContent &&
-            !m_reply->request().hasRawHeader("Range"))
-            return stop(QNetworkReply::UnknownContentError, "The server sent only a part.");
-        m_transfer.version = canAskForRest() ? NetworkUtility::versionOfFile(*m_reply) : "";
-        if (!m_transfer.version.isEmpty() && total > 0)
-            m_transfer.wholeSize = total;
-    }
-    if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
-        m_status < StatusCodeMultipleChoices)
+    if (isFirst && httpStatusOf(*m_reply) == StatusCodePartialContent &&
+        !m_reply->request().hasRawHeader("Range"))
+        return stop(QNetworkReply::UnknownContentError, "The server sent only a part.");
+    if (isFirst && !m_responsePath.isEmpty() && m_status < StatusCodeMultipleChoices)
         openResponseFile();
-    if (m_transfer.bytesReceived == 0 && isPacked(*m_reply))
+    if (isFirst && isPacked(*m_reply))
         m_transfer.gzip = std::make_unique<GzipReader>();
     if (m_transfer.gzip)
         m_transfer.gzip->read(bytes,
@@ -303,15 +275,11 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
         keepResponse(bytes);
     if (m_transfer.isTooDense)
         return askForUnpacked();
-    m_transfer.bytesReceived += bytes.size();
-    m_transfer.sinceBytes.start();
-    if (m_transfer.retry)
-        m_transfer.retry->settle();
-    if (!m_transfer.version.isEmpty() && !m_transfer.stopping)
-        m_lull.start(StalledAnswer::longestLull());
+    part.add(bytes.size());
+    m_restTimer.hear(canAskForRest() && !m_transfer.stopping);
     emit responseTextChanged();
     if (total > 0)
-        setProgress(std::min(0.5 + 0.5 * m_transfer.bytesReceived / total, 1.0));
+        setProgress(std::min(0.5 + 0.5 * part.size() / total, 1.0));
 }
 
 // Returns whether more is wanted.
@@ -340,7 +308,7 @@ bool NetworkRequest::keepResponse(const QByteArray& bytes) {
 // So that a few bytes cannot fill the disk.
 qint64 NetworkRequest::largestUnpackedFile() const {
     return std::max(NetworkUtility::largestAnswerInMemory,
-                    mostBytesPerPackedByte * m_transfer.bytesReceived);
+                    mostBytesPerPackedByte * m_transfer.part.size());
 }
 
 // Some files do pack so well, such as a blank picture. Whoever has one can send it as it is.
@@ -405,11 +373,11 @@ std::optional<QUrl> NetworkRequest::redirectToFollow() {
 // Why an answer that has come without an error is none to what was asked.
 NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) {
     const Failure webPage{QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
-    if (m_transfer.awaitsRest || NetworkUtility::isCutShort(reply) ||
+    if (m_transfer.part.awaitsRest() || NetworkUtility::isCutShort(reply) ||
         (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
-        (m_transfer.wholeSize >= 0 && m_transfer.wholeSize != m_transfer.bytesReceived))
+        (m_transfer.part.wholeSize() >= 0 && m_transfer.part.wholeSize() != m_transfer.part.size()))
         return {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
-    if (!m_responsePath.isEmpty() && m_transfer.bytesReceived == 0 && m_transfer.verb != "HEAD" &&
+    if (!m_responsePath.isEmpty() && m_transfer.part.size() == 0 && m_transfer.verb != "HEAD" &&
         NetworkUtility::isUnaskedWebPage(reply, m_url, m_responsePath, {}))
         return webPage;
     if (!m_responsePath.isEmpty() && isRedirectLeftAlone())
@@ -452,22 +420,23 @@ void NetworkRequest::onFinished() {
     if (const std::optional<QUrl> target = redirectToFollow())
         return followRedirect(*target);
 
-    m_lull.stop();
-    if (m_transfer.awaitsRest && !m_transfer.stopping &&
-        (isRestMissed() ? goesOnLater() : !acceptRest()))
+    m_restTimer.endLull();
+    if (m_transfer.part.awaitsRest() && !m_transfer.stopping && !acceptRest() &&
+        (!m_transfer.part.awaitsRest() || goesOnLater()))
         return;
     const QPointer reply = m_reply;
-    if (m_transfer.awaitsRest) { // that answer is the outcome
+    if (m_transfer.part.awaitsRest()) { // that answer is the outcome
         m_reply->readAll();
         takeHeaders(headersOf(*m_reply));
     } else if (m_readyState != LOADING) {
         takeHeaders();
     }
-    if (reply && reply == m_reply && reply->isReadable() && !m_transfer.awaitsRest)
+    if (reply && reply == m_reply && reply->isReadable() && !m_transfer.part.awaitsRest())
         appendResponse(nextBytesOf(*reply));
     if (reply && reply == m_reply && reply->bytesAvailable() > 0 && !m_transfer.stopping)
         return m_nextBytes.start();
-    if (reply && reply == m_reply && !m_transfer.awaitsRest && isBrokenOff() && goesOnLater())
+    if (reply && reply == m_reply && !m_transfer.part.awaitsRest() && isBrokenOff() &&
+        goesOnLater())
         return;
     if (reply && reply == m_reply)
         setProgress(1);
@@ -520,14 +489,13 @@ void NetworkRequest::followRedirect(const QUrl& target) {
     QNetworkRequest request = withDefaults(QNetworkRequest(target));
     if (m_transfer.verb != "GET")
         m_transfer.request = request;
-    if (m_transfer.awaitsRest)
+    if (m_transfer.part.awaitsRest())
         request = forRest(request);
     watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 
 void NetworkRequest::finish(int code, const QString& text) {
-    if (m_transfer.retry)
-        m_transfer.retry->settle();
+    m_restTimer.stop();
     setErrorText(code == 0 ? QString() : text);
     change(m_errorCode, code, &NetworkRequest::errorCodeChanged);
     if (code != 0)

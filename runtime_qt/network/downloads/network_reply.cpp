@@ -2,7 +2,6 @@
 
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
-#include "utility_qt/server_pause.h"
 
 #include <cerrno>
 
@@ -20,42 +19,31 @@ ServiceError download_error(const QString& details) {
 Network_reply::Network_reply(Http_client& client, Http_request request)
     : client_(client), request_(std::move(request)) {
     request_.uncompressed = true;
-    silence_.setSingleShot(true);
-    silence_.callOnTimeout(this, &Network_reply::resume_);
-    connect(&retry_, &NetworkRetry::due, this, &Network_reply::resume_);
+    connect(&rest_timer_, &RestTimer::restWanted, this, &Network_reply::send_);
 }
 
 void Network_reply::set_out_stream(QFile& file) {
     file_ = &file;
     if (request_.range_start > 0 && QFile::exists(validator_path_()))
-        request_.if_range = FileUtility::readFile(validator_path_()).simplified();
-    if (request_.if_range.isEmpty())
-        request_.range_start = -1;
+        part_ = DownloadedPart(request_.range_start,
+                               FileUtility::readFile(validator_path_()).simplified());
     send_();
 }
 
 void Network_reply::send_() {
     body_ = Body::awaited;
     replaces_file_ = true;
-    total_size_ = -1;
     held_.clear();
+    const bool goes_on = part_.size() > 0 && !part_.version().isEmpty();
+    request_.range_start = goes_on ? part_.size() : -1;
+    request_.if_range = goes_on ? part_.version() : QByteArray();
+    if (goes_on)
+        part_.askForRest();
+    else
+        part_.forget();
     transfer_ = std::make_unique<Http_transfer>(
         client_, request_, [this](const Http_result& result) { finished_reply_(result); },
         [this](QNetworkReply& reply) { on_ready_read_(reply); });
-}
-
-void Network_reply::resume_() {
-    request_.range_start = file_->pos();
-    send_();
-}
-
-bool Network_reply::resumes_later_(const Http_result& result) {
-    const std::chrono::milliseconds pause = ServerPause::left(request_.url);
-    if (!can_resume_ || !unanswered_ || result.certificate_refused ||
-        since_bytes_.elapsed() + pause.count() >= (6 * StalledAnswer::longestLull()).count())
-        return false;
-    retry_.miss(request_.url);
-    return true;
 }
 
 void Network_reply::cancel_download() {
@@ -70,8 +58,7 @@ void Network_reply::cancel_download() {
 }
 
 void Network_reply::clear() {
-    silence_.stop();
-    retry_.settle();
+    rest_timer_.stop();
     transfer_.reset();
     file_ = nullptr;
 }
@@ -90,45 +77,44 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (held_.isEmpty())
         return;
     body_ = Body::file;
-    const bool sends_parts = NetworkUtility::sendsParts(reply);
-    if (!write_(std::exchange(held_, {})))
-        return;
-    retry_.settle();
-    since_bytes_.start();
-    can_resume_ = sends_parts && !request_.if_range.isEmpty();
-    if (can_resume_)
-        silence_.start(StalledAnswer::longestLull());
+    if (write_(std::exchange(held_, {})))
+        rest_timer_.hear(part_.canAskForRest());
 }
 
 void Network_reply::examine_headers_(QNetworkReply& reply) {
+    using Reply = DownloadedPart::Reply;
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (part_.awaitsRest()) {
+        const Reply judgement = part_.judge(reply, request_.url, {});
+        replaces_file_ = judgement != Reply::Rest;
+        if (judgement != Reply::Whole) {
+            body_ = judgement == Reply::Rest                        ? Body::file
+                    : judgement == Reply::NoAnswer && status == 200 ? Body::web_page
+                                                                    : Body::unwanted;
+            return;
+        }
+    }
     body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
-    validator_ = NetworkUtility::versionOfFile(reply);
-    const auto part = NetworkUtility::filePartIn(reply);
-    if (!part || part->start != qMax<qint64>(request_.range_start, 0) ||
-        (part->start > 0 && !NetworkUtility::bringsRest(reply, part->start, request_.if_range, -1)))
-        return;
-    replaces_file_ = request_.range_start <= 0;
-    body_ = replaces_file_ ? Body::maybe_error : Body::file;
-    total_size_ = part->fileSize;
+    part_.begin(reply);
 }
 
 // The old bytes go before the new validator comes, so that the two never meet.
 bool Network_reply::begin_file_() {
     if (!file_->resize(0) || !file_->seek(0))
         return false;
-    request_.if_range = validator_;
-    if (validator_.isEmpty())
+    if (part_.version().isEmpty())
         return !QFile::exists(validator_path_()) || QFile::remove(validator_path_());
-    return FileUtility::writeFile(validator_path_(), validator_);
+    return FileUtility::writeFile(validator_path_(), part_.version());
 }
 
 // A failure ends the download.
 bool Network_reply::write_(const QByteArray& bytes) {
     errno = 0; // Qt gives no reason when only a part of the bytes has found a place
     const bool in_place = file_ && (!std::exchange(replaces_file_, false) || begin_file_());
-    if (in_place && file_->write(bytes) == bytes.size() && file_->flush())
+    if (in_place && file_->write(bytes) == bytes.size() && file_->flush()) {
+        part_.add(bytes.size());
         return true;
+    }
     complete_(download_error(!file_       ? "There is no file to write to."
                              : errno != 0 ? qt_error_string(errno)
                                           : file_->errorString()));
@@ -136,7 +122,7 @@ bool Network_reply::write_(const QByteArray& bytes) {
 }
 
 void Network_reply::finished_reply_(const Http_result& result) {
-    silence_.stop();
+    rest_timer_.endLull();
     if (cancelled_)
         return; // `abort` is on its way
     if (result.status == 416 || (result.status == 206 && result.complete &&
@@ -145,7 +131,8 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (body_ == Body::awaited && result.is_web_page)
         body_ = Body::web_page; // an empty one
     unanswered_ = result.is_unanswered() || body_ == Body::web_page;
-    if (resumes_later_(result))
+    if (part_.canAskForRest() && unanswered_ && !result.certificate_refused &&
+        rest_timer_.wait(request_.url))
         return;
     if (result.error != QNetworkReply::NoError)
         return complete_(result.service_error());
@@ -162,22 +149,23 @@ void Network_reply::finished_reply_(const Http_result& result) {
         if (!refusal.isEmpty())
             return complete_(refusal);
     }
+    if (body_ == Body::awaited)
+        part_.forget(); // an empty file has taken the place of the former one
     if (!write_(held_))
         return;
-    if (total_size_ < 0 || file_->pos() == total_size_) {
+    if (part_.wholeSize() < 0 || part_.size() == part_.wholeSize()) {
         QFile::remove(validator_path_());
         return complete_({});
     }
-    if (file_->pos() > total_size_)
+    if (part_.size() > part_.wholeSize())
         return start_over_();
-    request_.range_start = file_->pos(); // a server may send less than it was asked for
-    send_();
+    send_(); // a server may send less than it was asked for
 }
 
 void Network_reply::start_over_() {
     if (std::exchange(started_over_, true))
         return complete_(download_error("The server sent another range than was asked for."));
-    request_.range_start = -1;
+    part_.forget();
     send_();
 }
 

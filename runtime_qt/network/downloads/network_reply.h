@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/network/transport/http_client.h"
-#include "utility_qt/network_retry.h"
+#include "utility_qt/download_rest.h"
 
 #include <QFile>
 
@@ -51,8 +51,6 @@ private:
     };
 
     void send_();
-    void resume_();
-    bool resumes_later_(const Http_result& result);
     void on_ready_read_(QNetworkReply& reply);
     void examine_headers_(QNetworkReply& reply);
     bool write_(const QByteArray& bytes);
@@ -67,14 +65,10 @@ private:
     std::unique_ptr<Http_transfer> transfer_;
     QFile* file_ = nullptr;
     Body body_ = Body::awaited;
+    DownloadedPart part_;        // of the body; the file may still have an earlier one
     bool replaces_file_ = false; // the body starts at byte 0, and none of it is written yet
-    qint64 total_size_ = -1;     // as a partial reply names it
-    QByteArray validator_;       // of the body that is arriving
     QByteArray held_;
-    QTimer silence_; // since the last bytes of a body that can be resumed
-    bool can_resume_ = false;
-    QElapsedTimer since_bytes_;
-    NetworkRetry retry_;
+    RestTimer rest_timer_;
     bool started_over_ = false;
     bool unanswered_ = false;
     std::atomic<bool> cancelled_ = false;

@@ -11,10 +11,8 @@
 #include "runtime_qt/portal/values/rest_paths.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/multipart_body.h"
-#include "utility_qt/network_retry.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
-#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
 #include <QPixmap>
@@ -341,13 +339,8 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     Job_run& run = co_await Job_detail::This_run();
     const std::shared_ptr<Http_client> client = livePortal().client();
     std::optional<Http_result> outcome;
-    const std::chrono::milliseconds longest_lull = StalledAnswer::longestLull();
-    QElapsedTimer since_bytes;
-    since_bytes.start();
-    NetworkRetry retry;
-    QTimer lull; // in the middle of a body whose rest can be asked for
-    lull.setSingleShot(true);
-    lull.callOnTimeout([&run] { run.wake(); });
+    RestTimer rest_timer;
+    rest_timer.hear(false);
     const Http_transfer::On_finished on_finished = [&](const Http_result& result) {
         outcome = result;
         run.wake();
@@ -357,10 +350,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     const Http_transfer::On_bytes on_bytes = [&](QNetworkReply& reply) {
         if (!body.take(reply))
             return run.wake();
-        since_bytes.start();
-        retry.settle();
-        if (can_ask_for_rest())
-            lull.start(longest_lull);
+        rest_timer.hear(can_ask_for_rest());
         const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
         const qint64 total = length > 0 ? length + std::max<qint64>(request.range_start, 0) : 0;
         progress_.setBytesReceived(body.size());
@@ -372,18 +362,18 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     for (;;) {
         {
             const Http_transfer transfer(*client, request, on_finished, on_bytes);
+            const QObject receiver;
+            QObject::connect(&rest_timer, &RestTimer::restWanted, &receiver,
+                             [&run] { run.wake(); });
             co_await Job_detail::Sleep(run, true);
         }
-        lull.stop();
+        rest_timer.endLull();
         const bool goes_on = outcome && can_ask_for_rest() && body.is_broken_off(*outcome) &&
-                             since_bytes.elapsed() + ServerPause::left(request.url).count() <
-                                 6 * longest_lull.count();
+                             rest_timer.wait(request.url);
         if ((outcome && !goes_on) || !can_ask_for_rest())
             break;
-        if (goes_on) {
-            retry.miss(request.url);
-            co_await signal_of(&retry, &NetworkRetry::due);
-        }
+        if (goes_on)
+            co_await signal_of(&rest_timer, &RestTimer::restWanted);
         outcome.reset();
         body.ask_for_rest(request);
     }

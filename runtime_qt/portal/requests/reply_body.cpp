@@ -26,88 +26,63 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json
 }
 
 void Reply_body::ask_for_rest(Http_request& request) {
-    misses_rest_ = false;
-    if (std::exchange(starts_over_, false)) {
-        request.range_start = -1;
-        request.if_range.clear();
+    const bool goes_on = !std::exchange(starts_over_, false) && part_.canAskForRest();
+    request.range_start = goes_on ? part_.size() : -1;
+    request.if_range = goes_on ? part_.version() : QByteArray();
+    if (part_.size() == 0)
         return;
-    }
-    has_started_over_ |= version_.isEmpty();
-    request.range_start = version_.isEmpty() ? -1 : size_;
-    request.if_range = version_;
-    awaits_rest_ = true;
+    has_started_over_ |= !goes_on;
+    part_.askForRest();
 }
 
 bool Reply_body::is_broken_off(const Http_result& result) const {
-    if (starts_over_ || (awaits_rest_ && (misses_rest_ || result.status == 0)))
-        return true;
-    const bool is_cut = result.status < 300 && !result.complete && !result.is_too_large;
-    return !version_.isEmpty() && (is_cut || size_ < whole_size_);
+    return starts_over_ || part_.isBrokenOff(result.status, result.complete || result.is_too_large);
 }
 
 bool Reply_body::take_up() {
     if (former_) {
-        size_ = former_->size;
-        version_ = former_->version;
-        whole_size_ = former_->whole_size;
-        former_.reset();
+        part_ = *std::exchange(former_, std::nullopt);
         held_.clear();
         holds_all_ = is_whole_ = false;
     }
-    return !is_whole_ && file_ && file_->isOpen() && can_ask_for_rest() && !version_.isEmpty();
+    return !is_whole_ && file_ && file_->isOpen() && failure_.isEmpty() && part_.canAskForRest();
 }
 
-bool Reply_body::is_rest_missed_(QNetworkReply& reply) {
-    misses_rest_ |= NetworkUtility::isRestMissed(reply, reply.request().url(),
-                                                 file_ ? file_->fileName() : QString());
-    return misses_rest_;
-}
-
-// Instead of the rest, a server sends the whole of a file that has changed, or refuses. One that
-// sends another part is asked for the whole.
-void Reply_body::accept_rest_(const QNetworkReply& reply) {
-    awaits_rest_ = false;
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (NetworkUtility::bringsRest(reply, size_, version_, whole_size_)) {
-        whole_size_ = NetworkUtility::filePartIn(reply)->fileSize;
-    } else if (const bool is_other_part = status == 206 || status == 416;
-               (file_ || !has_target_) && !(is_other_part && has_started_over_)) {
-        starts_over_ = is_other_part;
-        has_started_over_ |= is_other_part;
-        if (file_)
-            former_ = {size_ - held_.size(), version_, whole_size_};
-        whole_size_ = -1;
-        size_ = 0;
-        held_.clear();
-    } else {
+// Returns whether the body of the reply belongs to the answer.
+bool Reply_body::accept_rest_(QNetworkReply& reply) {
+    using Reply = DownloadedPart::Reply;
+    const DownloadedPart before = part_;
+    const Reply judgement =
+        part_.judge(reply, reply.request().url(), file_ ? file_->fileName() : QString());
+    if (judgement == Reply::Rest || judgement == Reply::NoAnswer)
+        return judgement == Reply::Rest;
+    if (judgement == Reply::Wrong || (has_target_ && !file_)) { // a device cannot go back
         failure_ = NetworkUtility::cutShortText;
+        return false;
     }
+    if (file_ && file_->pos() > 0 && !former_)
+        former_ = before;
+    held_.clear();
+    starts_over_ = judgement == Reply::OtherPart;
+    return !starts_over_;
 }
 
 bool Reply_body::take(QNetworkReply& reply) {
-    if (starts_over_ || (awaits_rest_ && is_rest_missed_(reply))) {
-        reply.readAll();
-        return true;
-    }
-    if (awaits_rest_)
-        accept_rest_(reply);
-    else if (size_ == 0 && NetworkUtility::filePartIn(reply))
-        failure_ = NetworkUtility::cutShortText; // nobody has asked for a part
-    if (starts_over_ || !failure_.isEmpty()) {
+    if (starts_over_ || (part_.awaitsRest() && !accept_rest_(reply))) {
         reply.readAll();
         return failure_.isEmpty();
     }
-    content_type_ = reply.header(QNetworkRequest::ContentTypeHeader).toString();
-    holds_all_ |= reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() >= 300;
-    const bool is_first = size_ == 0;
-    if (is_first) {
-        const bool is_file =
-            reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() == 200 &&
-            NetworkUtility::sendsParts(reply);
-        version_ = is_file ? NetworkUtility::versionOfFile(reply) : "";
-        const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
-        whole_size_ = !version_.isEmpty() && length > 0 ? length : -1;
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const bool is_first = part_.size() == 0;
+    if (is_first && status == 206) { // nobody has asked for a part
+        failure_ = NetworkUtility::cutShortText;
+        reply.readAll();
+        return false;
     }
+    content_type_ = reply.header(QNetworkRequest::ContentTypeHeader).toString();
+    holds_all_ |= status >= 300;
+    if (is_first)
+        part_.begin(reply);
     append_(reply.readAll());
     if (is_first)
         is_web_page_ = NetworkUtility::isUnaskedWebPage(
@@ -116,12 +91,12 @@ bool Reply_body::take(QNetworkReply& reply) {
 }
 
 void Reply_body::take_rest(const Http_result& result) {
-    if (size_ == 0)
+    if (part_.size() == 0)
         is_web_page_ = result.is_web_page;
     append_(result.body);
     if (!failure_.isEmpty())
         throw Job_failure(failure_);
-    is_whole_ = !awaits_rest_ && result.complete && size_ >= whole_size_;
+    is_whole_ = !part_.awaitsRest() && result.complete && part_.size() >= part_.wholeSize();
     if (!is_whole_ && result.error == QNetworkReply::NoError)
         throw Job_failure(NetworkUtility::cutShortText);
 }
@@ -132,8 +107,8 @@ void Reply_body::append_(const QByteArray& bytes) {
     if (!failure_.isEmpty())
         return held_.clear();
     held_ += bytes;
-    size_ += bytes.size();
-    if (!holds_all_ && size_ > largest_refusal)
+    part_.add(bytes.size());
+    if (!holds_all_ && part_.size() > largest_refusal)
         write_held_();
 }
 
@@ -149,7 +124,7 @@ void Reply_body::write_held_() {
 Job<> Reply_body::deliver() {
     if (file_ && is_web_page_)
         throw Job_failure(NetworkUtility::webPageText);
-    if (file_ && size_ == 0)
+    if (file_ && part_.size() == 0)
         throw Job_failure("The portal sent nothing for the file.");
     if (has_target_)
         write_held_();

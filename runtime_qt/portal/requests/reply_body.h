@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/job.h"
+#include "utility_qt/download_rest.h"
 
 #include <QPointer>
 #include <QSaveFile>
@@ -30,7 +31,7 @@ public:
     bool can_ask_for_rest() const {
         const bool may_start_over = !has_target_ && !has_started_over_;
         return failure_.isEmpty() &&
-               (starts_over_ || (size_ > 0 && (!version_.isEmpty() || may_start_over)));
+               (starts_over_ || part_.canAskForRest() || (part_.size() > 0 && may_start_over));
     }
     void ask_for_rest(Http_request& request);
     // Whether the body is still to go on after that transfer.
@@ -43,15 +44,14 @@ public:
     Job<> deliver();
 
     bool has_target() const { return has_target_; }
-    qint64 size() const { return size_; }
+    qint64 size() const { return part_.size(); }
     const QByteArray& held() const { return held_; }
     const QString& content_type() const { return content_type_; }
     // Whether a web page has come, though neither the request nor the file names one.
     bool is_web_page() const { return is_web_page_; }
 
 private:
-    bool is_rest_missed_(QNetworkReply& reply);
-    void accept_rest_(const QNetworkReply& reply);
+    bool accept_rest_(QNetworkReply& reply);
     void append_(const QByteArray& bytes);
     void write_held_();
 
@@ -61,21 +61,12 @@ private:
     bool holds_all_;
     qint64 most_; // to hold
     QByteArray held_;
-    qint64 size_ = 0;
-    QByteArray version_; // of the file, if its server sends parts
-    bool has_started_over_ = false;
-    bool awaits_rest_ = false; // nothing of it has come
-    bool misses_rest_ = false; // the reply is no answer to the question for it
-    bool starts_over_ = false; // what has come so far is of no use
-    qint64 whole_size_ = -1;   // of that version
-    bool is_whole_ = false;
+    DownloadedPart part_;
     // What is in the file, while another answer is held: that may turn out to be an error.
-    struct Part {
-        qint64 size;
-        QByteArray version;
-        qint64 whole_size;
-    };
-    std::optional<Part> former_;
+    std::optional<DownloadedPart> former_;
+    bool has_started_over_ = false; // with what is only held here
+    bool starts_over_ = false;      // what has come so far is of no use
+    bool is_whole_ = false;
     QString content_type_;
     bool is_web_page_ = false;
     QString failure_;

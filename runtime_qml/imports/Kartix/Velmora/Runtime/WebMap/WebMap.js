@@ -1,6 +1,7 @@
 .pragma library
 .import QtQml 2.15 as Qml
 .import "../Controls/controls.js" as Controls
+.import "defaults.js" as Defaults
 
 function isDefined(value) {
     return value !== undefined
@@ -31,7 +32,7 @@ function distinctLines(texts) {
 // What is wrong with an answer that should be a JSON object: `otherwise`, or that it is a page, mostly
 // the one to sign in to a public network.
 function troubleWith(answer, otherwise) {
-    return /^\s*</.test(answer) ? "The server sent a web page in place of what was asked for." : otherwise
+    return /^\s*</.test(answer) ? Defaults.webPageText : otherwise
 }
 
 function ifString(value, defaultValue) {

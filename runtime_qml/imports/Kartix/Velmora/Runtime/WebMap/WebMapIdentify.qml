@@ -150,7 +150,7 @@ Item {
 
         function missAddress(error) {
             const nothingThere = 400 // the code with which geocoders say so
-            const hasGeocoder = !/^https?:\/\/[^/]*\.example(:|\/|$)/.test(locator.url) // or the build has named none
+            const hasGeocoder = Defaults.hasGeocoder || locator.url !== Defaults.geocodeServerUrl
             console.log("Reverse Geocode Error: ", error.message)
             if (hasGeocoder && error.code !== nothingThere)
                 addressError = error.message || error.details
