@@ -103,8 +103,9 @@ void ConnectionWatch::look() {
         findConnection();
     const std::set<Connection> open = connectionsTo(m_port);
     std::erase_if(m_found, [&](const Connection& found) { return !open.contains(found); });
+    // What can't be sent twice outlives a short dead spot on the road.
     const auto hasDied = [](const Connection& connection) {
-        return isDead(connection.descriptor, StalledAnswer::longestSilence());
+        return isDead(connection.descriptor, 2 * StalledAnswer::longestSilence());
     };
     if (!m_found.empty() && std::ranges::all_of(m_found, hasDied)) {
         m_pulse.stop();

@@ -11,7 +11,7 @@
 class QNetworkProxy;
 class QUrl;
 
-// Tells that the connection of a request is dead: for 10 seconds the other side's system has
+// Tells that the connection of a request is dead: for 20 seconds the other side's system has
 // confirmed nothing, however often it was asked. That of a server which works long on a request, or
 // is slow to read it, confirms at once, and so the server gets its time.
 //
