@@ -9,7 +9,7 @@
 #include <QQmlProperty>
 #include <private/qqmlproperty_p.h>
 
-#include <vector>
+#include <algorithm>
 
 namespace {
 
@@ -19,48 +19,77 @@ bool isPartOfDocument(const QObject& value) {
     return context && context->contextObject() != &value;
 }
 
-// A State, or a Binding, reads a property before it writes there, and later writes what it has
-// read: a copy that no script has seen, or has changed.
-bool isGivenBack(const QObject& value) {
-    const QVariant asRead = value.property(ValueFollower::asRead);
-    const auto* const object = asRead.isValid() ? qobject_cast<const QmlObject*>(&value) : nullptr;
-    return object ? object->toJsonString() == asRead.toString()
-                  : !qmlContext(&value) && !qjsEngine(&value);
+// A copy that no script has seen, or has changed.
+bool isGivenBack(const QmlObject& copy) {
+    const QVariant asRead = copy.property(ValueFollower::asRead);
+    return asRead.isValid() ? copy.toJsonString() == asRead.toString()
+                            : !qmlContext(&copy) && !qjsEngine(&copy);
 }
 
 } // namespace
 
 // Only Qt's private part tells a binding from a script.
-bool ValueFollower::isBound(QObject* owner, std::string_view property) {
+const void* ValueFollower::bindingOf(QObject* owner, std::string_view property) {
     const QString name = QString::fromLatin1(property.data(), int(property.size()));
-    return qmlContext(owner) && QQmlPropertyPrivate::binding(QQmlProperty(owner, name));
+    return qmlContext(owner) ? QQmlPropertyPrivate::binding(QQmlProperty(owner, name)) : nullptr;
+}
+
+// What a script has given to a new object is assigned on completion, and then left alone.
+bool ValueFollower::isFollowed(const Turn& turn) {
+    return turn.source && (turn.binding || isPartOfDocument(*turn.source));
+}
+
+void ValueFollower::Entry::begin(Turn turn) {
+    turn.began = turn.changed = nextMoment();
+    const bool goesOn = !turns.empty() && turns.back().binding == turn.binding &&
+                        (turn.binding || (!turn.source && !turns.back().source));
+    if (goesOn) {
+        turn.began = turns.back().began;
+        turns.pop_back();
+    }
+    turns.push_back(std::move(turn));
+    constexpr std::size_t mostTurns = 16;
+    if (turns.size() <= mostTurns)
+        return;
+    // What a binding gave is given back only within a moment, by a Transition.
+    const auto last = turns.end() - 1;
+    const auto oldest =
+        std::find_if(turns.begin(), last, [](const Turn& past) { return past.binding; });
+    const auto next = turns.erase(oldest == last ? turns.begin() : oldest);
+    if (next != turns.begin() && next != turns.end() && !next->binding && !(next - 1)->binding &&
+        next->source == (next - 1)->source)
+        turns.erase(next);
 }
 
 QObject* ValueFollower::note(const Place& place, QObject* owner, QObject* value, bool isDeclared,
                              Pace pace, Assign assign) {
-    const auto known = m_entries.find(place);
-    if (known != m_entries.end() && known->second.value && known->second.value == value)
+    Entry& entry = m_entries[place];
+    if (value && entry.source() == value)
         return value;
-    const bool isBoundNow = place.second < 0 && isBound(owner, place.first);
-    QPointer<QObject> declared = known != m_entries.end() ? known->second.declared : nullptr;
-    if (isDeclared && !isBoundNow && value && isPartOfDocument(*value))
-        declared = value;
-    QObject* followed = isDeclared || isBoundNow || value == declared ? value : nullptr;
-    if (!followed && declared && value && isGivenBack(*value)) {
-        followed = declared;
-        if (known->second.changedAway)
-            value = declared;
+    Turn turn;
+    turn.binding = place.second < 0 ? bindingOf(owner, place.first) : nullptr;
+    if (isDeclared || turn.binding) {
+        turn.source = value;
+    } else {
+        const auto* const copy = qobject_cast<const QmlObject*>(value);
+        const Moment made = copy ? copy->madeAt() : 0;
+        const bool isBack = copy && isGivenBack(*copy);
+        const auto then =
+            std::find_if(entry.turns.rbegin(), entry.turns.rend(), [&](const Turn& past) {
+                return isBack ? past.began < made : !past.binding && past.source == value;
+            });
+        if (then != entry.turns.rend() && then->source) {
+            turn = *then;
+            if (then->changed > made)
+                value = then->source;
+        }
     }
-    if (!isDeclared && !followed && !declared) {
-        if (known != m_entries.end())
-            m_entries.erase(known);
-        return value;
-    }
-    const bool isFollowed = isBoundNow || (followed && followed == declared);
-    const bool changedAway =
-        followed != declared && known != m_entries.end() && known->second.changedAway;
-    m_entries[place] = {followed, declared, std::move(assign), pace, isFollowed, changedAway};
-    if (!isDeclared)
+    entry.begin(std::move(turn));
+    entry.assign = std::move(assign);
+    entry.pace = pace;
+    if (std::ranges::none_of(entry.turns, [](const Turn& past) { return !past.source.isNull(); }))
+        m_entries.erase(place);
+    else if (!isDeclared)
         follow(place);
     return value;
 }
@@ -70,16 +99,17 @@ void ValueFollower::forget(std::string_view property) {
 }
 
 void ValueFollower::forget(const QObject* value) {
-    std::erase_if(m_entries, [&](const auto& entry) { return entry.second.value == value; });
+    std::erase_if(m_entries, [&](const auto& entry) { return entry.second.source() == value; });
 }
 
 void ValueFollower::follow(const Place& place) {
     static const QMetaMethod slot =
         staticMetaObject.method(staticMetaObject.indexOfSlot("onValueChanged()"));
     const auto entry = m_entries.find(place);
-    if (entry == m_entries.end() || !entry->second.isFollowed || !entry->second.value)
+    if (entry == m_entries.end() || entry->second.turns.empty() ||
+        !isFollowed(entry->second.turns.back()))
         return;
-    QObject* const value = entry->second.value;
+    QObject* const value = entry->second.source();
     // Thousands of graphics may share a symbol, and for each Qt would look through the connections
     // of all to tell whether there is one already.
     if (m_connected.size() >= m_mostConnected) {
@@ -115,8 +145,11 @@ void ValueFollower::complete() {
 void ValueFollower::onValueChanged() {
     std::vector<Place> places;
     for (auto& [place, entry] : m_entries) {
-        entry.changedAway |= entry.declared == sender() && entry.value != sender();
-        if (entry.value != sender())
+        for (Turn& turn : entry.turns) {
+            if (turn.source == sender())
+                turn.changed = nextMoment();
+        }
+        if (entry.source() != sender())
             continue;
         if (entry.pace == Pace::AtOnce) {
             places.push_back(place);
@@ -143,8 +176,8 @@ void ValueFollower::assignDue() {
 
 void ValueFollower::assignAgain(const Place& place) {
     const auto found = m_entries.find(place);
-    if (found == m_entries.end() || !found->second.value)
+    if (found == m_entries.end() || !found->second.source())
         return;
-    const Entry entry = found->second; // the handlers of the change may assign another value
-    entry.assign(entry.value);
+    const Assign assign = found->second.assign; // the handlers of the change may assign another
+    assign(found->second.source());
 }

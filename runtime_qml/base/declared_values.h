@@ -8,6 +8,7 @@
 #include <set>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 // The work of `DeclaredValues` for one owner.
 class ValueFollower : public QObject {
@@ -16,17 +17,20 @@ class ValueFollower : public QObject {
 public:
     using Assign = std::function<void(QObject* value)>;
     using Place = std::pair<std::string_view, int>; // a property, and the position in its list
+    using Moment = quint64;                         // only tells what came first
 
     // The property of a copy that tells how it was when it was handed out.
     static constexpr char asRead[] = "_asRead";
 
+    static Moment nextMoment() { return ++s_latest; }
+
     // Whether the values are assigned at each of their changes, or once for those of one turn.
     enum class Pace { AtOnce, OncePerTurn };
 
-    // Whether an expression gives the property its values, and will give it others.
-    static bool isBound(QObject* owner, std::string_view property);
+    // The expression that gives the property its values, and will give it others, or null.
+    static const void* bindingOf(QObject* owner, std::string_view property);
 
-    // `isDeclared` unless it was assigned later. Returns what to take for the value.
+    // Returns what to take for the value.
     QObject* note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
                   Assign assign);
     void forget(std::string_view property);
@@ -41,30 +45,41 @@ private slots:
     void onValueChanged();
 
 private:
+    // While one value, or one binding's values, gave the property its own.
+    struct Turn {
+        QPointer<QObject> source; // null for what was copied once
+        const void* binding = nullptr;
+        Moment began = 0;
+        Moment changed = 0;
+    };
     struct Entry {
-        QPointer<QObject> value;
-        QPointer<QObject> declared; // without an expression; a State may bring it back
+        std::vector<Turn> turns; // the last one goes on
         Assign assign;
         Pace pace = Pace::AtOnce;
-        bool isFollowed = false;
-        bool changedAway = false; // the declared value, while the property had another
+
+        QObject* source() const { return turns.empty() ? nullptr : turns.back().source.data(); }
+        void begin(Turn turn);
     };
 
+    static bool isFollowed(const Turn& turn);
     void assignAgain(const Place& place);
 
     std::map<Place, Entry> m_entries;
     std::map<const QObject*, QPointer<QObject>> m_connected; // also values of the past
     std::size_t m_mostConnected = 8;
     std::set<Place> m_due;
+    static inline Moment s_latest = 0;
 };
 
 // For setters that copy the value out of a wrapper. In `extent: Envelope { xMin: -edge }` QML calls
 // the setter before it evaluates the envelope's bindings, and these follow `edge` for ever after.
 // So the owner notes what it is given while it is being declared, assigns it once more on
 // completion, and again whenever the envelope changes, until the property gets another value. It
-// does the same for each value that a binding gives to the property, whoever has made that, and for
-// the declared value when a State or a Binding that has replaced it gives it back. What a script
-// assigns is copied once: it may change that for the next owner.
+// does the same for each value that a binding gives to the property, whoever has made that. What a
+// script assigns is copied once: it may change that for the next owner.
+//
+// A State, a Transition or a Binding reads a property before it writes there, and later writes what
+// it has read. Such a copy stands for the value that the property had when the copy was made.
 class DeclaredValues {
 public:
     using Pace = ValueFollower::Pace;
@@ -74,11 +89,11 @@ public:
 
     void begin() { m_declaring = true; }
 
-    // The last value of a property counts. If that is the declared one, which has changed since it
-    // was replaced, `value` becomes it.
+    // The last value of a property counts. If that is a copy that stands for another value, which
+    // has changed since, `value` becomes the other.
     template <class Owner, class Value>
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
-        if (!m_declaring && !m_follower && !ValueFollower::isBound(owner, property))
+        if (!m_declaring && !m_follower && !ValueFollower::bindingOf(owner, property))
             return;
         value = static_cast<Value*>(follower().note(
             {property, -1}, owner, value, m_declaring, m_pace,

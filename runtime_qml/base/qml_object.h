@@ -57,6 +57,7 @@ public:
     void componentComplete() override;
     // Whether QML is still assigning the declared properties.
     bool isInitializing() const { return m_declared.isDeclaring(); }
+    ValueFollower::Moment madeAt() const { return m_madeAt; }
 
     // A class that offers JSON overrides `toJsonString`, perhaps `setJson`, and declares the
     // property `json`. Without that, both accessors only warn.
@@ -292,5 +293,6 @@ private:
 
     mutable std::unique_ptr<ValueReaders> m_readers;
     QPointer<QObject> m_tagged;
+    const ValueFollower::Moment m_madeAt = ValueFollower::nextMoment();
     const WrapperCaching m_caching;
 };

@@ -88,6 +88,7 @@ TestCase {
             property alias ship: ship
             property alias buoy: buoy
             property alias dots: dots
+            property alias easing: easing
             property bool docked: false
             property Point place: null
 
@@ -100,6 +101,7 @@ TestCase {
             GraphicsLayer { id: dots; selectionSymbol: SimpleMarkerSymbol { size: at } }
             UniqueValueInfo { id: kind; symbol: SimpleMarkerSymbol { size: at } }
             Point { id: harbour; x: at + 100; y: 0 }
+            Rectangle { id: page; color: tint }
             SimpleMarkerSymbol { id: bright; size: at + 100 }
             Binding { target: ship; property: "geometry"; value: harbour; when: docked; restoreMode: Binding.RestoreBindingOrValue }
             states: State {
@@ -107,7 +109,9 @@ TestCase {
                 PropertyChanges { target: ship; symbol: bright }
                 PropertyChanges { target: dots; selectionSymbol: bright }
                 PropertyChanges { target: kind; symbol: bright }
+                PropertyChanges { target: page; color: "black" }
             }
+            transitions: Transition { id: easing; enabled: false; ColorAnimation { duration: 1 } }
         }
     }
     Component { id: points; Point { x: 1; y: 1 } }
@@ -180,15 +184,24 @@ TestCase {
         compare(log.warnings, [])
     }
 
-    function test_aValueThatComesBackIsFollowedAgain() {
+    function test_aValueThatComesBackIsFollowedAgain_data() {
+        return [{ tag: "at once", eased: false }, { tag: "by a transition", eased: true }]
+    }
+
+    function test_aValueThatComesBackIsFollowedAgain(data) {
         const scene = createTemporaryObject(scenes, test)
         const seen = () => [scene.ship.geometry.x, scene.ship.symbol.size, scene.dots.selectionSymbol.size, scene.kind.symbol.size]
+        const enter = state => {
+            scene.state = state
+            tryCompare(scene.easing, "running", false)
+        }
+        scene.easing.enabled = data.eased
         for (let round = 0; round < 2; ++round) {
-            scene.state = "night"
+            enter("night")
             scene.docked = true
             at += 1
             compare(seen().slice(1), [at + 100, at + 100, at + 100])
-            scene.state = ""
+            enter("")
             scene.docked = false
             compare(seen(), [at, at, at, at], "it has changed meanwhile")
             at += 1
@@ -199,6 +212,14 @@ TestCase {
         scene.ship.geometry = scene.ship.geometry
         at += 1
         compare([scene.ship.geometry.x, scene.ship.symbol.size], [at - 1, plain.size])
+        enter("")
+        compare(scene.ship.symbol.size, at, "a State gives back what it has found")
+
+        scene.ship.symbol = plain
+        enter("night")
+        at += 1
+        enter("")
+        compare(scene.ship.symbol.size, plain.size)
     }
 
     function test_aBindingFollowsWhatAScriptHasMade() {
