@@ -98,7 +98,7 @@ void PositionDisplay::setPositionSource(QGeoPositionInfoSource* source) {
     if (source_)
         source_->disconnect(this);
     source_ = source;
-    lastFixToldMotion_ = false;
+    restOfFix_ = QDeadlineTimer();
     connect(source, &QGeoPositionInfoSource::positionUpdated, this,
             &PositionDisplay::onPositionChanged);
     emit positionSourceChanged();
@@ -214,12 +214,15 @@ void PositionDisplay::setAccuracySymbol(const FillSymbol& symbol) {
             std::dynamic_pointer_cast<Core_map::Fill_symbol>(accuracySymbol_.core()));
 }
 
-// Receivers tell one fix in several sentences. One without speed and direction that follows one
-// with them would make the marker flicker between its two symbols.
+// Some sources tell one fix in parts, or mix in coarser places from another one. What comes without
+// speed and direction right after a fix with them would make the marker flicker between its two
+// symbols. What comes later is a new fix.
 bool PositionDisplay::isRepeated(const QGeoPositionInfo& fix) {
+    constexpr int longestFix = 2000; // milliseconds
     const bool tellsMotion = fix.hasAttribute(QGeoPositionInfo::GroundSpeed) ||
                              fix.hasAttribute(QGeoPositionInfo::Direction);
-    const bool followsMotion = std::exchange(lastFixToldMotion_, tellsMotion);
+    const bool followsMotion =
+        !std::exchange(restOfFix_, QDeadlineTimer(tellsMotion ? longestFix : 0)).hasExpired();
     const QGeoPositionInfo last = std::exchange(lastFix_, fix);
     return !tellsMotion && (followsMotion || (fix.coordinate() == last.coordinate() &&
                                               fix.timestamp() == last.timestamp()));

@@ -5,6 +5,7 @@
 #include "runtime_qt/symbols/symbols/fill_symbols.h"
 #include "runtime_qt/symbols/symbols/marker_symbols.h"
 
+#include <QDeadlineTimer>
 #include <QGeoPositionInfo>
 #include <QPointer>
 #include <QTimer>
@@ -130,7 +131,7 @@ private:
 
     Point mapLocation_;
     QGeoPositionInfo lastFix_;
-    bool lastFixToldMotion_ = false;
+    QDeadlineTimer restOfFix_; // runs after a fix that told speed or direction
     QTimer untilOld_;
     bool isOld_ = false;
     bool zoomedOnce_ = false;

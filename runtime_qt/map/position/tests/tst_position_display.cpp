@@ -105,8 +105,12 @@ private slots:
         QCOMPARE(east(), 2);
         sendFix(source, 5);
         QCOMPARE(east(), 5);
+        sendFix(source, 6, true);
+        QTest::qWait(2500);
+        sendFix(source, 7); // no other sentence of the same fix
+        QCOMPARE(east(), 7);
         sendFix(source, 0, true); // a receiver without satellites
-        QCOMPARE(east(), 5);
+        QCOMPARE(east(), 7);
     }
 
     void keepsTheCourseWhereTheReceiverTellsNone() {
