@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/undone_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -113,15 +114,18 @@ void compact_if_mostly_free(Database& database) {
 }
 
 void revert_versions(Database& database, const Table_definition& table, double moment,
-                     std::optional<std::int64_t> row) {
+                     std::optional<std::int64_t> row, const std::vector<std::int64_t>& spared) {
     const std::string name = quote_name(table.get_name());
+    const auto selection = database.get_connection_().checkout_selection();
+    selection->bind_rows(spared);
     const std::string only_row =
-        row ? " and " + oid_column(table) + " = " + std::to_string(*row) : "";
+        (row ? " and " + oid_column(table) + " = " + std::to_string(*row) : "") +
+        (spared.empty() ? "" : " and " + oid_column(table) + " not in " + selection->get_name());
     const std::string ended =
         row ? std::string("gdb_to_date > ?1 and gdb_to_date < ") + infinite_date + only_row
             : "gdb_archive_oid in (" +
                   select_ended_versions(table.get_name(), "gdb_archive_oid", "A.gdb_to_date > ?1") +
-                  ")";
+                  ")" + only_row;
     const auto transaction = database.start_transaction();
     sql_of(database).run("delete from " + name + " where gdb_from_date > ?" + only_row, moment);
     sql_of(database).run(
@@ -224,7 +228,7 @@ std::vector<std::string> Difference_cursor::get_changed_fields() const {
 
 void Difference_cursor::revert_changes() {
     const std::shared_ptr<Database> database = command_->get_database();
-    revert_versions(*database, database->describe<Table>(table_name_), moment_, get_id());
+    undo_edits(*database, database->describe<Table>(table_name_), moment_, get_id());
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

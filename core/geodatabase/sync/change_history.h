@@ -32,9 +32,11 @@ void trim_table_history(const std::shared_ptr<Database>& database, const Table_d
 // soon: meanwhile nobody can write. Must not run in a transaction.
 void compact_if_mostly_free(Database& database);
 
-// Puts the table, or one row of it, back to its state at a moment, which is a Julian day.
+// Puts the table, or one row of it, back to its state at a moment, which is a Julian day. Spared
+// rows stay as they are.
 void revert_versions(Database& database, const Table_definition& table, double moment,
-                     std::optional<std::int64_t> row = {});
+                     std::optional<std::int64_t> row = {},
+                     const std::vector<std::int64_t>& spared = {});
 
 // Has a row that was inserted after the moment exist since then, as it was at first. It stays
 // edited, but no longer counts as new. Any other row is left alone.

@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -160,7 +161,7 @@ bool Table::is_edited(std::int64_t id) {
 
 void Table::revert_changes(Difference_from from, const Moment& moment) {
     const auto transaction = open_database_()->start_transaction();
-    revert_versions(*database_, definition_, get_query_moment(from, moment).to_julian_date());
+    undo_edits(*database_, definition_, get_query_moment(from, moment).to_julian_date());
     if (database_->belongs_to_replica_(definition_.get_name()) &&
         !database_->determine_if_has_local_replica_())
         database_->change_replica_([&](Sync_replica_definition& replica) {

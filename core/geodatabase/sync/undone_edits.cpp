@@ -48,7 +48,57 @@ std::string is_same_file(const Table_definition& attachments) {
     return condition + ')';
 }
 
+// The rows that the latest upload has with changes since the moment, if it has had no answer.
+std::vector<std::int64_t> rows_without_answer(Database& database, const Table_definition& table,
+                                              double moment, std::optional<std::int64_t> row) {
+    const std::string& name = table.get_name();
+    std::vector<std::int64_t> rows;
+    if (!database.belongs_to_replica_(name) || database.determine_if_has_local_replica_())
+        return rows;
+    const Common::Date_time upload =
+        database.get_last_upload_time_(name, Difference_from::last_upload);
+    if (upload.to_julian_date() <= std::max(moment, acknowledged_upload(database, name)))
+        return rows;
+    const std::set<std::int64_t> left_out =
+        Held_edits(database).left_out_of(upload.to_unix_milliseconds(), name);
+    for (Sqlite_rs::Statement found = sql_of(database).query(
+             "select " + oid_column(table) + " from " + quote_name(name) +
+                 " where gdb_from_date > ?1 and gdb_from_date <= ?2 union select * from (" +
+                 select_ended_versions(name, oid_column(table),
+                                       "A.gdb_to_date > ?1 and A.gdb_to_date <= ?2") +
+                 ')',
+             moment, upload.to_julian_date());
+         found.step();) {
+        const std::int64_t id = found[0].integer();
+        if (!left_out.contains(id) && (!row || id == *row))
+            rows.push_back(id);
+    }
+    return rows;
+}
+
 } // namespace
+
+void undo_edits(Database& database, const Table_definition& table, double moment,
+                std::optional<std::int64_t> row) {
+    const auto transaction = database.start_transaction();
+    std::vector<std::int64_t> known, added;
+    for (const std::int64_t id : rows_without_answer(database, table, moment, row))
+        (find_version(database, table, id, moment) ? known : added).push_back(id);
+    if (!known.empty() || !added.empty())
+        database.get_connection_().move_transaction_time_past(
+            database.get_last_upload_time_(table.get_name(), Difference_from::last_upload));
+    const std::string view = quote_bare_name(construct_table_view_name(table.get_name()));
+    const auto edit = [&](const std::vector<std::int64_t>& rows, const std::string& statement) {
+        const auto selection = database.get_connection_().checkout_selection();
+        selection->bind_rows(rows);
+        sql_of(database).run(statement + " where " + oid_column(table) + " in " +
+                             selection->get_name());
+    };
+    edit(added, "delete from " + view);
+    revert_versions(database, table, moment, row, added);
+    edit(known, "update " + view + " set " + oid_column(table) + " = " + oid_column(table));
+    transaction->commit();
+}
 
 void remember_former_values(Database& database, const Table_definition& table,
                             std::int64_t version) {

@@ -6,6 +6,12 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+// Puts the table, or one row of it, back to its state at a moment, which is a Julian day. What has
+// gone with an upload that has had no answer may be at the service, so undoing that is an edit. If
+// the upload turns out not to have been sent, `end_undone_edits` ends it.
+void undo_edits(Database& database, const Table_definition& table, double moment,
+                std::optional<std::int64_t> row = {});
+
 // Downloads keep the version from which a row's pending edits started as the service has it. Before
 // one replaces it, this remembers what it was: whoever puts a row's old values back means those.
 void remember_former_values(Database& database, const Table_definition& table,

@@ -82,6 +82,14 @@ SyncTestCase {
         compare(errors.length, 1)
     }
 
+    function test_theLogNamesRowsByTheirIdsHere() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", test)
+        const geodatabase = generate()
+        service.remove(0, service.rows(0)[2].GlobalID)
+        sync(geodatabase, completed)
+        verify(log.messages.some(line => /receives Observations: deleted 1 \(3\)/.test(line)))
+    }
+
     function test_oneDirectionAtATime_data() { return models }
     function test_oneDirectionAtATime(row) {
         const geodatabase = generate(row.model)
@@ -231,9 +239,19 @@ SyncTestCase {
         service.troubleNext("Synchronize", "Cut", "After")
         sync(geodatabase, errored)
         table.clearEdits()
+        const before = ["changed", "observation 2", "observation 3", "polite"]
+        compare(localNotes(geodatabase), before)
         sync(geodatabase, completed)
-        compare(localNotes(geodatabase), ["changed again", "new", "observation 3", "polite"])
-        compare(serviceNotes(), localNotes(geodatabase))
+        compare([localNotes(geodatabase), serviceNotes()], [before, before])
+
+        // What the service has not been asked to apply is undone without it.
+        table.deleteFeature("2")
+        service.troubleNext("RegisterUpload", "Cut")
+        sync(geodatabase, errored)
+        table.clearEdits()
+        const uploads = service.requestCount("RegisterUpload")
+        sync(geodatabase, completed)
+        compare([localNotes(geodatabase), service.requestCount("RegisterUpload")], [before, uploads])
     }
 
     function test_anUnansweredUploadTakesEffectOnce_data() {
@@ -582,8 +600,8 @@ SyncTestCase {
         compare(localNotes(geodatabase), serviceNotes())
     }
 
-    function test_whatIsUndoneDuringASyncIsAsTheServiceHasIt_data() { return models }
-    function test_whatIsUndoneDuringASyncIsAsTheServiceHasIt(row) {
+    function test_whatIsUndoneDuringASyncIsUndoneAtTheService_data() { return models }
+    function test_whatIsUndoneDuringASyncIsUndoneAtTheService(row) {
         const geodatabase = generate(row.model)
         note(geodatabase, "before")
         service.troubleNext("Synchronize", "Hold")
@@ -592,7 +610,8 @@ SyncTestCase {
         geodatabase.geodatabaseFeatureTableByLayerId(0).clearEdits()
         service.release()
         ends("sync", completed)
-        compare(localNotes(geodatabase), ["before", "observation 1", "observation 2", "observation 3"])
+        compare(localNotes(geodatabase), ["observation 1", "observation 2", "observation 3"])
+        compare(serviceNotes(), localNotes(geodatabase))
     }
 
     // The second attempt has stamped an upload that the recorded job knows nothing of.
