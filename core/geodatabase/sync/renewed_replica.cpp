@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
@@ -175,6 +176,8 @@ public:
         Held_edits(database_).note_new_parts(definition_, rows);
     }
 
+    void report_replaced_edits() const { replaced_.report(); }
+
 private:
     using Values = std::map<std::string, Row_value>;
 
@@ -247,7 +250,7 @@ private:
                 known.push_back(&version.values);
         }
 
-        Row_copier::Names taken;
+        Row_copier::Names taken, arrived;
         bool has_edits = false, is_disputed = false, is_in_doubt = false, is_theirs = false;
         for (const Row_copier::Names& part : parts_) {
             const auto agree = [&](const Values& one, const Values& other) {
@@ -263,8 +266,15 @@ private:
                 !known.empty() && std::ranges::all_of(known, [&](const Values* each) {
                     return agree(*each, *known.back());
                 });
-            if (agree(own, theirs))
+            if (agree(own, theirs)) {
+                const Version& first = versions.front();
+                for (const std::string& field : part) {
+                    if (first.is_former ? own.at(field) != first.values.at(field)
+                                        : !own.at(field).is_null())
+                        arrived.insert(field);
+                }
                 continue;
+            }
             if (is_one && agree(own, *known.back())) {
                 taken.insert(part.begin(), part.end());
                 continue;
@@ -275,8 +285,10 @@ private:
             is_disputed |=
                 !is_known(theirs) || !(is_one || (has_arrived && agree(theirs, *known.back())));
         }
+        note_own_values(database_, definition_, id, arrived);
         if (!has_edits)
             return forget_edits_(id);
+        replaced_.note(their_row, id, &taken);
         rebase_(id, versions.back().id, their_row, taken, is_in_doubt);
         if (is_disputed)
             Held_edits(database_).hold_disputed_row(definition_, id, is_theirs);
@@ -330,6 +342,7 @@ private:
     const Common::Date_time acknowledged_; // the last upload with an answer
     const Common::Date_time uploaded_;     // the last one
     const std::set<std::int64_t> left_out_;
+    Replaced_edits replaced_{*table_};
     std::vector<Row_copier::Names> parts_; // the fields that are only changed together
     std::vector<std::pair<std::int64_t, std::int64_t>> edited_; // with their ids in the copy
     std::unordered_map<Guid, std::int64_t> deleted_;            // that were added since then, too
@@ -466,6 +479,8 @@ void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_p
         merge->note_new_parts();
     transaction->commit();
     marking->abort();
+    for (const auto& merge : merges)
+        merge->report_replaced_edits();
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

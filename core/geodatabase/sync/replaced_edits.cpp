@@ -56,6 +56,12 @@ std::set<std::string> own_fields(Database& database, const std::string& table, s
     return fields;
 }
 
+void create_own_values_table(Database& database) {
+    sql_of(database).execute("create table if not exists GDB_OwnValues (TableName TEXT(255) collate"
+                             " nocase, ObjectId int64, Fields TEXT, primary key (TableName,"
+                             " ObjectId)) without rowid");
+}
+
 void store_own_fields(Database& database, const std::string& table, std::int64_t row,
                       const std::set<std::string>& fields) {
     sql_of(database)
@@ -71,9 +77,7 @@ void note_own_values(Database& database, const std::string& name, const Table::I
     const Table_definition& definition = table->describe();
     if (definition.is_attachment_table_())
         return;
-    sql_of(database).execute("create table if not exists GDB_OwnValues (TableName TEXT(255) collate"
-                             " nocase, ObjectId int64, Fields TEXT, primary key (TableName,"
-                             " ObjectId)) without rowid");
+    create_own_values_table(database);
     sql_of(database).run("delete from GDB_OwnValues where TableName = ? and not exists (select 1"
                          " from " +
                              quote_name(name) + " v where v." + oid_column(definition) +
@@ -101,6 +105,16 @@ void note_own_values(Database& database, const std::string& name, const Table::I
     }
 }
 
+void note_own_values(Database& database, const Table_definition& table, std::int64_t row,
+                     const std::set<std::string, iless>& fields) {
+    if (table.is_attachment_table_() || fields.empty())
+        return;
+    create_own_values_table(database);
+    std::set<std::string> own = own_fields(database, table.get_name(), row);
+    own.insert(fields.begin(), fields.end());
+    store_own_fields(database, table.get_name(), row, own);
+}
+
 Replaced_edits::Replaced_edits(Table& table) : table_(table) {
     Database& database = *table.get_database();
     if (table.describe().is_attachment_table_() || !sql_of(database).table_exists("GDB_OwnValues"))
@@ -111,14 +125,15 @@ Replaced_edits::Replaced_edits(Table& table) : table_(table) {
         own_rows_.insert(row[0].integer());
 }
 
-void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id) {
+void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id,
+                          const std::set<std::string, iless>* fields) {
     if (!own_rows_.contains(object_id))
         return;
     Database& database = *table_.get_database();
     const std::string& table = table_.describe().get_name();
     std::set<std::string> own = own_fields(database, table, object_id), replaced;
     for (const std::string& field : changed_fields_(incoming, object_id, nullptr)) {
-        if (own.erase(field) > 0)
+        if ((!fields || fields->contains(field)) && own.erase(field) > 0)
             replaced.insert(field);
     }
     if (replaced.empty())

@@ -16,8 +16,9 @@ public:
     // Whether the row still has values that were entered here.
     bool may_concern(std::int64_t object_id) const { return own_rows_.contains(object_id); }
 
-    // A row of the delta replaces this one.
-    void note(const Cursor& incoming, std::int64_t object_id);
+    // A row of the delta replaces this one, or these fields of it.
+    void note(const Cursor& incoming, std::int64_t object_id,
+              const std::set<std::string, iless>* fields = nullptr);
 
     // It is passed over for edits that began from this version, which it has yet to replace.
     void note_pending(const Cursor& incoming, std::int64_t object_id, std::int64_t version);
@@ -39,5 +40,9 @@ private:
 // of the pending edits, but for the rows that stay pending. To be called before the upload is
 // acknowledged.
 void note_own_values(Database& database, const std::string& table, const Table::Ids& pending_rows);
+
+// The same for these fields of one row, which the service has as they were entered here.
+void note_own_values(Database& database, const Table_definition& table, std::int64_t row,
+                     const std::set<std::string, iless>& fields);
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -36,9 +36,9 @@ std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica:
 }
 
 // So that a log tells why something has not arrived. It must not fail the sync.
-void log_contents(const char* direction, QString geodatabase, QString delta) {
-    logging_failure("Cannot read a delta of " + geodatabase, [&] {
-        qInfo().noquote() << "Sync of" << geodatabase << direction << Replica::contents_of(delta);
+void log_contents(const char* direction, Replica replica, QString delta) {
+    logging_failure("Cannot read a delta of " + replica.path(), [&] {
+        qInfo().noquote() << "Sync of" << replica.path() << direction << replica.contents_of(delta);
     });
 }
 
@@ -82,7 +82,7 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     try {
         if (has_delta) {
             refusals = replica.read_refusals(record.server_delta_path());
-            log_contents("receives", replica.path(), record.server_delta_path());
+            log_contents("receives", replica, record.server_delta_path());
         }
         if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
             throw Job_failure("The service has not told what it refused.");
@@ -359,7 +359,7 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
             record.set_upload_client_delta_done({});
             co_return;
         }
-        co_await on_pool(log_contents, "sends", replica.path(), delta.fileName());
+        co_await on_pool(log_contents, "sends", replica, delta.fileName());
         checksum = co_await on_pool(checksum_of, delta.fileName());
         record.set_created_client_delta(generation, checksum);
         *state = record.upload_state();

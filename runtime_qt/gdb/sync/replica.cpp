@@ -88,13 +88,22 @@ std::shared_ptr<Core_gdb::Database> open_delta(const QString& path) {
 
 constexpr int most_listed_ids = 50;
 
-QString list_rows(Core_gdb::Database& delta, const std::string& table) {
+// The object ids in a delta are those of its sender.
+QString list_rows(Core_gdb::Database& local, const std::string& name, Core_gdb::Database& delta,
+                  const std::string& delta_table) {
+    const auto table = local.describe<Core_gdb::Table>(name);
     QStringList ids;
-    Core_gdb::Cursor rows = delta.open<Core_gdb::Table>(table)->query();
+    const auto sent = delta.open<Core_gdb::Table>(delta_table);
+    Core_gdb::Cursor rows = sent->query(
+        {Core_gdb::quote_name(sent->describe().get_field_name(Core_gdb::Value_type::global_id)),
+         ""});
     int count = 0;
     for (; rows.next(); ++count) {
-        if (count < most_listed_ids)
-            ids.append(QString::number(rows.get_id()));
+        if (count >= most_listed_ids)
+            continue;
+        const Core_gdb::Guid id = rows.get_global_id();
+        const std::optional<std::int64_t> row = find_row(local, table, id);
+        ids.append(row ? QString::number(*row) : Geodatabase_table_util::guid_to_text(id));
     }
     return QString("%1 (%2%3)").arg(count).arg(ids.join(' '), count > ids.size() ? " …" : "");
 }
@@ -212,9 +221,10 @@ void Replica::keep_deletions_since(qint64 generation) const {
     transaction->commit();
 }
 
-QString Replica::contents_of(const QString& delta_path) {
+QString Replica::contents_of(const QString& delta_path) const {
     static constexpr const char* verbs[] = {"added", "changed", "deleted", "replaced"};
     const auto delta = open_delta(delta_path);
+    const auto local = cache_->read_database();
     Core_gdb::Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta);
     QStringList tables;
@@ -224,7 +234,7 @@ QString Replica::contents_of(const QString& delta_path) {
                 type <= Core_gdb::DataChangesDelta_type::data)
                 tables.append(QString("%1: %2 %3")
                                   .arg(QString::fromStdString(dataset.name), verbs[int(type) - 1],
-                                       list_rows(*delta, table)));
+                                       list_rows(*local.database(), dataset.name, *delta, table)));
         }
     }
     return tables.isEmpty() ? "nothing" : tables.join("; ");

@@ -45,8 +45,9 @@ public:
     // on, as the service may have it. Whoever moves the edits to another copy finds it among those.
     void keep_deletions_since(qint64 generation) const;
 
-    // What a delta carries, for the log: the counts and the first object ids for each table.
-    static QString contents_of(const QString& delta_path);
+    // What a delta carries, for the log: the counts and the first rows for each table, by their
+    // object ids here. Rows that are not here go by their global ids.
+    QString contents_of(const QString& delta_path) const;
 
     // Tells the latest upload from every other, and from itself before its edits were undone.
     qint64 upload_generation() const;

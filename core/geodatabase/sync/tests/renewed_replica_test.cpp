@@ -153,6 +153,30 @@ TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
+// Well 1 was synced. Well 2 was too, but without an answer, and well 3 has another edit that waits.
+TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {
+    const auto change = [&](int key, int depth) { ours->update(key, {{"Depth", depth}}); };
+    change(1, 11);
+    change(3, 33);
+    database->create_delta_database(true, false);
+    acknowledge_upload(*database, {wells}, {});
+    change(2, 22);
+    database->create_delta_database(true, false);
+    ours->update(3, {{"Local", "mine"}});
+    serve(*copy, {{"Key", 2}, {"Depth", 22}});
+    testing::internal::CaptureStderr();
+    renew_replica(database, copy, true);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::AllOf(testing::HasSubstr(R"(entered here, in Well's "A": 1 (Depth))"),
+                               testing::HasSubstr(R"(entered here, in Well's "A": 3 (Depth))")));
+
+    serve(*copy, {{"Key", 2}, {"Depth", 20}});
+    testing::internal::CaptureStderr();
+    renew_replica(database, copy, false);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::HasSubstr(R"(entered here, in Well's "A": 2 (Depth))"));
+}
+
 Query_geometry square(int size) {
     const std::string far = std::to_string(size);
     const auto point = [](const std::string& x, const std::string& y) {
