@@ -11,14 +11,16 @@ namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
 
-// Whether the row of the unnamed version has an attachment that was edited after a parameter.
+// Whether the row of the unnamed version has an attachment that was edited after a parameter. One
+// that was added and deleted since then leaves nothing to upload.
 std::string has_edited_attachment(const Table_definition& table,
                                   const Attachment_manager& attachments, int parameter) {
     const std::string name = attachments.get_attachment_table_name();
+    const std::string moment = '?' + std::to_string(parameter);
     return "exists (select 1 from " + quote_name(name) + " where " +
            qualify(table.get_name(), attachments.get_primary_key()) + " = " +
            qualify(name, attachments.get_foreign_key()) + " and (" + edited_filter(parameter) +
-           "))";
+           ") and (gdb_from_date <= " + moment + " or gdb_to_date = " + infinite_date + "))";
 }
 
 std::int64_t count_changes(Table& table, Difference_type type, Common::Date_time moment) {

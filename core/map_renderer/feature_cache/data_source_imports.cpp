@@ -3,6 +3,8 @@
 #include "core/common/json_object.h"
 #include "core/common/json_parser.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
@@ -98,7 +100,7 @@ public:
         const auto given = values.find(source_.oid_field_);
         const std::int64_t id = given == values.end() ? -1 : given->second.get_integer();
         if (replace_ && id >= 0) {
-            if (table_->is_edited(id)) {
+            if (is_edited_(id)) {
                 last_id_ = id;
                 return;
             }
@@ -124,6 +126,18 @@ public:
 
 private:
     static constexpr std::size_t block_size = 1000;
+
+    // The row itself. Edited attachments outlast its replacement.
+    bool is_edited_(std::int64_t id) const {
+        if (!table_->describe().get_change_tracked())
+            return false;
+        return Geodatabase::sql_of(*table_->open_database_())
+            .cached("select 1 from " + quote_identifier(source_.table_name_) + " where " +
+                    quote_identifier(source_.oid_field_) + " = ?1 and (" +
+                    Geodatabase::edited_filter(2) + ')')
+            .bind_all(id, table_->get_query_moment().to_julian_date())
+            .step();
+    }
 
     Geodatabase::Row_values values_of_(const Common::JSON_object& feature) const {
         Geodatabase::Row_values values;

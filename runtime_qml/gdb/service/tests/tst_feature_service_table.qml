@@ -294,6 +294,33 @@ MapTestCase {
         compare(errorsOf(table.applyAttachmentEditsErrors).map(error => error.attachmentObjectId), [String(id)])
     }
 
+    function test_aWaitingAttachmentHoldsBackNoNewsOfItsFeature() {
+        const table = filledTable()
+        const globalId = table.feature("1").attributes.GlobalID
+        const fetched = text => {
+            service.edit(0, { GlobalID: globalId, Note: text })
+            run(table, "queryServiceFeatures", completed, { where: "1=1" })
+            return table.feature("1").attributes.Note
+        }
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "deleteAttachment", completed, "1", "1")
+        attach(table, "1", "new.txt", "new")
+        service.refuseRows({ ATT_NAME: "new.txt" })
+        run(table, "applyAttachmentEdits", errored)
+        compare(fetched("closed"), "closed")
+        service.refuseRows()
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["new"])
+
+        attach(table, "1", "given up.txt", "blurred")
+        run(table, "queryAttachmentInfos", completed, "1")
+        const given = table.attachmentInfos.find(info => info.name === "given up.txt")
+        run(table, "deleteAttachment", completed, "1", String(given.attachmentId))
+        compare(fetched("open"), "open")
+        table.refreshFeatures(true)
+        compare(table.numberOfFeatures, "0")
+    }
+
     function test_aLostAttachmentIsToldFromItsLikes() {
         const table = filledTable()
         attach(table, "2", "photo.txt", "bytes")
