@@ -176,6 +176,12 @@ public:
         Held_edits(database_).note_new_parts(definition_, rows);
     }
 
+    // To be called once the service's rows are here.
+    void note_arrived_values() const {
+        for (const auto& [row, fields] : arrived_)
+            note_own_values(database_, definition_, row, fields);
+    }
+
     void report_replaced_edits() const { replaced_.report(); }
 
 private:
@@ -285,7 +291,7 @@ private:
             is_disputed |=
                 !is_known(theirs) || !(is_one || (has_arrived && agree(theirs, *known.back())));
         }
-        note_own_values(database_, definition_, id, arrived);
+        arrived_[id] = std::move(arrived);
         if (!has_edits)
             return forget_edits_(id);
         replaced_.note(their_row, id, &taken);
@@ -343,7 +349,8 @@ private:
     const Common::Date_time uploaded_;     // the last one
     const std::set<std::int64_t> left_out_;
     Replaced_edits replaced_{*table_};
-    std::vector<Row_copier::Names> parts_; // the fields that are only changed together
+    std::map<std::int64_t, Row_copier::Names> arrived_; // the fields that the service has from here
+    std::vector<Row_copier::Names> parts_;              // the fields that are only changed together
     std::vector<std::pair<std::int64_t, std::int64_t>> edited_; // with their ids in the copy
     std::unordered_map<Guid, std::int64_t> deleted_;            // that were added since then, too
     std::vector<std::int64_t> returned_;                        // those of them that the copy has
@@ -475,8 +482,10 @@ void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_p
                                                   this_library);
     }
     replica->change_replica_(forget_unanswered_uploads);
-    for (const auto& merge : merges)
+    for (const auto& merge : merges) {
         merge->note_new_parts();
+        merge->note_arrived_values();
+    }
     transaction->commit();
     marking->abort();
     for (const auto& merge : merges)

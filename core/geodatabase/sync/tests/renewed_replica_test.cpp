@@ -168,7 +168,8 @@ TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {
     renew_replica(database, copy, true);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::AllOf(testing::HasSubstr(R"(entered here, in Well's "A": 1 (Depth))"),
-                               testing::HasSubstr(R"(entered here, in Well's "A": 3 (Depth))")));
+                               testing::HasSubstr(R"(entered here, in Well's "A": 3 (Depth))"),
+                               testing::Not(testing::HasSubstr("2 (Depth)"))));
 
     serve(*copy, {{"Key", 2}, {"Depth", 20}});
     testing::internal::CaptureStderr();
