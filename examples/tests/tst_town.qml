@@ -497,7 +497,9 @@ TestCase {
         const place = map.toMapPoint(row.x, row.y)
         map.observations.addFeature({ geometry: place, attributes: { Note: "Pothole", Kind: 1 } })
         tryVerify(() => {
-            mouseClick(map, row.x, row.y)
+            const { x, y } = map.toScreenPoint(place)
+            mouseClick(map, x, y)
+            wait(Qt.styleHints.mouseDoubleClickInterval + 100)
             return app.sheet && app.sheet.title === "Pothole"
         }, patience)
         const isFree = () => {
