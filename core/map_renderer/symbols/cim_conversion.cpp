@@ -30,28 +30,21 @@ std::vector<double> dash_template_of(Simple_line_symbol_style style, double widt
     }
 }
 
-constexpr double half_hatch_tile = 3.75;
+constexpr double hatch_tile = 7.5;
 
-// The ends of one line after the other. The short ones are where the diagonals of the neighbouring
-// tiles cut this one's corners.
-std::vector<Geometry::Point_2D> hatch_lines_of(Simple_fill_symbol_style style) {
-    constexpr double h = half_hatch_tile, in = h - 0.5, out = h + 0.5;
-    switch (style) {
-        using enum Simple_fill_symbol_style;
-    case backward_diagonal:
-        return {{-h, -h}, {h, h}, {-out, in}, {-in, out}, {in, -out}, {out, -in}};
-    case forward_diagonal:
-        return {{-h, h}, {h, -h}, {-out, -in}, {-in, -out}, {in, out}, {out, in}};
-    case cross:
-        return {{-h, 0}, {h, 0}, {0, -h}, {0, h}};
-    case diagonal_cross:
-        return {{-h, h}, {h, -h}, {-h, -h}, {h, h}};
-    case horizontal:
-        return {{-h, 0}, {h, 0}};
-    case vertical:
-        return {{0, -h}, {0, h}};
-    default:
-        return {};
+// Those of one tile, and where its neighbours' lines cut its corners, unless others cover these.
+void add_hatch_lines(Geometry::Polyline& lines, Hatch_lines hatch, bool corners_are_covered) {
+    if (hatch == Hatch_lines())
+        return;
+    constexpr double reach = hatch_tile / 2 + 0.5; // half of the pen more
+    const Geometry::Envelope_2D box{-reach, -reach, reach, reach};
+    const Geometry::Point_2D across(hatch.across, hatch.up), along(-hatch.up, hatch.across);
+    const int last = (std::abs(hatch.across) + std::abs(hatch.up) - corners_are_covered) / 2;
+    for (int i = -last; i <= last; ++i) {
+        const Geometry::Point_2D middle = across * (i * hatch_tile / across.sqr_length());
+        Geometry::Point_2D ends[] = {middle - along * hatch_tile, middle + along * hatch_tile};
+        if (box.clip_line(ends[0], ends[1]) != 0)
+            lines.add_path(ends);
     }
 }
 
@@ -125,17 +118,19 @@ void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_st
         return target.add_layer(
             std::make_shared<Cim::Fill_layer>(std::make_shared<Cim::Solid_pattern>(color)));
 
-    const std::vector<Geometry::Point_2D> ends = hatch_lines_of(style);
-    if (ends.empty())
-        return;
     auto lines = std::make_shared<Geometry::Polyline>();
-    for (std::size_t i = 0; i < ends.size(); i += 2)
-        lines->add_path(std::span(ends).subspan(i, 2));
+    const auto [first, second] = fill_style_of(style).hatch;
+    const bool is_mirrored = first == Hatch_lines{second.across, -second.up};
+    add_hatch_lines(*lines, first, is_mirrored);
+    add_hatch_lines(*lines, second, is_mirrored);
+    if (lines->is_empty())
+        return;
     auto pen = std::make_shared<Cim::Symbol>();
     add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::solid, Cim::Cap_type::round);
     auto tile = std::make_shared<Cim::Vector_marker>();
     tile->add_graphic(std::move(lines), std::move(pen));
-    tile->set_envelope({-half_hatch_tile, -half_hatch_tile, half_hatch_tile, half_hatch_tile});
+    constexpr double half = hatch_tile / 2;
+    tile->set_envelope({-half, -half, half, half});
     add_picture_fill_layer(target, std::move(tile), 0);
 }
 

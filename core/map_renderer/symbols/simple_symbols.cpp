@@ -14,9 +14,22 @@ constexpr std::string_view line_style_names[] = {"vorlSLSDash",       "vorlSLSDa
 constexpr std::string_view marker_style_names[] = {"vorlSMSCircle",  "vorlSMSCross",
                                                    "vorlSMSDiamond", "vorlSMSSquare",
                                                    "vorlSMSX",       "vorlSMSTriangle"};
-constexpr std::string_view fill_style_names[] = {
-    "vorlSFSBackwardDiagonal", "vorlSFSCross", "vorlSFSDiagonalCross", "vorlSFSForwardDiagonal",
-    "vorlSFSHorizontal",       "vorlSFSNull",  "vorlSFSSolid",         "vorlSFSVertical"};
+
+constexpr auto fill_style_name = [](int style) {
+    return fill_style_of(Simple_fill_symbol_style(style)).name;
+};
+constexpr int fill_style_count = [] {
+    int count = 0;
+    while (!fill_style_name(count).empty())
+        ++count;
+    return count;
+}();
+constexpr auto fill_style_names = [] {
+    std::array<std::string_view, fill_style_count> names;
+    for (int style = 0; style < fill_style_count; ++style)
+        names[style] = fill_style_name(style);
+    return names;
+}();
 
 Common::JSON_string_writer begin_simple_symbol(std::string_view type, Rest_json::Literals styles,
                                                int style, Color_RGBA color) {

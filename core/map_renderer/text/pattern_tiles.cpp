@@ -3,8 +3,6 @@
 #include "core/map_renderer/view/support.h"
 #include "core/raster/bitmap.h"
 
-#include <numbers>
-
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -40,34 +38,13 @@ double pattern_unit(double width) {
 }
 
 // Of a tile that stands for 7.5 points. The lines are a point wide, as on a canvas.
-unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y, int side) {
-    const auto alpha_at = [=](double distance) {
-        return unsigned(255 * std::clamp(side / 15.0 + 0.5 - distance, 0.0, 1.0) + 0.5);
-    };
-    const auto straight = [=](int place) { return alpha_at(std::abs(place + 0.5 - side / 2.0)); };
-    const auto diagonal = [=](int sum) {
-        return alpha_at(std::min(sum % side, side - sum % side) / std::numbers::sqrt2);
-    };
-    using enum Simple_fill_symbol_style;
-    switch (style) {
-    case backward_diagonal:
-        return diagonal(x + y + 1);
-    case forward_diagonal:
-        return diagonal(x - y + side);
-    case diagonal_cross:
-        return std::max(diagonal(x + y + 1), diagonal(x - y + side));
-    case horizontal:
-        return straight(y);
-    case vertical:
-        return straight(x);
-    case cross:
-        return std::max(straight(x), straight(y));
-    case solid:
-        return 255;
-    case null:
-        break;
-    }
-    return 0;
+unsigned hatch_alpha(Hatch_lines hatch, int x, int y, int side) {
+    if (hatch == Hatch_lines())
+        return 0;
+    const double right = x + 0.5 - side / 2.0, up = side / 2.0 - (y + 0.5); // from the middle
+    const double distance = std::abs(std::remainder(hatch.across * right + hatch.up * up, side)) /
+                            std::hypot(hatch.across, hatch.up);
+    return unsigned(255 * std::clamp(side / 15.0 + 0.5 - distance, 0.0, 1.0) + 0.5);
 }
 
 } // namespace
@@ -121,13 +98,18 @@ std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style styl
 
 Glyph_image create_fill_image(Simple_fill_symbol_style style, int hatch_side) {
     using enum Simple_fill_symbol_style;
-    if (style < backward_diagonal || style > vertical)
+    const Fill_style row = fill_style_of(style);
+    if (row.name.empty())
         return {};
     const int side = style == null ? 2 : style == solid ? 16 : hatch_side;
     const auto bitmap = Raster::Bitmap::create(side, side);
     for (int y = 0; bitmap && y < side; ++y)
-        for (int x = 0; x < side; ++x)
-            bitmap->row(y)[x] = hatch_alpha(style, x, y, side) * 0x01010101;
+        for (int x = 0; x < side; ++x) {
+            unsigned alpha = style == solid ? 255 : 0;
+            for (const Hatch_lines& hatch : row.hatch)
+                alpha = std::max(alpha, hatch_alpha(hatch, x, y, side));
+            bitmap->row(y)[x] = alpha * 0x01010101;
+        }
     return {bitmap};
 }
 

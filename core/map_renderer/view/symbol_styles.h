@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/map_renderer/view/fill_styles.h"
+
 #include <cstdint>
 
 // The kinds and styles of symbols, for everything that draws them.
@@ -42,17 +44,6 @@ enum class Simple_line_symbol_style : std::int32_t {
     dot,
     null,
     solid
-};
-
-enum class Simple_fill_symbol_style : std::int32_t {
-    backward_diagonal, // like "/"
-    cross,
-    diagonal_cross,
-    forward_diagonal,
-    horizontal,
-    null,
-    solid,
-    vertical,
 };
 
 // What a marker's angle is measured against.
