@@ -37,10 +37,11 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
     return {point.x(), point.y()};
 }
 
-// A map that wraps around gives places beyond the edges of its projected world. This folds them
-// back into it, for the way to the globe would cut them off. An envelope stays as it is. Lines and
-// areas in any system take the short way across 180°.
-Geometry within_world(const Geometry& geometry);
+// A geometry as the projection to another system needs it. Lines and areas take the short way
+// across 180°. A map that wraps around gives places beyond the edges of its projected world. They
+// are folded back into it, for the way to the globe would cut them off; only an envelope stays as
+// it is. For tables and services, `Wrap_around_util::within_world` cuts in every system.
+Geometry ready_to_project(const Geometry& geometry);
 
 // Lines and areas that the edge of the world has cut, as features have them.
 Geometry in_one_piece(const Geometry& geometry);

@@ -79,7 +79,7 @@ bool Engine_frame::are_usable(const QList<Geometry>& geometries, const char* ope
     return GeometryEngine::checkSpatialReference(geometries, operation);
 }
 
-Geometry Engine_frame::within_world(const Geometry& geometry) {
+Geometry Engine_frame::ready_to_project(const Geometry& geometry) {
     const bool stays =
         geometry.type() == GeometryType::Envelope ||
         geometry.spatialReference().coordinateSystemType() != SpatialReferenceType::Projected;
@@ -164,7 +164,7 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
         return fail<Envelope>("Failed to create the ProjectionTransformation.");
     const Geometry projected = Engine_frame::joined(
         Core_geometry::Operator_project::local()->execute(
-            core_of(Engine_frame::within_world(geometry)), transformation, nullptr),
+            core_of(Engine_frame::ready_to_project(geometry)), transformation, nullptr),
         target);
     if (geometry.type() != GeometryType::Envelope || geometry.isEmpty())
         return projected;

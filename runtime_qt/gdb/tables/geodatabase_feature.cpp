@@ -124,7 +124,7 @@ Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& 
     }
     Geometry projected;
     if (!is_local) {
-        const Geometry edited = Engine_frame::within_world(geometry);
+        const Geometry edited = Engine_frame::ready_to_project(geometry);
         const Geometry_impl::Core returned = Core_geometry::bring_back_edited_shape(
             edited.getImpl()->core(), own.core(), stored.getImpl()->core(), reference.core());
         projected = returned == stored.getImpl()->core()
