@@ -126,6 +126,24 @@ bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
     return true;
 }
 
+bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
+                                        const std::shared_ptr<Texture>& texture, float opacity,
+                                        Texture_sampling_mode mode,
+                                        std::span<const double, 8> corners, const Part& part) {
+    if (!current_)
+        return false;
+    const auto& [left, bottom, right, top] = part;
+    const float vertices[] = {left - 0.5f,  bottom - 0.5f, left,  1 - bottom,
+                              right - 0.5f, bottom - 0.5f, right, 1 - bottom,
+                              left - 0.5f,  top - 0.5f,    left,  1 - top,
+                              right - 0.5f, top - 0.5f,    right, 1 - top};
+    const Quad& quad = *current_->quad;
+    quad.set_vertices(device, vertices);
+    const bool is_drawn = draw_quad(device, texture, opacity, mode, corners);
+    quad.set_vertices(device, Quad::unit_square);
+    return is_drawn;
+}
+
 bool Tex_quad_shader_program::finish_draw(const Device_ptr& device) {
     if (const Variant* variant = std::exchange(current_, nullptr))
         variant->quad->end(device);

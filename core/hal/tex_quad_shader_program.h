@@ -43,6 +43,15 @@ public:
     bool draw_quad(const Device_ptr& device, const std::shared_ptr<Texture>& texture, float opacity,
                    Texture_sampling_mode mode, std::span<const double, 8> corners);
 
+    // The same for a part of the tile, in shares of its width and height from its lower left
+    // corner.
+    struct Part {
+        float left, bottom, right, top;
+    };
+    bool draw_quad(const Device_ptr& device, const std::shared_ptr<Texture>& texture, float opacity,
+                   Texture_sampling_mode mode, std::span<const double, 8> corners,
+                   const Part& part);
+
     bool finish_draw(const Device_ptr& device);
 
     // As in Image_modify. The colour table counts only while another setting is not 0, or the

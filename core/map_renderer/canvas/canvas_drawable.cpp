@@ -378,12 +378,7 @@ std::vector<Envelope_2D> Canvas_drawable::chop_envelope_(const Envelope_2D& exte
     const double least = least_strip_pixels * units_per_pixel;
     if (!extent.is_intersecting(shown.get_inflated(-least, -least)))
         return {extent};
-    Envelope_2D kept = shown;
-    kept.intersect(extent);
-    std::vector<Envelope_2D> strips = {{extent.xmin, extent.ymin, extent.xmax, kept.ymin},
-                                       {extent.xmin, kept.ymax, extent.xmax, extent.ymax},
-                                       {extent.xmin, kept.ymin, kept.xmin, kept.ymax},
-                                       {kept.xmax, kept.ymin, extent.xmax, kept.ymax}};
+    std::vector<Envelope_2D> strips = boxes_around(shown, extent);
     std::erase_if(strips, [least](const Envelope_2D& strip) {
         return strip.get_width() <= least || strip.get_height() <= least;
     });

@@ -13,21 +13,63 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-// Returns whether any is still fading in.
-bool draw_chunks(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,
-                 const Image_drawable::Image_container::Chunks& chunks, Geometry::Point_2D origin,
-                 HAL::Texture_sampling_mode mode, float opacity = 1) {
-    bool fading = false;
-    for (const auto& chunk : chunks) {
-        Geometry::Envelope_2D box = chunk->extent;
+using Image_container = Image_drawable::Image_container;
+using Chunks = Image_container::Chunks;
+using Geometry::Envelope_2D;
+
+// What a frame draws chunks with.
+struct Brush {
+    HAL::Device_ptr device;
+    HAL::Tex_quad_shader_program& program;
+    Geometry::Point_2D origin;
+
+    void draw(Image_container::Chunk& chunk, HAL::Texture_sampling_mode mode, float opacity,
+              const Envelope_2D& part) const {
+        const auto& texture = chunk.texturize(device);
+        if (!texture || opacity == 0)
+            return;
+        Envelope_2D box = chunk.extent;
+        const auto share_x = [&](double x) { return float((x - box.xmin) / box.get_width()); };
+        const auto share_y = [&](double y) { return float((y - box.ymin) / box.get_height()); };
+        const HAL::Tex_quad_shader_program::Part shares = {share_x(part.xmin), share_y(part.ymin),
+                                                           share_x(part.xmax), share_y(part.ymax)};
+        const bool is_whole = part == box;
         box.move(-origin.x, -origin.y);
         const double corners[] = {box.xmin, box.ymin, box.xmin, box.ymax,
                                   box.xmax, box.ymin, box.xmax, box.ymax};
-        if (const auto& texture = chunk->texturize(device))
-            program.draw_quad(device, texture, chunk->fader.opacity() * opacity, mode, corners);
-        fading |= chunk->is_fading();
+        opacity *= chunk.fader.opacity();
+        if (is_whole)
+            program.draw_quad(device, texture, opacity, mode, corners);
+        else
+            program.draw_quad(device, texture, opacity, mode, corners, shares);
     }
-    return fading;
+};
+
+// Returns whether any is still fading in.
+bool draw_chunks(const Brush& brush, const Chunks& chunks, HAL::Texture_sampling_mode mode,
+                 float opacity = 1) {
+    for (const auto& chunk : chunks)
+        brush.draw(*chunk, mode, opacity, chunk->extent);
+    return std::ranges::any_of(chunks, &Image_container::Chunk::is_fading);
+}
+
+// Where the chunks `above` will come, these have less opacity.
+bool draw_chunks_beneath(const Brush& brush, const Chunks& chunks, const Chunks& above,
+                         float opacity) {
+    for (const auto& chunk : chunks) {
+        std::vector<Envelope_2D> free = {chunk->extent};
+        for (const auto& hole : above) {
+            std::vector<Envelope_2D> rest;
+            for (const Envelope_2D& box : free)
+                std::ranges::copy(boxes_around(hole->extent, box), std::back_inserter(rest));
+            free = std::move(rest);
+            if (Envelope_2D covered = hole->extent; covered.intersect(chunk->extent))
+                brush.draw(*chunk, HAL::Texture_sampling_mode::linear, opacity, covered);
+        }
+        for (const Envelope_2D& box : free)
+            brush.draw(*chunk, HAL::Texture_sampling_mode::linear, 1, box);
+    }
+    return std::ranges::any_of(chunks, &Image_container::Chunk::is_fading);
 }
 
 // What part of `view` lies within `extent`.
@@ -284,9 +326,14 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                               : !program->begin_draw(device, matrix, 1))
         return;
     using enum HAL::Texture_sampling_mode;
-    bool fading = draw_chunks(device, *program, beneath, display->world_origin(), linear);
-    fading |= draw_chunks(device, *program, chunks, display->world_origin(),
-                          is_sharp ? nearest : linear, former_above > 0 ? former_above : 1);
+    const Brush brush{device, *program, display->world_origin()};
+    const auto mode = is_sharp ? nearest : linear;
+    // One is whole before the other begins to go.
+    bool fading = former_above > 0 ? draw_chunks_beneath(brush, beneath, chunks,
+                                                         std::min(1.0f, 2 - 2 * former_above))
+                                   : draw_chunks(brush, beneath, linear);
+    fading |=
+        draw_chunks(brush, chunks, mode, former_above > 0 ? std::min(1.0f, 2 * former_above) : 1);
     program->finish_draw(device);
     pass.finish();
     note_fade_(fading);

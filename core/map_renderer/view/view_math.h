@@ -52,6 +52,19 @@ inline double total_area(std::span<const Geometry::Envelope_2D> boxes) {
     return sum;
 }
 
+// What is left of `whole` without `hole`: up to four boxes.
+inline std::vector<Geometry::Envelope_2D> boxes_around(Geometry::Envelope_2D hole,
+                                                       const Geometry::Envelope_2D& whole) {
+    if (!hole.intersect(whole))
+        return {whole};
+    std::vector<Geometry::Envelope_2D> boxes = {{whole.xmin, whole.ymin, whole.xmax, hole.ymin},
+                                                {whole.xmin, hole.ymax, whole.xmax, whole.ymax},
+                                                {whole.xmin, hole.ymin, hole.xmin, hole.ymax},
+                                                {hole.xmax, hole.ymin, whole.xmax, hole.ymax}};
+    std::erase_if(boxes, [](const Geometry::Envelope_2D& box) { return !has_area(box); });
+    return boxes;
+}
+
 // Where a symbol can stand and touch `area`, if it covers `reach` around its point.
 inline Geometry::Envelope_2D places_reaching(const Geometry::Envelope_2D& area,
                                              const Geometry::Envelope_2D& reach) {

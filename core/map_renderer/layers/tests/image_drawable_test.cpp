@@ -115,14 +115,19 @@ TEST_F(Image_drawable_test, new_chunks_fade_in_and_an_old_scale_stays_until_the_
 }
 
 TEST_F(Image_drawable_test, an_image_for_the_end_of_a_zoom_out_first_surrounds_the_former_one) {
-    layer->set_image(*filled_bitmap(32, 32, red), {-16, -16, 16, 16}, 1);
-    layer->initialize_image_container_(square(4), 4);
-    merge(green, 0, 4);
-    scene->set_interacting(true);
-    for (const double resolution : {1.5, 3.0}) {
-        scene->set_units_per_pixel(resolution);
-        EXPECT_EQ(middle(), (resolution < 2 ? red : green).premultiplied());
-        EXPECT_EQ(scene.pixel(4, 4), green.premultiplied());
+    for (const Raster::Color former : {red, Raster::Color()}) { // also where that shows nothing
+        layer->clear_image();
+        layer->set_image(*filled_bitmap(32, 32, former), {-16, -16, 16, 16}, 1);
+        layer->initialize_image_container_(square(4), 4);
+        merge(green, 0, 4);
+        scene->set_interacting(true);
+        for (const double resolution : {1.5, 3.0}) {
+            scene->set_units_per_pixel(resolution);
+            EXPECT_EQ(middle() == green.premultiplied(), resolution > 2);
+            EXPECT_EQ(scene.pixel(4, 4), green.premultiplied());
+        }
+        scene->set_interacting(false);
+        scene->set_units_per_pixel(1);
     }
 }
 
