@@ -156,7 +156,9 @@ public:
         initialize_oid_for_base_table(local_, name_, object_id_);
         next_id_ = generate_oid_for_base_table(local_, name_);
 
-        time_ = time_of_download(table_->get_query_moment(acknowledged));
+        const Common::Date_time answered = table_->get_query_moment(acknowledged);
+        is_unanswered_ = table_->get_query_moment(Difference_from::last_upload) > answered;
+        time_ = time_of_download(answered);
         table_->use_last_upload_as_transaction_time(true);
         local_->get_connection_().set_last_upload_time(time_);
     }
@@ -166,6 +168,8 @@ public:
 
     void apply(Table& delta_table, DataChangesDelta_type type) {
         type_ = type;
+        if (is_attachment_ && type != DataChangesDelta_type::deletes)
+            spare_files_(delta_table);
         Cursor rows = query_(delta_table);
         if (type == DataChangesDelta_type::deletes)
             apply_deletes_(rows);
@@ -192,6 +196,81 @@ public:
     void report_replaced_edits() const { replaced_.report(); }
 
 private:
+    // Nobody's file goes because two people have replaced the same one, or one of them has deleted
+    // what the other has replaced. What was replaced here becomes a new attachment beside theirs,
+    // and theirs outlasts a deletion by somebody who has not seen it.
+    void spare_files_(Table& sent) {
+        if (pending_.empty() || is_unanswered_) // theirs may be an earlier one from here
+            return;
+        const Table_definition& table = table_->describe();
+        const std::string data = table.get_field_name(Value_type::blob);
+        const std::set<std::int64_t> gone = held_edits_.rows_deleted_with_owners(table);
+        const double moment = time_.to_julian_date();
+        std::vector<std::pair<Guid, std::int64_t>> edited;
+        for (Cursor rows = sent.query({quote_name(global_id_), ""}); rows.next();) {
+            const auto pending = pending_.find(rows.get_global_id());
+            if (pending != pending_.end() && !gone.contains(pending->second))
+                edited.emplace_back(*pending);
+        }
+        for (const auto& [id, row] : edited) {
+            const auto former = find_version(*local_, table, row, moment),
+                       present = find_version(*local_, table, row, latest_moment);
+            if (!former)
+                continue;
+            Cursor theirs =
+                sent.query({quote_name(data), quote_name(global_id_) + " = '" +
+                                                  to_string(id, Guid_option::registry) + '\''});
+            const auto is_theirs = [&](std::int64_t version) {
+                Cursor own = table_->query_(
+                    {quote_name(data), "gdb_archive_oid = " + std::to_string(version)},
+                    quote_name(name_), true);
+                return own.next() && Row_value(own[data], {}) == Row_value(theirs[data], {});
+            };
+            if (!theirs.next() || is_theirs(*former) || (present && is_theirs(*present)))
+                continue;
+            if (present)
+                pending_.emplace(held_edits_.make_new_file(table, row), row);
+            else
+                revert_versions(*local_, table, moment, row);
+            pending_.erase(id);
+            replaced_.note_file(row, present.has_value());
+        }
+    }
+
+    // What only others have changed in a row with pending edits is as they have it, so that the
+    // next upload does not put it back.
+    void take_other_fields_(const Cursor& theirs, std::int64_t row, std::int64_t former) {
+        const auto present = find_version(*local_, table_->describe(), row, latest_moment);
+        if (is_attachment_ || is_unanswered_ || !present || *present == former)
+            return;
+        const auto read = [&](std::int64_t version) {
+            return table_->query_({"", "gdb_archive_oid = " + std::to_string(version)},
+                                  quote_name(name_), true);
+        };
+        Cursor own = read(*present), before = read(former);
+        if (!own.next() || !before.next())
+            return;
+        Row_copier::Names taken;
+        const std::vector<Field_definition> sent = theirs.describe();
+        for (const Field_definition& field : table_->describe().get_fields()) {
+            const std::string& name = field.get_name();
+            if (is_entered_field(table_->describe(), field) && field_exists(sent, name) &&
+                Row_value(own[name], {}) == Row_value(before[name], {}) &&
+                Row_value(theirs[name], {}) != Row_value(before[name], {}))
+                taken.insert(name);
+        }
+        if (taken.empty())
+            return;
+        replaced_.note(theirs, row, &taken);
+        for (const std::int64_t version : {former, *present}) {
+            Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
+                              Row_copier::Pace::row_by_row, taken);
+            copier.copy_row(version);
+            copier.finish();
+        }
+        remember_former_values(*local_, table_->describe(), former);
+    }
+
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
 
     Cursor query_(Table& delta_table) const {
@@ -318,11 +397,14 @@ private:
             if (!local_row && !deleted_with_owners_) // to be asked by the former values
                 deleted_with_owners_ = held_edits_.rows_deleted_with_owners(table_->describe());
             const bool had_values = may_have_arrived_(pending->second);
+            const bool was_known = was_known_(pending->second);
             backdate_insert(*local_, table_->describe(), pending->second, moment);
             if (const auto version =
                     find_version(*local_, table_->describe(), pending->second, moment)) {
                 if (had_values)
                     remember_former_values(*local_, table_->describe(), *version);
+                if (was_known)
+                    take_other_fields_(rows, pending->second, *version);
                 replaced_.note_pending(rows, pending->second, *version);
                 copiers.of_versions->copy_row(*version);
                 if (!local_row)
@@ -539,6 +621,7 @@ private:
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
+    bool is_unanswered_ = false; // the latest upload
     Ids_by_guid pending_;
     Held_edits held_edits_{*local_};
     std::set<std::int64_t> held_;

@@ -327,6 +327,23 @@ void Held_edits::make_new_(const Table_definition& table, std::int64_t row) {
     create_table_();
 }
 
+Guid Held_edits::make_new_file(const Table_definition& attachments, std::int64_t row) {
+    const Guid id = Database::create_guid();
+    const std::string name = quote_name(attachments.get_name()), oid = oid_column(attachments);
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    sql.run("delete from " + name + " where " + oid + " = ? and gdb_to_date < " + infinite_date,
+            row);
+    sql.run("update " + name + " set " +
+                quote_name(attachments.get_field_name(Value_type::global_id)) + " = ? where " +
+                oid + " = ?",
+            to_string(id, Guid_option::registry), row);
+    if (is_stored_) // it may have been refused
+        sql.run("update GDB_HeldEdits set ChangeType = ? where TableName = ? and ObjectId = ? and"
+                " ChangeType is not null",
+                int(DataChangesDelta_type::inserts), attachments.get_name(), row);
+    return id;
+}
+
 void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
                            std::int64_t owner_version) {
     make_new_(table, row);

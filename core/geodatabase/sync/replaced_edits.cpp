@@ -21,7 +21,8 @@ void report_rows(const char* what, const std::string& table,
     for (const auto& [row, fields] : fields_by_row) {
         if (++count > most_listed_rows)
             break;
-        rows += (count > 1 ? ", " : "") + std::to_string(row) + " (" + fields + ")";
+        rows += (count > 1 ? ", " : "") + std::to_string(row) +
+                (fields.empty() ? "" : " (" + fields + ')');
     }
     if (count > 0)
         Common::report("%s, in %s: %s%s", what, table.c_str(), rows.c_str(),
@@ -34,13 +35,6 @@ std::string joined(const std::set<std::string>& fields, const char* comma) {
     for (const std::string& field : fields)
         text += (text.empty() ? "" : comma) + field;
     return text;
-}
-
-bool is_entered(const Table_definition& table, const Field_definition& field) {
-    const Value_type type = field.get_type();
-    return type != Value_type::object_id && type != Value_type::global_id &&
-           type != Value_type::raster && !is_change_tracking_field(field.get_name()) &&
-           !is_editor_field(table, field.get_name());
 }
 
 // The fields whose values in the row were entered here.
@@ -72,6 +66,13 @@ void store_own_fields(Database& database, const std::string& table, std::int64_t
 
 } // namespace
 
+bool is_entered_field(const Table_definition& table, const Field_definition& field) {
+    const Value_type type = field.get_type();
+    return type != Value_type::object_id && type != Value_type::global_id &&
+           type != Value_type::raster && !is_change_tracking_field(field.get_name()) &&
+           !is_editor_field(table, field.get_name());
+}
+
 void note_own_values(Database& database, const std::string& name, const Table::Ids& pending_rows) {
     const std::shared_ptr<Table> table = database.open<Table>(name);
     const Table_definition& definition = table->describe();
@@ -89,7 +90,7 @@ void note_own_values(Database& database, const std::string& name, const Table::I
             return;
         std::set<std::string> fields = own_fields(database, name, row);
         for (const Field_definition& field : definition.get_fields()) {
-            if (is_entered(definition, field) && is_new_value(field.get_name()))
+            if (is_entered_field(definition, field) && is_new_value(field.get_name()))
                 fields.insert(field.get_name());
         }
         store_own_fields(database, name, row, fields);
@@ -167,7 +168,7 @@ std::set<std::string> Replaced_edits::changed_fields_(const Cursor& incoming,
     const std::vector<Field_definition> sent = incoming.describe();
     for (const Field_definition& field : table.get_fields()) {
         const std::string& name = field.get_name();
-        if (!is_entered(table, field) || !field_exists(sent, name))
+        if (!is_entered_field(table, field) || !field_exists(sent, name))
             continue;
         const Row_value theirs(incoming[name], {});
         if (Row_value(row[name], {}) != theirs &&
@@ -188,6 +189,11 @@ void Replaced_edits::report() const {
                 to_be_sent.erase(held.object_id);
         }
     }
+    report_rows(
+        "Somebody else has replaced files that were replaced here, which stay beside theirs", name,
+        kept_files_);
+    report_rows("Somebody else has replaced files that were deleted here, and theirs stay", name,
+                returned_files_);
     report_rows("The next upload replaces values that the service has from somebody else", name,
                 to_be_sent);
 }

@@ -6,8 +6,7 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-// Deltas carry whole rows, so the one who syncs last also replaces what others have changed in
-// other fields. Replaced_edits tells the log which values that were entered here a download
+// Replaced_edits tells the log which values that were entered here a download
 // replaces, and which ones the next upload will replace at the service. Neither is an error.
 class Replaced_edits {
 public:
@@ -23,6 +22,11 @@ public:
     // It is passed over for edits that began from this version, which it has yet to replace.
     void note_pending(const Cursor& incoming, std::int64_t object_id, std::int64_t version);
 
+    // Somebody else's file has come, and this one that was replaced or deleted here stays.
+    void note_file(std::int64_t object_id, bool was_replaced) {
+        (was_replaced ? kept_files_ : returned_files_)[object_id];
+    }
+
     void report() const;
 
 private:
@@ -33,8 +37,11 @@ private:
 
     Table& table_;
     std::set<std::int64_t> own_rows_;
-    Fields_by_row replaced_, to_be_replaced_;
+    Fields_by_row replaced_, to_be_replaced_, kept_files_, returned_files_;
 };
+
+// Whether people enter the field's values.
+bool is_entered_field(const Table_definition& table, const Field_definition& field);
 
 // Remembers which values of the table were entered here, until somebody else's replace them: those
 // of the pending edits, but for the rows that stay pending. To be called before the upload is

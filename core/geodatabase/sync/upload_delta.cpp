@@ -1,6 +1,7 @@
 #include "core/geodatabase/sync/upload_delta.h"
 
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
@@ -68,6 +69,20 @@ bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Diff
 }
 
 } // namespace
+
+bool may_replace_others_edits(Database& database) {
+    constexpr auto unsent = Difference_from::last_acknowledged_upload;
+    return std::ranges::any_of(tracked_tables(database), [&](const Table_definition& definition) {
+        const std::shared_ptr<Table> table = database.open<Table>(definition.get_name());
+        const std::set<std::int64_t> left_out =
+            Held_edits(database).rows_to_leave_out(table->describe());
+        Cursor changed = table->get_changed_rows(unsent);
+        if (next_free(changed, left_out))
+            return true;
+        Cursor deleted = table->get_deleted_rows(unsent);
+        return definition.is_attachment_table_() && next_free(deleted, left_out);
+    });
+}
 
 std::vector<std::pair<Sync_dataset_definition, Common::Date_time>>
 get_sync_tables(Database& local, const Sync_replica_definition& replica, Difference_from from,

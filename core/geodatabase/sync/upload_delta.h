@@ -29,4 +29,8 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
                          Catalog_delta_dataset& catalog, const Sync_dataset_definition& dataset,
                          Common::Date_time moment, Delta_options options);
 
+// Whether the next upload has rows that the service may have from somebody else by now: changed
+// ones, and files that were deleted by themselves.
+bool may_replace_others_edits(Database& database);
+
 } // namespace Vorl_runtimecore::Geodatabase

@@ -187,8 +187,20 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
+    // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
+    // them.
+    if (!isTakenUp && parameters.syncDirection() == SyncDirectionBidirectional &&
+        record.unanswered_generation() == 0 &&
+        co_await on_pool(&Replica::may_replace_others_edits, replica)) {
+        SyncGeodatabaseParameters request = parameters;
+        request.setSyncDirection(SyncDirectionDownload);
+        record.begin(request, replica.upload_generation());
+        exchanged = co_await exchangeEdits_(run, service, replica, record);
+        if (!exchanged.hasUnstoredRows)
+            record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+    }
     int foundUploads = 0;
-    for (;;) {
+    while (!exchanged.hasUnstoredRows) {
         const int refusals = record.refusals();
         std::exception_ptr failure;
         try {

@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/upload_delta.h"
 #include "core/geodatabase/sync/upload_trace.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -219,6 +220,10 @@ void Replica::keep_deletions_since(qint64 generation) const {
     const auto transaction = database->start_transaction();
     Core_gdb::keep_deletions_since_upload(*database.database(), generation);
     transaction->commit();
+}
+
+bool Replica::may_replace_others_edits() const {
+    return Core_gdb::may_replace_others_edits(*cache_->get_database().database());
 }
 
 QString Replica::contents_of(const QString& delta_path) const {

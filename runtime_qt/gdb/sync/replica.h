@@ -45,6 +45,9 @@ public:
     // on, as the service may have it. Whoever moves the edits to another copy finds it among those.
     void keep_deletions_since(qint64 generation) const;
 
+    // Whether the next upload would replace what others may have changed since the last sync.
+    bool may_replace_others_edits() const;
+
     // What a delta carries, for the log: the counts and the first rows for each table, by their
     // object ids here. Rows that are not here go by their global ids.
     QString contents_of(const QString& delta_path) const;

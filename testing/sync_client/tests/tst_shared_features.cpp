@@ -101,15 +101,13 @@ public:
         }
     }
 
-    // The display works online. Whoever syncs last wins the features that they have edited, with
-    // all of their fields.
+    // The same, but only the display works online.
     void workBySync() {
         require(succeeds(*m_devices[display], "look"), "the display does not open the layer");
-        Choices copies[display];
-        std::set<QString> edited[display];
+        Choices copies[display], received[display];
         for (int tablet = 0; tablet < display; ++tablet) {
             require(succeeds(*m_devices[tablet], "generate"), "a tablet does not get its copy");
-            copies[tablet] = serviceValues();
+            copies[tablet] = received[tablet] = serviceValues();
         }
         Choices truth = serviceValues();
         for (int round = 0; round < 30; ++round) {
@@ -127,20 +125,18 @@ public:
                 Choices chosen;
                 choose(tablet, false, chosen);
                 const auto& [choice, value] = *chosen.begin();
-                if (std::exchange(copies[tablet][choice], value) != value) // or it is no edit
-                    edited[tablet].insert(choice.first);
+                copies[tablet][choice] = value;
             }
             if (below(3) == 0)
                 continue;
             disturb(false);
             while (!succeeds(*m_devices[tablet], "sync"))
                 disturb(false);
-            for (const QString& id : edited[tablet]) {
-                for (const QString& field : fields)
-                    truth[{id, field}] = copies[tablet][{id, field}];
+            for (const auto& [choice, value] : copies[tablet]) {
+                if (value != received[tablet][choice]) // or it is no edit
+                    truth[choice] = value;
             }
-            edited[tablet].clear();
-            copies[tablet] = truth;
+            copies[tablet] = received[tablet] = truth;
             compare(serviceValues(), truth, "the service");
             compare(valuesOf(*m_devices[tablet], false), truth, "the tablet");
         }
@@ -225,8 +221,8 @@ class TestSharedFeatures : public QObject {
 private slots:
     void keepTheLastValueThatWasSent_data() { addSeeds(); }
     void keepTheLastValueThatWasSent() { run(&Hour::workOnline); }
-    void goToWhoeverSyncsLast_data() { addSeeds(); }
-    void goToWhoeverSyncsLast() { run(&Hour::workBySync); }
+    void keepTheLastValueThatWasSynced_data() { addSeeds(); }
+    void keepTheLastValueThatWasSynced() { run(&Hour::workBySync); }
 
 private:
     static void addSeeds() {

@@ -147,7 +147,7 @@ TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {
         EXPECT_EQ(log.find("entered here, in Well's \"A\": 1 (Depth)\n") != log.npos,
                   was_last_edited_here)
             << log;
-        EXPECT_NE(log.find("service has from somebody else, in Well's \"A\": 2 (Depth, Shape)\n"),
+        EXPECT_NE(log.find("service has from somebody else, in Well's \"A\": 2 (Depth)\n"),
                   log.npos)
             << log;
         EXPECT_EQ(log.find("3 ("), log.npos) << log;
@@ -624,7 +624,7 @@ TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_have_moved_
     for (const int note : {8, 9})
         related->update(id_of(*related, note), {{"Local", "mine"}});
     apply(Delta().add(wells, deletes, {row(1, 0)}).add(notes, updates, {row(8, 2)}));
-    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 1}, {9, 1}}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}, {9, 1}}));
 
     table->delete_rows({1});
     EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}}));

@@ -90,6 +90,44 @@ SyncTestCase {
         verify(log.messages.some(line => /receives Observations: deleted 1 \(3\)/.test(line)))
     }
 
+    function test_whatOthersHaveChangedStays_data() { return models }
+    function test_whatOthersHaveChangedStays(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
+        for (const x of [1476333, 1476444]) {
+            service.edit(0, { GlobalID: globalId, Note: "theirs", geometry: { x: x, y: 7086000 } })
+            table.updateFeature("1", { attributes: { Note: "mine " + x } })
+            sync(geodatabase, completed)
+            const [found] = service.rows(0, "OBJECTID = 1")
+            compare([found.Note, Math.round(found.geometry.x)], ["mine " + x, x])
+            compare([table.feature("1").attributes.Note, Math.round(table.feature("1").geometry.x)],
+                    ["mine " + x, x])
+        }
+    }
+
+    function test_nobodysFileGoesWithAnothers_data() {
+        return [].concat(...models.map(({ tag, model }) => [
+            { tag: "replaced twice, " + tag, model, edit: "updateAttachment", left: ["mine", "theirs"] },
+            { tag: "replaced and deleted, " + tag, model, edit: "deleteAttachment", left: ["theirs"] }
+        ]))
+    }
+    function test_nobodysFileGoesWithAnothers(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const names = () => service.attachments().map(file => file.ATT_NAME).sort()
+        const [file] = service.attachments()
+        service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
+        table.queryAttachmentInfos("1")
+        tryCompare(table, "queryAttachmentInfosStatus", completed)
+        table[row.edit]("1", table.attachmentInfos[0].attachmentId, photo("mine"))
+        sync(geodatabase, completed)
+        compare([names(), geodatabase.hasLocalEdits], [row.left, false])
+        table.queryAttachmentInfos("1")
+        tryVerify(() => String(Array.from(table.attachmentInfos).map(info => info.name).sort())
+                        === String(row.left))
+    }
+
     function test_oneDirectionAtATime_data() { return models }
     function test_oneDirectionAtATime(row) {
         const geodatabase = generate(row.model)
@@ -236,6 +274,7 @@ SyncTestCase {
         note(geodatabase, "new")
         table.deleteFeature("2")
         table.updateFeature("1", { attributes: { Note: "changed again" } })
+        service.troubleNext("Synchronize", "None") // asks what others have changed
         service.troubleNext("Synchronize", "Cut", "After")
         sync(geodatabase, errored)
         table.clearEdits()
@@ -243,6 +282,8 @@ SyncTestCase {
         compare(localNotes(geodatabase), before)
         sync(geodatabase, completed)
         compare([localNotes(geodatabase), serviceNotes()], [before, before])
+        const visits = ["first", "second"]
+        compare([localNotes(geodatabase, 2), serviceNotes(2)], [visits, visits])
 
         // What the service has not been asked to apply is undone without it.
         table.deleteFeature("2")
@@ -261,7 +302,7 @@ SyncTestCase {
             { tag: "lost, then refused", troubles: [lost, refusal], isFound: true },
             { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]], isFound: true },
             { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], isFound: true },
-            { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]] },
+            { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]], onlyAdds: true },
             { tag: "never carried out", troubles: [["Synchronize", "Cut", "Before"], refusal], isForgotten: true }
         ]
     }
@@ -269,8 +310,11 @@ SyncTestCase {
         const geodatabase = generate()
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const mistake = note(geodatabase, "mistake")
-        table.updateFeature("1", { attributes: { Note: "typo" } })
         service.edit(0, { Note: "theirs" })
+        if (!row.onlyAdds) {
+            table.updateFeature("1", { attributes: { Note: "typo" } })
+            service.troubleNext(row.troubles[0][0], "None") // asks what others have changed
+        }
         for (const trouble of row.troubles) {
             service.troubleNext(...trouble, 1)
             sync(geodatabase, row.isFound && trouble[1] === "Refuse" ? completed : errored)
@@ -294,6 +338,7 @@ SyncTestCase {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         table.updateFeature("1", { attributes: { Note: "mine" } })
+        service.troubleNext("Synchronize", "None") // asks what others have changed
         service.troubleNext("Synchronize", "Cut", "After")
         sync(geodatabase, errored)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
