@@ -708,10 +708,7 @@ TestCase {
         tryVerify(() => shown("photo").length === 1, patience)
         const team = joinTeam()
         app.showFeature(map.layerOf(map.observations), "1")
-        app.sheet.give() // before the photos are listed
-        wait(1000)
-        if (map.observations.checkFeatureExists(1))
-            click("give")
+        app.sheet.give() // before the sheet has its photos
         tryVerify(() => app.sheet.featureLayer === map.teamLayer && shown("photo").length === 1, patience)
         verify(!map.observations.checkFeatureExists(1))
     }

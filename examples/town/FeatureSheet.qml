@@ -65,7 +65,7 @@ Sheet {
             failed(qsTr("The observation cannot be deleted."))
     }
 
-    // Not before all photos are listed, or the original would be deleted with those that are not.
+    // Not before the table has listed all photos, or the original would be deleted with those that are missing.
     function give() {
         const table = featureLayer.featureTable
         if (form.drafts()[form.keyOf(table, feature.uniqueId)]) {
@@ -77,27 +77,7 @@ Sheet {
         if (isListing)
             table.queryAttachmentInfos(feature.uniqueId)
         else
-            giveAll()
-    }
-
-    // The list of photos on the sheet may come a moment after the table's answer.
-    function giveListed() {
-        if (!isListing)
-            return
-        isListing = false
-        const table = featureLayer.featureTable
-        if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted &&
-                table.attachmentInfos.length === attachments.count)
-            giveAll()
-        else
-            failed(qsTr("The team cannot take this observation."))
-    }
-
-    function giveAll() {
-        const table = featureLayer.featureTable
-        const model = attachments.model
-        handover.give(table, table.feature(feature.uniqueId),
-                      Array.from({ length: model ? model.count : 0 }, (_, index) => model.get(index)))
+            handover.give(table, table.feature(feature.uniqueId), [])
     }
 
     function unselect() {
@@ -110,8 +90,15 @@ Sheet {
     Connections {
         target: sheet.isListing ? sheet.featureLayer.featureTable : null
         function onQueryAttachmentInfosStatusChanged() {
-            if (target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
-                Qt.callLater(sheet.giveListed)
+            const table = target
+            if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusInProgress)
+                return
+            sheet.isListing = false
+            if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted)
+                handover.give(table, table.feature(sheet.feature.uniqueId),
+                              Array.from(table.attachmentInfos, ({ attachmentId }) => String(attachmentId)))
+            else
+                sheet.failed(qsTr("The team cannot take this observation."))
         }
     }
 
@@ -146,7 +133,7 @@ Sheet {
         TextButton {
             objectName: "give"
             visible: !!sheet.teamTable && !!sheet.featureLayer && sheet.featureLayer.featureTable !== sheet.teamTable
-            enabled: !handover.isBusy && !sheet.isListing
+            enabled: !handover.isBusy && !sheet.isListing && !sheet.form.saving
             text: qsTr("Give to the team")
             onClicked: sheet.give()
         }

@@ -13,7 +13,7 @@ Item {
     // until it is stored, and once it is finished, the original.
     property Settings settings
     property bool isBusy: false
-    // The original, its copy's id, and the photos that the copy still lacks.
+    // The original, its copy's id, and the ids of the photos that the copy still lacks.
     property GeodatabaseFeatureTable source
     property string originalId
     property string copyId
@@ -22,7 +22,7 @@ Item {
     signal done(string id)
     signal failed()
 
-    function give(table, feature, files) {
+    function give(table, feature, photoIds) {
         const kind = table.featureType(feature.attributeValue(table.typeIdField))
         const type = Array.from(target.featureTypes).find(type => kind && type.name === kind.name)
         const copy = type ? target.createFeatureWithType(type, feature.geometry)
@@ -38,8 +38,8 @@ Item {
 
         source = table
         originalId = feature.uniqueId
-        photos = files
-        const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
+        photos = photoIds
+        const canTakeAll = photos.length === 0 || target.hasAttachments
         doom(target, "", addedIds())
         copyId = canTakeAll ? target.addFeature(copy) : "-1"
         isBusy = copyId !== "-1"
@@ -52,11 +52,7 @@ Item {
 
     function goOn() {
         if (photos.length > 0) {
-            const photo = photos.shift()
-            if (photo) // it goes with the sheet that showed it
-                target.addAttachment(copyId, photo)
-            else
-                giveUp()
+            source.retrieveAttachment(originalId, photos.shift())
             return
         }
         doom(source, originalId)
@@ -99,6 +95,15 @@ Item {
         doom(table, "")
     }
 
+    Connections {
+        target: handover.isBusy ? handover.source : null
+        function onRetrieveAttachmentStatusChanged() {
+            if (target.retrieveAttachmentStatus === Enums.RetrieveAttachmentStatusCompleted)
+                handover.target.addAttachment(handover.copyId, target.retrieveAttachmentResult)
+            else if (target.retrieveAttachmentStatus === Enums.RetrieveAttachmentStatusErrored)
+                handover.giveUp()
+        }
+    }
     Connections {
         target: handover.isBusy ? handover.target : null
         function onAddAttachmentStatusChanged() {
