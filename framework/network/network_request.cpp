@@ -154,6 +154,7 @@ void NetworkRequest::send(const QVariant& body) {
     } else {
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "TODO";
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "body:" << plain.typeName();
+        setErrorText("The body must be a text or an object.");
     }
 }
 

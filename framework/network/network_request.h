@@ -62,8 +62,8 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // 0 after a success, -1 for a failure on this side, as of a file. Others are Qt's
     // (QNetworkReply::NetworkError), such as 203 for an address that the server does not have.
     Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
-    // Why the last transfer failed; empty after a success. "UNEXPECTED" tells of a change or a
-    // `send` during a transfer, which is refused.
+    // Why the last transfer failed, or `send` was refused; empty after a success. "UNEXPECTED"
+    // tells of a change or a `send` during a transfer.
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
     // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
@@ -182,7 +182,7 @@ public:
     // Sets `method` and `url`. `send` starts the transfer.
     Q_INVOKABLE void open(const QString& method, const QUrl& url, bool async = true);
     // Nothing, a string, or an object, whose members join the URL's query: in the URL for GET, HEAD
-    // and DELETE, else as a form.
+    // and DELETE, else as a form. Anything else is refused, so send a list as JSON.
     Q_INVOKABLE void send(const QVariant& body = QVariant());
     // The transfer ends shortly after, with error 5.
     Q_INVOKABLE void abort();

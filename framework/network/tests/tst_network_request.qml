@@ -105,6 +105,19 @@ TestCase {
         tryCompare(slow, "response", "slow")
     }
 
+    function test_refusesABodyItCannotSend() {
+        server.answer("*", {})
+        request.url = server.url("/edit")
+        ignoreWarning(/TODO/)
+        ignoreWarning(/body:/)
+        request.send([{ a: 1 }])
+        verify(request.errorText.includes("text or an object"))
+        compare([request.readyState, server.requestCount()], [NetworkRequest.OPENED, 0])
+        request.send(JSON.stringify([{ a: 1 }]))
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+        compare([request.errorText, server.requestCount()], ["", 1])
+    }
+
     function test_redirects_data() {
         return [{ tag: "relative", location: "../end", code: 0 }, { tag: "circle", location: "start", code: 10 },
                 { tag: "to a file", location: "file:///etc/passwd", code: 11 }]
