@@ -36,8 +36,8 @@ public:
     // dropped.
     Q_INVOKABLE void download(const QString& itemId);
 
-    // An item that earlier versions have downloaded may lack files. `complete` adds them, and
-    // replaces none.
+    // False for an item that was downloaded, but whose "iteminfo.json" lacks the mark of a whole
+    // download: files may be missing. `complete` adds them, and replaces none.
     bool isWhole(const QString& itemId) const;
     void complete(const QString& itemId);
     bool isCompleting() const { return m_oldFiles == OldFiles::Kept; }

@@ -28,7 +28,8 @@ public:
     // may keep the files it has, and get those that it lacks.
     void requestData(bool unpack, OldFiles oldFiles = OldFiles::Replaced);
 
-    // False for an item that earlier versions have downloaded: it may lack files.
+    // False for an item that was downloaded, but whose "iteminfo.json" lacks the mark that this
+    // class writes once all files are there.
     static bool isWhole(const QString& itemFolder);
 
     // Ends the download without any signal.

@@ -6,9 +6,12 @@
 // The QML type FeatureEditError says why an edit was refused. Its JSON can only be written.
 class QmlFeatureEditError : public QmlValue<VorlRuntimeQt::FeatureEditError> {
     Q_OBJECT
-    // The service's own number, -1 for none.
+    // The service's own number if it has refused the edit, and -1 where nobody has given one. 3070
+    // says that the service has deleted the feature, which stays here for the sake of edits that
+    // belong to it. For a row of the service that could not be stored here it is another number of
+    // the geodatabase's, and for a request that failed it is that of a ServiceError.
     Q_PROPERTY(int code READ code CONSTANT)
-    // In the service's words.
+    // A sentence for people: the service's own, if it has refused the edit.
     Q_PROPERTY(QString description READ description CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

@@ -69,8 +69,9 @@ public:
     // Those of these rows, none of which is deleted here, that the service has.
     Table::Ids rows_deleted_at_service(const Table_definition& table, const Table::Ids& rows);
 
-    // Those of these rows that the service has never had are about to be deleted with their owners.
-    // If these return, so do they.
+    // These rows are about to be deleted along with the rows that they are parts of. The service
+    // can never give back those that it has not had, so they are noted. `return_new_parts` undoes
+    // the deletion of each whose owner is there again, as after an undo or a refused deletion.
     void note_new_parts(const Table_definition& table, const Table::Ids& rows);
     bool is_new_part(const Table_definition& table, std::int64_t row);
     void return_new_parts();

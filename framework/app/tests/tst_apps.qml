@@ -204,7 +204,7 @@ TestCase {
         compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
     }
 
-    // As left by earlier versions, of which two could download it at once.
+    // As two downloads at once may leave it, without the mark of a whole one.
     function test_aPartThatLacksFilesGetsThem() {
         offer({ id: "app" }, { body: archive({ "appinfo.json": '{"dependencies": ["module"]}' }) })
         for (const data of [{ status: 500 }, { body: archive({ qmldir: "", "a.qml": "new" }) }, { status: 500 }]) {
