@@ -254,6 +254,20 @@ double Canvas_drawable::growth_beyond_(const Display_properties& destination,
                         : more_notches;
 }
 
+// How large to draw symbols in a picture for the end of an animation that zooms out. Where passes
+// are quick, they are drawn anew on the way, each time as large as they should show just then.
+double Canvas_drawable::symbol_scale_on_the_way_(const Display_properties& shown,
+                                                 const Display_properties& destination) {
+    constexpr double quick_seconds = 0.1;
+    constexpr double step = 1.25; // what one hardly sees
+
+    const std::lock_guard lock(pass_mutex_);
+    if (pass_seconds_ > quick_seconds)
+        return 1;
+    const double scale = shown.units_per_pixel() / destination.units_per_pixel();
+    return std::pow(step, std::round(std::log(scale) / std::log(step)));
+}
+
 // The same view if no layer shows from so far.
 Display_properties_ptr Canvas_drawable::zoomed_out_(const Display_properties_ptr& display,
                                                     double growth) const {
@@ -289,8 +303,10 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     if (is_same_resolution(last, resolution))
         resolution = last;
     last_units_per_pixel_ = resolution;
-    const double symbol_scale =
-        destination ? destination->units_per_pixel() / display->units_per_pixel() : 1;
+    const double symbol_scale = destination ? symbol_scale_on_the_way_(*shown, *destination) *
+                                                  destination->units_per_pixel() /
+                                                  display->units_per_pixel()
+                                            : 1;
     const double last_symbol_scale = std::exchange(last_symbol_scale_, symbol_scale);
     const bool rescaled =
         !std::isnan(last) && (last != resolution || last_symbol_scale != symbol_scale);
@@ -519,7 +535,8 @@ void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
     if (pass.is_over())
         return;
     if (pass.merge_into_image)
-        merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices);
+        merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices,
+                     pass.symbol_scale);
     else
         set_image(*image, pass.extent, pass.units_per_pixel);
 }

@@ -75,6 +75,8 @@ private:
     bool is_drawing_beyond_(double resolution);
     Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
     double growth_during_pass_(const Display_properties& display);
+    double symbol_scale_on_the_way_(const Display_properties& shown,
+                                    const Display_properties& destination);
     double growth_beyond_(const Display_properties& destination, const Display_properties& shown);
     Display_properties_ptr zoomed_out_(const Display_properties_ptr& display, double growth) const;
     bool has_turned_(double rotation) const;

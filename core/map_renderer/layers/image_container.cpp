@@ -138,6 +138,7 @@ bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
 
 void Image_container::take_chunks_from(Image_container& other) {
     is_outdated = other.is_outdated;
+    symbol_scale = other.symbol_scale;
     for (auto entry = other.chunks_.begin(); entry != other.chunks_.end();) {
         if (extent_.contains(entry->second->extent.get_center()))
             chunks_.insert(other.chunks_.extract(entry++));
@@ -149,6 +150,7 @@ void Image_container::take_chunks_from(Image_container& other) {
 std::shared_ptr<Image_container> Image_container::share() const {
     auto shared = std::make_shared<Image_container>(extent_, resolution_, fade_start_);
     shared->is_outdated = true;
+    shared->symbol_scale = symbol_scale;
     shared->chunks_ = chunks_;
     return shared;
 }

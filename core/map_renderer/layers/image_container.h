@@ -75,6 +75,9 @@ public:
     // Something that it shows has changed since the last complete merge.
     bool is_outdated = false;
 
+    // Where it is shown with that share of its resolution, symbols have their right size.
+    double symbol_scale = 1;
+
     // Whether the last thing put in was complete, and has faded in.
     bool is_complete() const;
 

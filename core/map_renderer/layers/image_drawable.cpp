@@ -140,7 +140,7 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
 
 bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
                                   double resolution, std::span<const Geometry::Envelope_2D> dirty,
-                                  int level) {
+                                  int level, double symbol_scale) {
     const auto map = drawable_map_();
     std::unique_lock lock(image_mutex_);
     const auto fits = [&] {
@@ -153,6 +153,8 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
     auto chunks = cutter->cut_chunks(bitmap, {extent.xmin, extent.ymin}, dirty, level);
     lock.lock();
     const bool complete = fits() && current_->merge_chunks(*map, chunks, level);
+    if (complete)
+        current_->symbol_scale = symbol_scale;
     last_fade_step_.restart();
     lock.unlock();
     set_drawable_dirty_();
@@ -207,11 +209,14 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
     constexpr double fade_begin = 0.4; // shares of the way
     constexpr double fade_end = 0.6;
 
-    if (!previous_ || previous_->is_empty() || previous_->resolution() >= current_->resolution() ||
+    if (!previous_ || previous_->is_empty() ||
         !(display.is_animating() || display.is_interacting()))
         return 0;
-    const double covered = std::log(display.units_per_pixel() / previous_->resolution()) /
-                           std::log(current_->resolution() / previous_->resolution());
+    const double begin = previous_->resolution() * previous_->symbol_scale;
+    const double end = current_->resolution() * current_->symbol_scale;
+    if (begin >= end)
+        return 0;
+    const double covered = std::log(display.units_per_pixel() / begin) / std::log(end / begin);
     return float(std::clamp((fade_end - covered) / (fade_end - fade_begin), 0.0, 1.0));
 }
 

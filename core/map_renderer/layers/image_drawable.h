@@ -58,9 +58,11 @@ protected:
 
     // Takes over the chunks of `bitmap` whose centres lie in one of the `dirty` boxes. `level` says
     // how incomplete they are, 0 for complete; a chunk never gives way to a less complete one.
+    // Symbols are drawn `symbol_scale` times as large as they should be at that resolution.
     // False without a map, without an image of that resolution, and without memory.
     bool merge_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
-                      double resolution, std::span<const Geometry::Envelope_2D> dirty, int level);
+                      double resolution, std::span<const Geometry::Envelope_2D> dirty, int level,
+                      double symbol_scale = 1);
 
     // Shows what `former` shows, above what it has taken over before, until an image of its own is
     // complete. For a drawable that has had none.

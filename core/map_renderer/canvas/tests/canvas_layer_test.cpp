@@ -96,6 +96,9 @@ TEST_F(Canvas_map, draws_first_what_an_animated_zoom_out_leads_to) {
     std::vector<Geometry::Envelope_2D> areas;
     map.step_until([&] { return !(areas = layer->take_drawn_areas()).empty(); });
     EXPECT_GE(areas.front().get_width(), 8 * 800);
+    map->map_animator()->zoom_to(8, 0.1f, Map_animator::Curve::linear_tween);
+    map.settle();
+    EXPECT_EQ(layer->symbol_scale, 1);
 }
 
 TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
@@ -117,7 +120,7 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
             map.step();
         map.step_until([&] { return count_passes() >= std::min<std::size_t>(notch, 2); });
     }
-    EXPECT_NEAR(layer->symbol_scale, 1.0 / 3, 1e-9); // as it will first be stretched
+    EXPECT_LE(layer->symbol_scale, 1.0 / 3 + 1e-9); // as it will first be stretched
     go_on.set_value();
     ASSERT_EQ(widths.size(), 2u);
     EXPECT_GE(widths[1], 8 * 800); // the second notch leads to 4 * 800

@@ -20,10 +20,10 @@ struct Image_drawable_test : testing::Test {
         scene.step();
     }
 
-    bool merge(Raster::Color color, int level, double resolution = 1) {
+    bool merge(Raster::Color color, int level, double resolution = 1, double symbol_scale = 1) {
         const Envelope_2D box = square(resolution);
         return layer->merge_image_(*filled_bitmap(512, 512, color), box, resolution, {&box, 1},
-                                   level);
+                                   level, symbol_scale);
     }
     static Envelope_2D square(double resolution) {
         return {-256 * resolution, -256 * resolution, 256 * resolution, 256 * resolution};
@@ -126,6 +126,9 @@ TEST_F(Image_drawable_test, an_image_for_the_end_of_a_zoom_out_first_surrounds_t
             EXPECT_EQ(middle() == green.premultiplied(), resolution > 2);
             EXPECT_EQ(scene.pixel(4, 4), green.premultiplied());
         }
+        scene->set_units_per_pixel(1.5);
+        merge(green, 0, 4, 1.5 / 4); // made for what shows just now
+        EXPECT_EQ(middle(), green.premultiplied());
         scene->set_interacting(false);
         scene->set_units_per_pixel(1);
     }
