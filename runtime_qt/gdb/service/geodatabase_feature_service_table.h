@@ -2,6 +2,7 @@
 
 #include "runtime_qt/gdb/service/cache_turns.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
+#include "runtime_qt/gdb/service/unanswered_edits.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "utility_qt/network_retry.h"
 
@@ -164,6 +165,7 @@ private:
     void endUpload(const Upload_outcome& outcome);
     Job<Upload_outcome> upload(Upload kind);
     Job<Upload_outcome> uploadFeatures();
+    Job<bool> settleUnansweredEdits();
     Job<Upload_outcome> uploadAttachments();
     Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
                                                              QSet<qint64> knownIds);
@@ -198,6 +200,8 @@ private:
     std::map<qint64, Lost_attachment> lostAttachments_; // by their ids in the cache
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
     Versions missingVersions_; // of those with edits that were refused for that
+    Unanswered_edits unansweredEdits_;
+    Versions disputedVersions_; // of rows that are sent only once they are changed again
 
     NetworkRetry retry_;
     Cache_turns turns_;

@@ -26,7 +26,7 @@ auto reply_parser(const QByteArray& reply) {
 // Whoever empties the cache cancels first, and then waits for the lock. So the rows of a cancelled
 // request are either deleted with the others or never stored.
 void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply,
-                         bool replaces_all) {
+                         bool replaces_all, Unanswered_edits unanswered) {
     Core_cache::Transaction transaction(source);
     if (stop.stop_requested())
         return;
@@ -34,6 +34,7 @@ void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArra
         source->delete_all_rows(false);
     auto parser = reply_parser(reply);
     source->import_rows(parser, true);
+    join_returned_rows(source, unanswered);
     transaction.commit();
 }
 
@@ -59,10 +60,10 @@ QSet<qint64> delete_missing_rows(Data_source_ptr source, QSet<qint64> ids) {
 }
 
 std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteArray reply,
-                                                   int max_features) {
+                                                   int max_features, Unanswered_edits unanswered) {
     if (cache)
         logging_failure("Exception importing features",
-                        [&] { import_service_rows({}, cache, reply, false); });
+                        [&] { import_service_rows({}, cache, reply, false, unanswered); });
     QVariantMap members;
     if (!JSON_helper::load_JSON_utf8(members, reply))
         throw Job_failure("The service's reply is too large.");
@@ -179,8 +180,10 @@ void Service_table::processRequest(const Data_request& request) {
     }
     Query query;
     query.setWhere(definitionExpression_.isEmpty() ? "1=1" : definitionExpression_);
-    if (const auto ids = request.existing_row_ids.mid(0, most_excluded_row_ids);
-        !ids.isEmpty() && !isStale_) {
+    QList<qint64> known = request.existing_row_ids;
+    for (const auto& [id, sent] : unansweredEdits_) // the service may have made others of them
+        known.removeOne(id);
+    if (const auto ids = known.mid(0, most_excluded_row_ids); !ids.isEmpty() && !isStale_) {
         const QString others =
             objectIdField() + " NOT IN (" + Request_values::Ids::write(ids).toString() + ')';
         query.setWhere(definitionExpression_.isEmpty()
@@ -226,7 +229,7 @@ Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
     co_await forgetMissingRows();
     if (replacesAll)
         listedFeatures_.clear();
-    co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll);
+    co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll, unansweredEdits_);
 }
 
 void Service_table::queryServiceFeatures(const Query& query) {
@@ -252,7 +255,8 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
     if (cache)
         co_await forgetMissingRows();
-    co_return co_await on_pool(read_service_result, cache, reply.bytes, maxFeatures);
+    co_return co_await on_pool(read_service_result, cache, reply.bytes, maxFeatures,
+                               unansweredEdits_);
 }
 
 void Service_table::queryAttachmentInfos(qint64 featureId) {

@@ -21,6 +21,7 @@ struct Upload_ledger {
     Core_gdb::Table::Ids failed_ids;
 
     QList<GeodatabaseEditError> errors;
+    QList<qint64> unanswered_ids; // which the service may have accepted
     bool is_in_doubt = false;
 
     void accept(qint64 id, const FeatureEditResult& result, bool is_new) {
@@ -36,6 +37,8 @@ struct Upload_ledger {
 
     void refuse(qint64 id, const GeodatabaseEditError& edit, const Job_failure& failure) {
         is_in_doubt |= failure.cause() == Job_failure::Cause::outcome_unknown;
+        if (failure.cause() != Job_failure::Cause::no_answer)
+            unanswered_ids.append(id);
         refuse(id, edit, FeatureEditError(failure.error().code(), failure.error().message()));
     }
 
@@ -77,6 +80,11 @@ struct Pending_features {
     Edit_batch batch;
     QList<qint64> added_ids;
     QList<qint64> updated_ids;
+    QList<qint64> disputed_ids; // which stay here
+
+    bool has_edits() const {
+        return added_ids.size() + updated_ids.size() + batch.deletes.size() > 0;
+    }
 };
 
 std::vector<std::int64_t> ids_of_edited_rows(Core_gdb::Difference_cursor rows,
@@ -116,7 +124,8 @@ std::map<qint64, std::int64_t> versions_of(Data_source_ptr source, QList<qint64>
 // it back, and so it is added anew, with all of its fields.
 Pending_features collect_features(Row_reader reader, SpatialReference reference,
                                   bool updates_geometry,
-                                  std::map<qint64, std::int64_t> refused_versions) {
+                                  std::map<qint64, std::int64_t> refused_versions,
+                                  std::map<qint64, std::int64_t> disputed_versions) {
     const Data_source_ptr& source = reader.source();
     const std::string& id_field = source->get_oid_field_name();
     Core_renderer::Source_table table = source->lock_table();
@@ -138,6 +147,9 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
     });
     auto changed = changed_fields_by_id(table->get_changed_rows(), id_field);
     for_each_feature(table->get_changed_rows(), [&](qint64 id, Feature& feature) {
+        const auto disputed = disputed_versions.find(id);
+        if (disputed != disputed_versions.end() && disputed->second == version_of(table, id))
+            return pending.disputed_ids.append(id);
         const auto refused = refused_versions.find(id);
         if (refused != refused_versions.end() && refused->second != version_of(table, id)) {
             pending.added_ids.append(id);
@@ -161,8 +173,8 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
         if (id >= 0)
             pending.batch.deletes.append(id);
     }
-    if (pending.added_ids.size() + pending.updated_ids.size() + pending.batch.deletes.size() == 0)
-        throw Job_failure("No pending edits available");
+    if (!pending.has_edits() && pending.disputed_ids.isEmpty())
+        return pending;
     pending.ledger.table = source->get_table_name();
     pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
     return pending;
@@ -311,13 +323,76 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
     co_return co_await uploadAttachments();
 }
 
+// Asks the service which edits it has taken without an answer. Returns whether there were any.
+auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
+    constexpr int most_rows = 100; // in one answer of any service
+    const Unanswered_rows rows =
+        co_await on_pool(find_unanswered_rows, dataSource(), unansweredEdits_);
+    QList<Query> queries;
+    for (int first = 0; first < rows.ids.size(); first += most_rows) {
+        queries.append(Query());
+        queries.last().setObjectIds(rows.ids.mid(first, most_rows));
+    }
+    for (int first = 0; first < rows.global_ids.size(); first += most_rows) {
+        queries.append(Query());
+        queries.last().setWhere(QString::fromStdString(dataSource()->get_global_id_field_name()) +
+                                " IN ('" + rows.global_ids.mid(first, most_rows).join("','") +
+                                "')");
+    }
+    QList<QByteArray> replies;
+    for (const Query& query : std::as_const(queries)) {
+        const Service_request request = rowsRequest(query);
+        try {
+            replies.append(co_await request_json_text(request));
+        } catch (const Job_failure& failure) {
+            constexpr int invalid_query = 400; // it will never answer that
+            if (failure.error().code() != invalid_query)
+                throw;
+            qWarning("Cannot ask which edits have arrived: %s", failure.what());
+        }
+    }
+    const Settled_edits settled =
+        co_await on_pool(settle_unanswered_edits, dataSource(), replies, unansweredEdits_);
+    unansweredEdits_.clear();
+    const Versions disputed = co_await on_pool(versions_of, dataSource(), settled.disputed_ids);
+    for (const auto& [id, version] : disputed)
+        disputedVersions_[id] = version;
+    co_return rows.has_arrived || settled.has_arrived;
+}
+
 auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
-    Pending_features pending = co_await on_pool(collect_features, rowReader(), spatialReference(),
-                                                isAllowGeometryUpdates(), missingVersions_);
+    bool hasArrived = false;
+    std::optional<Job_failure> unsettled;
+    try {
+        if (!unansweredEdits_.empty())
+            hasArrived = co_await settleUnansweredEdits();
+    } catch (const std::exception&) {
+        unsettled = failure_of_current_exception();
+    }
+    Pending_features pending =
+        co_await on_pool(collect_features, rowReader(), spatialReference(),
+                         isAllowGeometryUpdates(), missingVersions_, disputedVersions_);
     Upload_outcome outcome;
+    if (pending.ledger.table.empty()) {
+        if (!hasArrived)
+            throw Job_failure("No pending edits available");
+        co_return outcome;
+    }
+    const Job_failure disputed({-1,
+                                "The service has given no answer, and somebody else may have "
+                                "changed the same values there since. Change the feature again to "
+                                "send yours.",
+                                {}},
+                               Job_failure::Cause::no_answer);
+    for (const qint64 id : std::as_const(pending.disputed_ids))
+        pending.ledger.refuse(id, edit_of_feature(EditOperationUpdate, id), disputed);
     QList<qint64> deletedThere;
     try {
-        const Edit_batch_results results = co_await send_edits(service(), pending.batch);
+        if (unsettled)
+            throw Job_failure(*unsettled);
+        Edit_batch_results results;
+        if (pending.has_edits())
+            results = co_await send_edits(service(), pending.batch);
         const QSet<qint64> missing =
             co_await find_missing_features(service(), refused_ids(pending, results));
         note_feature_results(pending, results, missing);
@@ -329,6 +404,10 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
         note_failed_request(pending, failure);
         outcome.failure = failure_text(failure.error());
     }
+    if (!unsettled)
+        unansweredEdits_ =
+            co_await on_pool(read_unanswered_edits, dataSource(), pending.ledger.generation,
+                             pending.ledger.unanswered_ids, pending.added_ids);
     co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
     for (const auto& [formerId, id] : pending.ledger.id_changes) {
         missingIds_.remove(formerId);

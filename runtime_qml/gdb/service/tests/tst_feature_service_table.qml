@@ -419,31 +419,80 @@ MapTestCase {
         compare(serviceNotes(), ["observation 1", "observation 3", "again"])
     }
 
-    // This service knows the row again by its global id, and names an id that the cache has by then.
-    function test_anAddInDoubtIsFetchedAndThenSentAgain() {
+    function test_aNewRowIsOneWithWhatTheServiceMadeOfIt_data() {
+        const rows = []
+        for (const isSeen of [true, false])
+            for (const [action, notes, files] of [["nothing", ["Valve"], ["photo"]], ["edit", ["Valve, closed"], ["photo"]],
+                                                  ["delete", [], []], ["clear", ["Valve"], []]])
+                rows.push({ tag: action + (isSeen ? " once it is seen" : " before"), isSeen, action, notes, files })
+        return rows
+    }
+    function test_aNewRowIsOneWithWhatTheServiceMadeOfIt(row) {
         const table = filledTable()
-        const id = add(table, "mine")
+        const id = add(table, "Valve")
+        attach(table, id, "new.txt", "photo")
         service.troubleNext("ApplyEdits", "Cut", "After")
         run(table, "applyFeatureEdits", errored)
+        service.edit(0, { GlobalID: service.rows(0)[3].GlobalID, Count: 7 })
+        wait(100) // people take longer
+        if (row.isSeen) {
+            run(table, "queryServiceFeatures", completed, { where: "1=1" })
+            compare([table.lookupObjectId(id), table.numberOfFeatures, table.feature("4").attributes.Count],
+                    ["4", "4", 7])
+        }
+        if (row.action === "edit")
+            verify(table.updateFeature(id, { attributes: { Note: "Valve, closed" } }))
+        else if (row.action === "delete")
+            verify(table.deleteFeature(id))
+        else if (row.action === "clear")
+            table.clearEdits()
+        run(table, "applyFeatureEdits", row.action === "clear" && !row.isSeen ? errored : completed)
+        run(table, "applyAttachmentEdits", row.files.length > 0 ? completed : errored)
+        compare(service.rows(0).slice(3).map(r => [r.Note, r.Count]), row.notes.map(text => [text, 7]))
+        compare(service.attachments().slice(1).map(file => file.text), row.files)
         run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare([table.numberOfFeatures, pending(table)], [String(3 + row.notes.length), [0, 0, 0]])
+    }
 
-        service.refuseRows({ Note: "rude" })
-        const rude = add(table, "rude")
+    function test_anEditWithoutAnswerUndoesNobodysWork_data() {
+        const repaired = { Note: "repaired" }
+        return [{ tag: "it arrived", moment: "After", outcome: completed, there: ["leaks", 1] },
+                { tag: "it did not", moment: "Before", outcome: completed, there: ["leaks", 1] },
+                { tag: "another field", moment: "Before", theirs: { Kind: 3 }, outcome: completed, there: ["leaks", 3] },
+                { tag: "set back here", moment: "After", mine: "observation 1", outcome: completed,
+                  there: ["observation 1", 1] },
+                { tag: "answered", moment: "After", theirs: repaired, outcome: errored, there: ["repaired", 1] },
+                { tag: "both went on", moment: "After", theirs: repaired, mine: "leaks badly", outcome: errored,
+                  there: ["repaired", 1] }]
+    }
+    function test_anEditWithoutAnswerUndoesNobodysWork(row) {
+        const table = filledTable()
+        const there = () => [service.rows(0)[0].Note, service.rows(0)[0].Kind]
+        verify(table.updateFeature("1", { attributes: { Note: "leaks" } }))
+        service.troubleNext("ApplyEdits", "Cut", row.moment)
         run(table, "applyFeatureEdits", errored)
-        compare(errorsOf(table.applyFeatureEditsErrors).map(e => e.objectId), [rude])
-        compare([table.lookupObjectId(id), table.numberOfFeatures, pending(table)], ["4", "5", [1, 0, 0]])
+        service.edit(0, Object.assign({ GlobalID: service.rows(0)[0].GlobalID }, row.theirs || {}))
+        if (row.mine)
+            verify(table.updateFeature("1", { attributes: { Note: row.mine } }))
+        service.troubleNext("Query", "LoginPage") // nothing is sent unseen
+        run(table, "applyFeatureEdits", errored)
+        compare([table.applyFeatureEditsErrors.length, service.requestCount("ApplyEdits")], [1, 1])
+        run(table, "applyFeatureEdits", row.outcome)
+        compare(there(), row.there)
+        if (row.outcome === completed)
+            return compare(pending(table), [0, 0, 0])
 
-        // Now the fetched twin has an edit of its own, and cannot make way.
-        add(table, "again")
-        service.troubleNext("ApplyEdits", "Cut", "After")
+        add(table, "new")
         run(table, "applyFeatureEdits", errored)
-        run(table, "queryServiceFeatures", completed, { where: "1=1" })
-        verify(table.updateFeature("5", { attributes: { Note: "amended" } }))
-        run(table, "applyFeatureEdits", errored)
-        verify(table.addedFeatures.length > 0 && serviceNotes().includes("amended"))
-        service.refuseRows()
-        table.applyFeatureEdits()
-        tryVerify(() => serviceNotes().includes("rude"), 30000)
+        compare([errorsOf(table.applyFeatureEditsErrors).map(e => e.objectId), pending(table), there()],
+                [["1"], [0, 1, 0], row.there])
+        if (row.mine) {
+            table.clearEdits()
+            return compare(table.feature("1").attributes.Note, "repaired")
+        }
+        verify(table.updateFeature("1", { attributes: { Note: "leaks again" } }))
+        run(table, "applyFeatureEdits", completed)
+        compare(there(), ["leaks again", 1])
     }
 
     // The service has the new row already, under an id that the cache has not learned yet.

@@ -1,0 +1,191 @@
+#include "runtime_qt/gdb/service/unanswered_edits.h"
+
+#include "core/common/json_parser.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+namespace VorlRuntimeQt {
+namespace {
+
+using Core_gdb::Row_values;
+
+// As the service had the row before, if it did, and as it is now.
+struct Pending_row {
+    std::optional<Row_values> before;
+    Row_values now;
+};
+
+// Without the fields that nobody enters.
+Row_values read_values(const Core_gdb::Table_definition& table, const auto& row,
+                       const std::string& prefix = "") {
+    Row_values values;
+    for (const Core_gdb::Field_definition& field : table.get_fields()) {
+        const std::string& name = field.get_name();
+        const bool is_key = field.get_type() == Core_gdb::Value_type::object_id ||
+                            field.get_type() == Core_gdb::Value_type::global_id;
+        if (!is_key && !Core_gdb::is_change_tracking_field(name) &&
+            !Core_gdb::is_editor_field(table, name))
+            values.emplace(name, Core_gdb::Row_value(row[prefix + name]));
+    }
+    return values;
+}
+
+// Any version of any row.
+std::optional<Row_values> read_version(Core_gdb::Table& table, std::int64_t version) {
+    Core_gdb::Cursor row = table.query_({"", "gdb_archive_oid = " + std::to_string(version)},
+                                        Core_gdb::quote_name(table.describe().get_name()), true);
+    return row.next() ? std::optional(read_values(table.describe(), row)) : std::nullopt;
+}
+
+std::optional<Row_values> read_present_row(Core_gdb::Table& table, std::int64_t id) {
+    const auto version = Core_gdb::find_version(*table.open_database_(), table.describe(), id,
+                                                Core_gdb::latest_moment);
+    return version ? read_version(table, *version) : std::nullopt;
+}
+
+// What was entered here and is still to be sent, given the row as the service has it.
+Row_values values_to_send(const Pending_row& row, const Row_values* sent, const Row_values& there) {
+    Row_values values;
+    for (const auto& [name, now] : row.now) {
+        const bool is_as_before = row.before && row.before->at(name) == now;
+        const bool is_as_sent = sent && sent->at(name) == now;
+        const bool is_untouched = row.before ? is_as_before && (!sent || is_as_sent) : is_as_sent;
+        if (!is_untouched && there.at(name) != now)
+            values.emplace(name, now);
+    }
+    return values;
+}
+
+bool is_disputed(const Pending_row& row, const Row_values& sent, const Row_values& there) {
+    return std::ranges::any_of(there, [&](const auto& value) {
+        const auto& [name, theirs] = value;
+        const Core_gdb::Row_value &before = row.before->at(name), &ours = sent.at(name);
+        return ours != before && theirs != before && theirs != ours && theirs != row.now.at(name);
+    });
+}
+
+} // namespace
+
+Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
+                                       QList<qint64> ids, QList<qint64> added_ids) {
+    using Vorl_runtimecore::Common::Date_time;
+    const Core_renderer::Source_table table = source->lock_table();
+    const double moment = Date_time::from_unix_milliseconds(generation).to_julian_date();
+    Unanswered_edits edits;
+    for (const qint64 id : std::as_const(ids)) {
+        const auto version =
+            Core_gdb::find_version(*table->open_database_(), table->describe(), id, moment);
+        if (auto sent = version ? read_version(*table, *version) : std::nullopt)
+            edits[id] = {std::move(*sent), added_ids.contains(id)};
+    }
+    return edits;
+}
+
+Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits edits) {
+    const Core_renderer::Source_table table = source->lock_table();
+    const std::string& global_id = source->get_global_id_field_name();
+    Unanswered_rows rows;
+    for (const auto& [id, sent] : edits) {
+        rows.has_arrived |= id < 0 && table->check_negative_id(id) >= 0;
+        if (!sent.was_added)
+            rows.ids.append(id);
+        if (!sent.was_added || global_id.empty())
+            continue;
+        auto found = Core_gdb::sql_of(*table->open_database_())
+                         .query("select " + Core_gdb::quote_name(global_id) + " from " +
+                                    Core_gdb::quote_name(source->get_table_name()) + " where " +
+                                    Core_gdb::quote_name(source->get_oid_field_name()) + " = ?",
+                                std::int64_t(id));
+        if (found.step())
+            rows.global_ids.append(QString::fromStdString(std::string(found[0].text())));
+    }
+    return rows;
+}
+
+bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
+    const Core_renderer::Source_table table = source->lock_table();
+    if (source->get_global_id_field_name().empty() || !table->describe().get_change_tracked())
+        return false;
+    Core_gdb::Database& database = *table->open_database_();
+    const std::string name = Core_gdb::quote_name(source->get_table_name()),
+                      id_field = Core_gdb::quote_name(source->get_oid_field_name()),
+                      global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    // `cross join` begins with the pending rows, which are few.
+    std::vector<std::pair<std::int64_t, std::int64_t>> pairs;
+    for (auto found = Core_gdb::sql_of(database).query(
+             "select distinct mine." + id_field + ", theirs." + id_field + " from " + name +
+                 " mine cross join " + name + " theirs on theirs." + global_id + " = mine." +
+                 global_id + " and theirs." + id_field + " <> mine." + id_field +
+                 " where mine.gdb_from_date > ?1 and theirs.gdb_from_date <= ?1 and"
+                 " theirs.gdb_to_date = " +
+                 Core_gdb::infinite_date,
+             table->get_query_moment().to_julian_date());
+         found.step();)
+        pairs.emplace_back(found[0].integer(), found[1].integer());
+
+    for (const auto& [former_id, id] : pairs) {
+        const std::optional<Row_values> mine = read_present_row(*table, former_id);
+        const Row_values theirs = read_present_row(*table, id).value();
+        Core_gdb::sql_of(database).run("delete from " + name + " where " + id_field + " = ?",
+                                       former_id);
+        table->row_ids_changed_({{former_id, id}});
+        if (!mine) {
+            table->delete_rows({id});
+            continue;
+        }
+        const auto sent = edits.find(former_id);
+        const Row_values values = values_to_send(
+            {{}, *mine}, sent == edits.end() ? nullptr : &sent->second.values, theirs);
+        if (!values.empty())
+            table->update(id, values);
+    }
+    if (!pairs.empty())
+        source->dispatch_data_changed_({}, source->get_extent(), true);
+    return !pairs.empty();
+}
+
+Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
+                                      Unanswered_edits edits) {
+    Core_cache::Transaction transaction(source);
+    const Core_renderer::Source_table table = source->lock_table();
+    std::map<std::int64_t, Pending_row> updated;
+    for (auto rows = table->get_changed_rows(); rows.next();) {
+        const auto sent = edits.find(rows.get_id());
+        if (sent != edits.end() && !sent->second.was_added)
+            updated[rows.get_id()] = {
+                read_values(table->describe(), rows,
+                            Core_gdb::Change_tracking::GDB_ORIGINAL_QUALIFIER),
+                read_values(table->describe(), rows)};
+    }
+    const double moment = table->get_query_moment().to_julian_date();
+    for (const auto& [id, row] : updated)
+        Core_gdb::revert_versions(*table->open_database_(), table->describe(), moment, id);
+    for (const QByteArray& reply : std::as_const(replies)) {
+        auto parser = Vorl_runtimecore::Common::JSON_parser::borrowing(
+            std::string_view(reply.constData(), reply.size()));
+        source->import_rows(parser, true);
+    }
+
+    Settled_edits settled;
+    settled.has_arrived = join_returned_rows(source, edits);
+    for (const auto& [id, row] : updated) {
+        const Row_values& sent = edits.at(id).values;
+        const Row_values there = read_present_row(*table, id).value();
+        const Row_values values = values_to_send(row, &sent, there);
+        if (values.empty()) {
+            settled.has_arrived = true;
+            continue;
+        }
+        table->update(id, values);
+        if (is_disputed(row, sent, there))
+            settled.disputed_ids.append(id);
+    }
+    if (!updated.empty())
+        source->dispatch_data_changed_({}, source->get_extent(), true);
+    transaction.commit();
+    return settled;
+}
+
+} // namespace VorlRuntimeQt

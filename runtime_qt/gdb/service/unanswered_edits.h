@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/geodatabase/base/row_value.h"
+#include "runtime_qt/gdb/tables/core_source.h"
+
+#include <QByteArray>
+#include <QList>
+#include <QStringList>
+
+// Edits of a service table whose upload had no answer, so that the service may or may not have
+// them. They stay pending. To send them again unseen could undo what others have made of them
+// since.
+namespace VorlRuntimeQt {
+
+// A row as it was sent. The service gives an added one an id of its own.
+struct Sent_row {
+    Core_gdb::Row_values values;
+    bool was_added = false;
+};
+using Unanswered_edits = std::map<qint64, Sent_row>; // by the ids that the rows had then
+
+// To be called before the upload of that generation is acknowledged.
+Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
+                                       QList<qint64> ids, QList<qint64> added_ids);
+
+// What to ask the service for, as only their global ids tell the rows that were added.
+struct Unanswered_rows {
+    QList<qint64> ids;
+    QStringList global_ids;
+    bool has_arrived = false; // one that was added has come from the service already
+};
+Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits edits);
+
+// After an import, a new row may be there twice: as it waits here, and as the service has it. This
+// makes one row of them, with the service's id and values, on which all that was entered since it
+// was sent waits as an update, or its deletion. Returns whether there were any.
+//
+// The caller has a transaction.
+bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
+
+// Stores the service's answers about such rows. What it has already is no longer pending, and what
+// it lacks still is. Where it has another value than was sent, and than was there before, somebody
+// may have answered the edit with his own: those rows are disputed.
+struct Settled_edits {
+    bool has_arrived = false;
+    QList<qint64> disputed_ids;
+};
+Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
+                                      Unanswered_edits edits);
+
+} // namespace VorlRuntimeQt
