@@ -8,14 +8,19 @@ namespace VorlRuntimeQt {
 
 class Sync_process_recovery_info;
 
-// The outcome of one job that syncs. `errors` are missing if there was no delta to have any. Those
-// about rows of the service that could not be stored are told by no other job. Unfinished is what
-// can send more now than before, and what must download first.
+// What one job at the service has come to. A sync may take several.
 struct Exchanged_edits {
+    // All edits that stay pending with a reason. Missing if there are none, and no answer of the
+    // service that could have had any.
     std::optional<Replica::Edit_errors> errors = {};
+    // Some of them are about rows of the service that could not be stored here. No later job would
+    // tell of those, so this one is the last.
     bool hasUnstoredRows = false;
+    // Another job would take edits along that this one has left out or left pending.
     bool isUnfinished = false;
+    // False if what was uploaded has been undone here since.
     bool isAcknowledged = true;
+    // The next job must only download: this one's answer does not tell enough to be applied.
     bool mustDownload = false;
 };
 

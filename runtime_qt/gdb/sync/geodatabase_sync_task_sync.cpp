@@ -117,9 +117,11 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});
     }
     log_errors(replica.path(), errors);
-    // What has become free would be left behind without a word, and what has been corrected would
-    // be called refused before it was sent. A job that only downloads may follow one that uploads,
-    // whose refusals are told by the next.
+    // Edits that were left out and can go by now need another job, or the sync would end without
+    // them and without a word. So do refused ones that somebody has corrected since, or an app
+    // would hear of a refusal before the correction was sent. Pending edits that nothing explains
+    // are looked for only behind an answered upload: that of this job, or of the one before it, if
+    // this one only downloads.
     const bool follows_upload = !record.upload_id().isEmpty() ||
                                 record.parameters().syncDirection() == SyncDirectionDownload;
     const qint64 answered = follows_upload ? record.upload_generation() : 0;
@@ -201,7 +203,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     }
     int foundUploads = 0;
     while (!exchanged.hasUnstoredRows) {
-        const int refusals = record.refusals();
+        const int timesRefused = record.times_refused();
         std::exception_ptr failure;
         try {
             exchanged = co_await exchangeEdits_(run, service, replica, record);
@@ -209,17 +211,17 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         } catch (const Job_failure&) {
             failure = std::current_exception();
         }
-        if (record.refusals() == refusals)
+        if (record.times_refused() == timesRefused)
             std::rethrow_exception(failure);
         const Upload_trace trace = co_await traceUpload_(run, service, replica, record);
         if (trace == Upload_trace::found)
             record.set_acknowledged_upload();
         const bool isOver = trace == Upload_trace::found
                                 ? ++foundUploads == mostJobsOfSync
-                                : trace == Upload_trace::unknown || refusals == 0;
+                                : trace == Upload_trace::unknown || timesRefused == 0;
         if (isOver)
             std::rethrow_exception(failure);
-        if (trace == Upload_trace::found || record.refusals() >= mostRefusalsOfUpload)
+        if (trace == Upload_trace::found || record.times_refused() >= mostRefusalsOfUpload)
             record.begin(replica.with_present_generations(parameters), replica.upload_generation());
     }
 
@@ -339,7 +341,7 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
         co_await download_file(service.at(end.resultsUrl()), delta.fileName());
         const bool isFound =
             co_await on_pool(&Replica::find_upload, replica, request, record.upload_generation(),
-                             delta.fileName(), record.refusals() >= mostRefusalsOfUpload);
+                             delta.fileName(), record.times_refused() >= mostRefusalsOfUpload);
         if (isFound) {
             qInfo().noquote() << "Sync of" << replica.path() << "finds upload" << record.upload_id()
                               << "at the service, which refuses it";

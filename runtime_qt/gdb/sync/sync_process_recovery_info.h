@@ -60,8 +60,8 @@ public:
     void set_asked();
     bool is_asked() const { return run_.is_asked; }
 
-    // How often the service has refused to do so.
-    int refusals() const { return run_.refusals; }
+    // How often the service has refused to apply the upload, as a whole.
+    int times_refused() const { return run_.refusals; }
     void note_refusal();
 
     // Whether the service may have the edits up to this upload, or some of them, without having
