@@ -84,12 +84,24 @@ Engine_ptr<System> by_claimed_code(const System& system) {
     return known && numbers_agree(system, *known) ? std::move(known) : nullptr;
 }
 
-// The datum that a definition has under the name, or null.
+template <class Object>
+Engine_ptr<Object> by_name(int type, const std::string& name) {
+    char own_name[PE_NAME_MAX];
+    return Engine_ptr<Object>(static_cast<Object*>(PE::PeFactory::fromName(
+        type, pe_synonym_lookup_by_syn(type, name.c_str(), "*", own_name, nullptr))));
+}
+
+// The built-in datum of a name, or null. Some programs put "D_" before their names, and some write
+// a datum by the name of its geographic system, "ED50".
 Engine_ptr<PE::PeDatum> known_datum(const PE::PeDatum& datum) {
-    for (const std::string& name : {own_name_of(datum), "D_" + name_of(datum)}) {
-        if (PE::PeObject* known = PE::PeFactory::fromName(PE_TYPE_DATUM, name.c_str()))
-            return Engine_ptr<PE::PeDatum>(static_cast<PE::PeDatum*>(known));
-    }
+    const std::string name = name_of(datum);
+    const std::string bare = name.starts_with("D_") ? name.substr(2) : name;
+    for (const std::string& spelling : {name, "D_" + bare, bare})
+        if (auto known = by_name<PE::PeDatum>(PE_TYPE_DATUM, spelling))
+            return known;
+    for (const std::string& spelling : {bare, "GCS_" + bare})
+        if (const auto system = by_name<PE::PeGeogcs>(PE_TYPE_GEOGCS, spelling))
+            return clone_engine_object(*system->getDatum());
     return nullptr;
 }
 
@@ -123,17 +135,11 @@ Engine_ptr<PE::PeGeogcs> known_system_on_same_datum(const PE::PeGeogcs& system) 
 Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
     if (Engine_ptr<PE::PeGeogcs> known = by_claimed_code(system))
         return known;
-    Engine_ptr<PE::PeGeogcs> known(static_cast<PE::PeGeogcs*>(
-        PE::PeFactory::fromName(PE_TYPE_GEOGCS, own_name_of(system).c_str())));
-    if (!known)
-        return known_system_on_same_datum(system);
-    if (!numbers_agree(system, *known))
-        return nullptr;
-    const std::string datum = name_of(*known->getDatum());
-    const bool same_datum =
-        pe_strcmp_ci(datum.c_str(), own_name_of(*system.getDatum()).c_str()) == 0 ||
-        pe_strcmp_ci(datum.c_str(), ("D_" + name_of(*system.getDatum())).c_str()) == 0;
-    return same_datum ? std::move(known) : nullptr;
+    auto known = by_name<PE::PeGeogcs>(PE_TYPE_GEOGCS, name_of(system));
+    const auto datum = known ? known_datum(*system.getDatum()) : nullptr;
+    if (datum && datum->getCode() == known->getDatum()->getCode() && numbers_agree(system, *known))
+        return known;
+    return known_system_on_same_datum(system);
 }
 
 // The code of the definition that a system equals, by whatever name; else 0.

@@ -369,6 +369,41 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
 }
 
+TEST(Datum_shifts, are_found_for_each_name_of_a_datum) {
+    constexpr const char *hayford = "6378388,297", *bessel = "6377397.155,299.1528128",
+                         *sad = "6378160,298.25", *irish = "6377340.189,299.3249646";
+    const std::tuple<const char*, const char*, int> cases[] = {
+        {"D_Datum_Lisboa_Hayford", hayford, 4207},
+        {"Lisbon_1937", hayford, 4207},
+        {"Lisboa_DLX", hayford, 4207},
+        {"D_Datum_Lisboa_Bessel", bessel, 4666},
+        {"D_Datum_Lisboa_Hayford", bessel, 0}, // the name belongs to another spheroid
+        {"D_Observatorio_Meteorologico_1939", hayford, 4182},
+        {"GRACIOSA BASE SW 1948", hayford, 4183},
+        {"D_Sao_Braz", hayford, 4184},
+        {"Sao Bras", hayford, 0}, // EPSG has it for the surveys of 1940 and 1995
+        {"SAD69", sad, 4618},
+        {"D_SAD_1969", sad, 4618},
+        {"South_American_Datum_1969", sad, 4618},
+        {"Ireland_1965", irish, 4299},
+        {"D_Ireland_1965", irish, 4299},
+        {"ED50", hayford, 4230},
+        {"D_European_Datum_1950", hayford, 4230},
+        {"Corrego Alegre 1970-72", hayford, 4225},
+        {"DHDN_Potsdam_Rauenberg", bessel, 4314},
+        {"NAD_27_Alaska", "6378206.4,294.9786982", 4267},
+        {"NAD83", "6378137,298.257222101", 4269},
+    };
+    for (const auto& [datum, spheroid, code] : cases) {
+        for (const std::string& system : {std::string("unnamed"), std::string(datum)}) {
+            const auto reference = Spatial_reference::create(
+                "GEOGCS[\"" + system + "\",DATUM[\"" + datum + "\",SPHEROID[\"s\"," + spheroid +
+                "]],PRIMEM[\"Greenwich\",0],UNIT[\"degree\",0.0174532925199433]]");
+            EXPECT_EQ(std::max(reference->get_ID(), 0), code) << system << ' ' << datum;
+        }
+    }
+}
+
 TEST(Datum_shifts, are_reported_missing_where_a_system_states_no_datum) {
     constexpr const char* bessel = "6377397.155,299.1528128";
     const std::tuple<const char*, const char*, bool, int> cases[] = {
