@@ -271,8 +271,11 @@ private:
         if (reference.get_GCS_impl().equal_horizontal(wgs84()))
             return {{}, Composite_geographic_transformation::create()};
         Ways ways = direct_(reference, wgs84(), area_.is_empty() ? area_of_use(other) : area_);
-        if (!ways.everywhere) // the two may touch where no transformation is meant for
-            ways.everywhere = direct_(reference, wgs84(), {}).everywhere;
+        // The two may touch where no transformation is meant for, and so may a projected system lie
+        // outside of the areas of all that its datum has.
+        for (const Spatial_reference_impl* whole : {&reference, &reference.get_GCS_impl()})
+            if (!ways.everywhere)
+                ways.everywhere = direct_(*whole, wgs84(), {}).everywhere;
         return ways;
     }
 

@@ -191,6 +191,16 @@ TEST(Datum_shifts, exist_wherever_epsg_has_a_way) {
     }
 }
 
+// Germany's zones of Pulkovo 1942, Western Sahara's of Merchich, a Chinese one of Beijing 1954.
+TEST(Datum_shifts, lead_from_grids_that_no_transformation_is_meant_for) {
+    const std::tuple<int, int, Steps> cases[] = {{3833, 4326, {15995}},
+                                                 {25832, 3833, {1149, -15995}},
+                                                 {26195, 4326, {1166}},
+                                                 {2421, 4326, {15921}}};
+    for (const auto& [from, to, steps] : cases)
+        EXPECT_EQ(steps_of(between(from, to)), steps) << from << " to " << to;
+}
+
 TEST(Datum_shifts, the_area_of_interest_chooses_in_any_unit_and_meridian) {
     const auto for_area = [](const std::shared_ptr<Spatial_reference>& input, Envelope_2D area) {
         return steps_of(Projection_transformation::create(input, sr(4326), area));
@@ -328,7 +338,7 @@ TEST(Datum_shifts, do_not_depend_on_what_was_projected_before) {
     const Steps for_zone_4 = steps_of(between(4326, 31468));
     for (int zone = 32601; zone < 32620; ++zone) // makes the cache of transformations forget
         between(4314, zone);
-    EXPECT_NE(steps_of(between(4326, 5520)), for_zone_4);
+    EXPECT_NE(steps_of(between(4326, 3068)), for_zone_4);
     EXPECT_EQ(steps_of(between(4326, 31468)), for_zone_4);
 }
 
