@@ -356,16 +356,6 @@ private:
     std::vector<std::int64_t> returned_;                        // those of them that the copy has
 };
 
-// An upload without an answer is settled by the copy, which shows what of it has arrived.
-void forget_unanswered_uploads(Sync_replica_definition& replica) {
-    const auto forget = [](Sync_state& state) {
-        state.client_upload_gen = state.client_acknowledge_upload_gen;
-    };
-    forget(replica);
-    for (Sync_dataset_definition& dataset : replica.sync_datasets)
-        forget(dataset);
-}
-
 // How the service describes itself and its layers.
 void take_service_items(Database& replica, Database& copy) {
     constexpr char columns[] = "select group_concat(printf('\"%w\"', name)) from"
@@ -481,7 +471,7 @@ void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_p
             throw Common::Illegal_state_exception(error.table_name + ": " + error.description,
                                                   this_library);
     }
-    replica->change_replica_(forget_unanswered_uploads);
+    replica->change_replica_(forget_unanswered_uploads); // the copy shows what has arrived
     for (const auto& merge : merges) {
         merge->note_new_parts();
         merge->note_arrived_values();

@@ -114,6 +114,15 @@ void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_v
         replica.client_upload_gen = moment;
 }
 
+void forget_unanswered_uploads(Sync_replica_definition& replica) {
+    const auto forget = [](Sync_state& state) {
+        state.client_upload_gen = state.client_acknowledge_upload_gen;
+    };
+    forget(replica);
+    for (Sync_dataset_definition& dataset : replica.sync_datasets)
+        forget(dataset);
+}
+
 void update_last_upload_time(Sync_replica_definition& replica, bool acknowledge,
                              Common::Date_time time) {
     if (replica.is_per_layer())

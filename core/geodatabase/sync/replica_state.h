@@ -30,9 +30,12 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
 
 // After edits of the table have been undone. If they were in an upload whose outcome is unknown,
 // its answer would pass for one about the rows as they are now. With a later upload time it does
-// not, and the rows come anew with the next download.
+// not.
 void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
                                  Common::Date_time last_write);
+
+// The outcome of the latest upload is known by other means than its answer.
+void forget_unanswered_uploads(Sync_replica_definition& replica);
 
 // These two set the upload time, or the acknowledged one, wherever the direction allows uploads.
 // For the epoch they acknowledge the last upload, or throw

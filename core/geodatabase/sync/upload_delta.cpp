@@ -70,18 +70,37 @@ bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Diff
 
 } // namespace
 
-bool may_replace_others_edits(Database& database) {
-    constexpr auto unsent = Difference_from::last_acknowledged_upload;
-    return std::ranges::any_of(tracked_tables(database), [&](const Table_definition& definition) {
+std::set<Guid> rows_to_replace(Database& database) {
+    std::set<Guid> replaced;
+    for (const Table_definition& definition : tracked_tables(database)) {
         const std::shared_ptr<Table> table = database.open<Table>(definition.get_name());
         const std::set<std::int64_t> left_out =
             Held_edits(database).rows_to_leave_out(table->describe());
-        Cursor changed = table->get_changed_rows(unsent);
-        if (next_free(changed, left_out))
-            return true;
-        Cursor deleted = table->get_deleted_rows(unsent);
-        return definition.is_attachment_table_() && next_free(deleted, left_out);
-    });
+        const auto add = [&](Cursor rows) {
+            while (next_free(rows, left_out))
+                replaced.insert(rows.get_global_id());
+        };
+        add(table->get_changed_rows(Difference_from::last_acknowledged_upload));
+        if (definition.is_attachment_table_())
+            add(table->get_deleted_rows(Difference_from::last_acknowledged_upload));
+    }
+    return replaced;
+}
+
+bool has_any_of(const std::shared_ptr<Database>& delta, const std::set<Guid>& rows) {
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            const std::shared_ptr<Table> table = delta->open<Table>(name);
+            const std::string id = table->describe().get_field_name(Value_type::global_id);
+            for (Cursor row = table->query({quote_name(id), ""}); row.next();) {
+                if (rows.contains(row.get_global_id()))
+                    return true;
+            }
+        }
+    }
+    return false;
 }
 
 std::vector<std::pair<Sync_dataset_definition, Common::Date_time>>

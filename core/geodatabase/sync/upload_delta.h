@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/delta_catalog.h"
 
 #include <optional>
+#include <set>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -29,8 +30,10 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
                          Catalog_delta_dataset& catalog, const Sync_dataset_definition& dataset,
                          Common::Date_time moment, Delta_options options);
 
-// Whether the next upload has rows that the service may have from somebody else by now: changed
-// ones, and files that were deleted by themselves.
-bool may_replace_others_edits(Database& database);
+// The rows of the next upload that the service may have from somebody else by now: changed ones,
+// and files that were deleted by themselves.
+std::set<Guid> rows_to_replace(Database& database);
+
+bool has_any_of(const std::shared_ptr<Database>& delta, const std::set<Guid>& rows);
 
 } // namespace Vorl_runtimecore::Geodatabase

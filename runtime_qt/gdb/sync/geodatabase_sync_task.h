@@ -125,6 +125,8 @@ private:
                             SyncGeodatabaseParameters parameters, Replica replica);
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record);
+    Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                       Sync_process_recovery_info& record);
     Job<Upload_trace> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
                                    Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,

@@ -181,7 +181,16 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());
-    const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
+    // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
+    // them. That costs an upload that was cut only if there is such a change.
+    const bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
+                                  !record.is_asked() && record.unanswered_generation() == 0 &&
+                                  co_await on_pool(&Replica::may_replace_others_edits, replica);
+    bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
+    if (isTakenUp && mayDownloadFirst && !record.sync_complete())
+        isTakenUp = !co_await wouldReplaceOthersEdits_(run, service, replica, record);
+    if (!isTakenUp && mayDownloadFirst && !record.may_have_arrived(replica.upload_generation()))
+        co_await on_pool(&Replica::forget_upload, replica);
     if (record.is_asked() || (isTakenUp && record.has_client_delta()))
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     if (!isTakenUp)
@@ -189,11 +198,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
-    // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
-    // them.
-    if (!isTakenUp && parameters.syncDirection() == SyncDirectionBidirectional &&
-        record.unanswered_generation() == 0 &&
-        co_await on_pool(&Replica::may_replace_others_edits, replica)) {
+    if (!isTakenUp && mayDownloadFirst) {
         SyncGeodatabaseParameters request = parameters;
         request.setSyncDirection(SyncDirectionDownload);
         record.begin(request, replica.upload_generation());
@@ -314,6 +319,25 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
             record.give_up_job();
         throw;
     }
+}
+
+auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,
+                                                   Replica replica,
+                                                   Sync_process_recovery_info& record)
+    -> Job<bool> {
+    const Service_request service(address);
+    QFile delta(record.client_delta_path() + ".part"); // goes with the record, if this is killed
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
+    SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
+    request.setSyncDirection(SyncDirectionDownload);
+    Service_request question = service.below("/synchronizeReplica");
+    question.add(request.generateRequestParams());
+    const Status asked = co_await submit_(question);
+    const Status end = co_await waitForCompletion_(run, service, asked, true);
+    if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty())
+        co_return false;
+    co_await download_file(service.at(end.resultsUrl()), delta.fileName());
+    co_return co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
 }
 
 // Others may correct what the service has taken, although it refuses to say so. Sending it again

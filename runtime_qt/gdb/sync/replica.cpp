@@ -223,7 +223,17 @@ void Replica::keep_deletions_since(qint64 generation) const {
 }
 
 bool Replica::may_replace_others_edits() const {
-    return Core_gdb::may_replace_others_edits(*cache_->get_database().database());
+    return !Core_gdb::rows_to_replace(*cache_->get_database().database()).empty();
+}
+
+bool Replica::would_replace_rows_of(const QString& delta_path) const {
+    const auto delta = open_delta(delta_path);
+    return Core_gdb::has_any_of(delta,
+                                Core_gdb::rows_to_replace(*cache_->get_database().database()));
+}
+
+void Replica::forget_upload() const {
+    cache_->get_database()->change_replica_(Core_gdb::forget_unanswered_uploads);
 }
 
 QString Replica::contents_of(const QString& delta_path) const {

@@ -48,6 +48,12 @@ public:
     // Whether the next upload would replace what others may have changed since the last sync.
     bool may_replace_others_edits() const;
 
+    // Whether it would replace what this delta of the service has.
+    bool would_replace_rows_of(const QString& delta_path) const;
+
+    // The latest upload was never applied.
+    void forget_upload() const;
+
     // What a delta carries, for the log: the counts and the first rows for each table, by their
     // object ids here. Rows that are not here go by their global ids.
     QString contents_of(const QString& delta_path) const;

@@ -104,7 +104,7 @@ void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& paramete
 }
 
 void Sync_process_recovery_info::remove_deltas_() const {
-    for (const char* ending : {"", ".part", "-journal"}) {
+    for (const char* ending : {"", ".part", ".part.part", "-journal"}) {
         QFile::remove(client_delta_path() + ending);
         QFile::remove(server_delta_path() + ending);
     }

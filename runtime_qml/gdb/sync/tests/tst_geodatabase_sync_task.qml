@@ -96,8 +96,12 @@ SyncTestCase {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
         for (const x of [1476333, 1476444]) {
-            service.edit(0, { GlobalID: globalId, Note: "theirs", geometry: { x: x, y: 7086000 } })
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
+            if (x === 1476444) { // also while an upload waits to go on
+                service.troubleNext("RegisterUpload", "Cut")
+                sync(geodatabase, errored)
+            }
+            service.edit(0, { GlobalID: globalId, Note: "theirs", geometry: { x: x, y: 7086000 } })
             sync(geodatabase, completed)
             const [found] = service.rows(0, "OBJECTID = 1")
             compare([found.Note, Math.round(found.geometry.x)], ["mine " + x, x])
