@@ -96,7 +96,7 @@ TestCase {
 
     function observe(x, y, note) {
         click("observe")
-        wait(0) // in which the map goes to the pin
+        wait(200) // in which the form gets its height, and the map goes to the pin
         tap(x, y)
         click("Bird")
         centreShows("#212121", 18) // the pin's head
@@ -115,6 +115,15 @@ TestCase {
         click("team")
         click("transfer")
         tryVerify(() => String(texts("outcome")).startsWith("Synced"), patience)
+    }
+
+    // Has the receiver say once that one is at 53° and so many minutes north.
+    function stand(minutes) {
+        const sentence = `GPRMC,090459.00,A,53${minutes},N,01315.6710,E,2.7,183.4,290216,,,A`
+        const sum = Array.from(sentence).reduce((all, character) => all ^ character.charCodeAt(0), 0)
+        const path = Velmora.userHomeFolder.filePath(minutes + ".nmea")
+        TestFiles.writeText(path, `$${sentence}*${sum.toString(16).toUpperCase().padStart(2, "0")}\r\n`)
+        map.walk = "file://" + path
     }
 
     function cleanup() {
@@ -201,6 +210,9 @@ TestCase {
         }
         wait(0)
         start(size)
+        compare([texts("note")[0], texts("unfinished")], ["Heron", ["First", "Second"]])
+        shown("unfinished")[1].clicked()
+        compare([texts("note")[0], texts("unfinished")], ["Second", ["Heron", "First"]])
         open("1")
         click("change")
         compare(texts("note"), ["First"])
@@ -276,6 +288,7 @@ TestCase {
         joinTeam()
         click("observe")
         const form = app.sheet
+        verify(shown("note")[0].activeFocus)
         click("forTheTeam")
         type("note", "Heron")
         for (const [url, isFor] of [[otherService.url(), false], [service.url(), true]]) {
@@ -423,34 +436,54 @@ TestCase {
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
         click("endRoute")
+        verify(app.sheet.activeFocus) // and not the search bar
         start(size)
         compare(shown("directions"), [])
     }
 
     function test_anOldPositionIsNoSilentPlace() {
-        start({ width: 1000, height: 700 })
-        const [lost, found] = ["lost", "found"].map(name => Velmora.userHomeFolder.filePath(name + ".nmea"))
-        TestFiles.writeText(lost, "$GPRMC,090459.00,A,5333.5945,N,01315.6710,E,2.7,183.4,290216,,,A*57\r\n")
-        TestFiles.writeText(found, "$GPRMC,090500.00,A,5333.4937,N,01315.6709,E,2.7,183.4,290216,,,A*56\r\n")
-        tryVerify(() => map.hasPosition, patience)
-        click("observe")
-        compare(texts("doubt"), [])
-        for (const isPlaced of [false, true]) {
-            click("close")
-            map.walk = "file://" + lost
+        const size = { width: 1000, height: 700 }
+        const openWithoutFix = () => {
+            stand("33.5945")
             tryVerify(() => map.positionDoubt !== "", patience)
             click("observe")
             verify(texts("doubt")[0].startsWith("Your position was last known at "))
-            if (isPlaced)
-                mouseClick(map, 700, 300)
-            tryVerify(() => isPlaced === (shown("doubt").length === 0))
-            const { x, y } = app.sheet.place
-            map.walk = "file://" + found
-            tryVerify(() => map.positionDoubt === "", patience)
-            tryVerify(() => shown("doubt").length === 0)
-            const moved = Math.hypot(app.sheet.place.x - x, app.sheet.place.y - y)
-            verify(isPlaced ? moved === 0 : moved > 300, moved)
+            return app.sheet.place
         }
+        start(size)
+        tryVerify(() => map.hasPosition, patience)
+        click("observe")
+        compare(texts("doubt"), [])
+        verify(texts("stood")[0].startsWith("The pin is where you were at "))
+        click("close")
+
+        let place = openWithoutFix()
+        stand("33.5675") // 50 m on
+        tryVerify(() => shown("doubt").length === 0)
+        fuzzyCompare(app.sheet.place.distance(place), 84, 1)
+        click("close")
+
+        place = openWithoutFix()
+        stand("33.4937") // 187 m on
+        tryVerify(() => texts("doubt")[0] === "You are 190\u00a0m from the pin.")
+        compare(app.sheet.place, place)
+        click("remedy")
+        compare(shown("doubt"), [])
+        fuzzyCompare(app.sheet.place.distance(place), 315, 2)
+        click("close")
+
+        const { x, y } = openWithoutFix()
+        type("note", "Pothole")
+        wait(0)
+        start(size)
+        tryVerify(() => shown("remedy").length === 1, patience)
+        compare([app.sheet.place.x, app.sheet.place.y], [x, y])
+        mouseClick(map, 700, 300)
+        tryVerify(() => shown("doubt").length === 0)
+        verify(texts("stood")[0].startsWith("Tap"))
+        const placed = app.sheet.place
+        wait(2500) // in which there are more fixes
+        compare([app.sheet.place, shown("doubt")], [placed, []])
     }
 
     function test_anUnfinishedObservationOpensAgainAsItWas() {
@@ -756,6 +789,39 @@ TestCase {
         }
     }
 
+    function test_aHouseThatWasNotFoundIsNoSilentStreet() {
+        start({ width: 1000, height: 700 })
+        for (const [typed, lack] of [["Pfaffenstr 1", "The house number was not found."], ["17033 Pfaffenstr", ""],
+                                     ["Marktplatz 1", ""]]) {
+            findChild(app, "search").clear()
+            type("search", typed)
+            tryVerify(() => (texts("candidate")[0] || "").startsWith(typed.replace(/[\d ]|str/g, "")), patience, typed)
+            tryVerify(() => (texts("lack")[0] || "") === lack, 2000, typed)
+            keyClick(Qt.Key_Return)
+            tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
+            wait(600) // or the next tap would be the second of a double one
+        }
+    }
+
+    function test_theDirectionsFollow() {
+        start({ width: 1000, height: 700 })
+        tryVerify(() => map.hasPosition, patience)
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        click("route")
+        tryVerify(() => shown("step").length > 3, patience)
+        const sheet = app.sheet
+        tryVerify(() => sheet.current >= 0, patience)
+        const next = sheet.steps.findIndex(({ length }, index) => index > sheet.current && length > 50)
+        const stretch = sheet.steps[next].place
+        sheet.follow(stretch.point(stretch.pointCount - 1))
+        compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isCurrent)),
+                sheet.steps.map((step, index) => Math.sign(index - next)))
+        const far = map.home.center
+        far.x += 5000
+        sheet.follow(far)
+        compare(sheet.current, -1)
+    }
+
     function test_enterOpensWhatWasTypedLast() {
         start({ width: 1000, height: 700 })
         type("search", "Ihlenfelder Str 20")
@@ -898,12 +964,14 @@ TestCase {
         tryVerify(() => texts("value").includes("Coot"), patience)
         click("close")
         service.refuseRows()
+        compare(shown("mark").length, 1) // something waits to be sent
         service.troubleNext("Synchronize", "Cut", "After")
         click("team")
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "The connection broke off. Please try again.", patience)
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+        compare(shown("mark").length, 0)
         compare(texts("refusal"), [])
         map.teamLayer.featureTable.addFeature({ attributes: { Note: "Rude" } })
         service.refuseRows({ Note: "Rude" })

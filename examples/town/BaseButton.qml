@@ -15,8 +15,14 @@ Button {
 
     Keys.onReturnPressed: press()
     Keys.onEnterPressed: press()
-    // Or a hidden button would go on answering the keyboard.
-    onVisibleChanged: if (!visible && activeFocus) nextItemInFocusChain().forceActiveFocus()
+    // Or a hidden button would go on answering the keyboard. The focus stays in what the button lies on.
+    onVisibleChanged: {
+        let item = !visible && activeFocus ? parent : null
+        while (item && !(item.visible && item.activeFocusOnTab))
+            item = item.parent
+        if (item)
+            item.forceActiveFocus()
+    }
 
     Rectangle {
         anchors { fill: parent; margins: -3 }

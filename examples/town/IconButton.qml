@@ -8,6 +8,7 @@ BaseButton {
     property string symbol
     property string hint
     property real radius: 4
+    property bool isMarked: false // whether something waits behind it
     readonly property bool isLit: highlighted || checked
 
     implicitWidth: 40
@@ -22,6 +23,17 @@ BaseButton {
         visible: button.hovered
         delay: 800
         closePolicy: Popup.NoAutoClose // Escape is for the sheet
+    }
+
+    Rectangle {
+        objectName: "mark"
+        anchors { right: parent.right; top: parent.top; margins: 4 }
+        width: 12
+        height: 12
+        radius: 6
+        visible: button.isMarked
+        color: "#d93025"
+        border { color: "white"; width: 1.5 }
     }
 
     background: Rectangle {

@@ -27,6 +27,13 @@ Sheet {
     property bool takesPhotos: false
     property Point place
     property real seen: 0 // when, in milliseconds since 1970; 0 if that is not known
+    // When one was at the place, likewise, and why it may be the wrong one all the same. 0 if somebody has set the pin.
+    property real stood: 0
+    property string reason
+    // Until when the pin goes along if one's position becomes known again close by.
+    property real followsUntil: 0
+    // Where one is, if that is known again, and not where the pin is.
+    property Point elsewhere: null
     property var photos: [] // the URLs of those that are new
     property var removed: [] // the ids of those that the observation has until it is saved
     // The address of the team that is to get the observation. Another team does not.
@@ -38,7 +45,8 @@ Sheet {
 
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
-        note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, doubt, seen, addressee
+        note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, stood,
+        doubt: reason, seen, addressee
     })
     property string placeText
     property var original: ({})
@@ -46,6 +54,7 @@ Sheet {
     readonly property bool isBegun: Object.keys(original).some(name => draft[name] !== original[name])
     // The drafts of changes whose observations are gone, or left with the team: { key, note }.
     property var orphans: []
+    property var others: [] // what else is unfinished
     // Copies of the photos that a team's observation has, as a colleague may delete them with it: their URLs, by
     // what tells the photos apart in each copy of the team's observations.
     property var copies: ({})
@@ -53,38 +62,64 @@ Sheet {
 
     signal saved(string id, string message, bool isForTheTeam)
 
-    function begin(point, reason) {
+    function begin(point, time, doubt) {
         edit(null, "", { note: "", photo: "" }, "new")
         if (isBegun)
             return
         typeName = app.settings.value("kind", "")
-        place = point
-        doubt = reason
+        stand(point, time, doubt)
         seen = Date.now()
+        followsUntil = time && doubt ? seen + 60000 : 0
         addressee = app.settings.value("addressee", "")
     }
 
-    // Where one stands is known again. That is still where the observation belongs if the form was opened a short
-    // while ago, and nobody has set the pin. Returns whether it has moved.
-    function locate(point) {
-        const isOpen = doubt !== "" && Date.now() - seen < 600000
-        if (isOpen)
-            place = point
-        return isOpen
+    function stand(point, time, doubt) {
+        place = point
+        stood = time
+        reason = doubt
+    }
+
+    // Where one stands is known again. That is still where the observation belongs if the form has just been opened,
+    // and close by. Otherwise one may have gone on meanwhile, so the pin stays, and the form offers to move it.
+    // Returns whether the pin has moved.
+    function locate(point, time) {
+        if (!visible || reason === "")
+            return false
+        const isSame = Date.now() < followsUntil && place.geodesicDistance(point).distance < 100
+        if (isSame)
+            stand(point, time, "")
+        else
+            elsewhere = point
+        return isSame
+    }
+
+    function timeText(time) {
+        const date = new Date(time)
+        return date.toDateString() === new Date().toDateString() ? date.toLocaleTimeString(Qt.locale(), Locale.ShortFormat)
+                                                                 : date.toLocaleString(Qt.locale(), Locale.ShortFormat)
+    }
+
+    // What is unfinished and can be opened: { key, note, table, id }. A new observation has no table.
+    function unfinished() {
+        const all = drafts()
+        return Object.keys(all).map(key => ({
+            key, note: all[key].note, id: all[key].id, table: [ownTable, teamTable].find(table => keyOf(table, all[key].id) === key)
+        })).filter(({ key, table }) => key === "new" || !!table)
+    }
+
+    function open({ table, id }) {
+        if (table)
+            change(table, id)
+        else
+            begin(null, 0, "")
+        app.sheet = sheet
     }
 
     // Shows what was unfinished when the app ended.
     function reopen() {
-        const all = drafts()
-        const tableOf = key => [ownTable, teamTable].find(table => keyOf(table, all[key].id) === key)
-        const key = "new" in all ? "new" : Object.keys(all).find(tableOf)
-        if (!key)
-            return
-        if (key === "new")
-            begin(null, "")
-        else
-            change(tableOf(key), all[key].id)
-        app.sheet = sheet
+        const all = unfinished()
+        if (all.length > 0)
+            open(all.find(({ key }) => key === "new") || all[0])
     }
 
     function change(table, id) {
@@ -109,6 +144,7 @@ Sheet {
         if (kept) // What the person has not changed may be newer in the table.
             Object.keys(values).filter(name => kept[name] === kept.original[name]).forEach(name => kept[name] = values[name])
         fill(kept || values)
+        others = unfinished().filter(other => other.key !== key)
     }
 
     // What a draft is kept under: the same in each copy of the team's observations.
@@ -169,8 +205,7 @@ Sheet {
         removed = (values.removed || "").split(",").filter(id => id !== "")
         if ("place" in values) {
             typeName = values.type
-            place = points.createObject(null, { json: JSON.parse(values.place) })
-            doubt = values.doubt || ""
+            stand(points.createObject(null, { json: JSON.parse(values.place) }), values.stood || 0, values.doubt || "")
             seen = values.seen || 0
         }
         if ("addressee" in values)
@@ -359,17 +394,28 @@ Sheet {
     }
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
+    field: note
+    doubt: elsewhere ? qsTr("You are %1 from the pin.").arg(lengthText(elsewhere.geodesicDistance(place).distance)) : reason
+    remedy: elsewhere ? qsTr("Move it here") : ""
+    onRemedied: stand(elsewhere, Date.now(), "")
 
     onPlaceChanged: {
         placeText = place ? JSON.stringify(place.json) : ""
-        doubt = ""
+        stood = followsUntil = 0
+        reason = ""
+        elsewhere = null
     }
     onSeenChanged: time.show()
     onDraftChanged: Qt.callLater(keep)
     onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
-    Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
+    Note {
+        objectName: "stood"
+        text: (sheet.stood ? qsTr("The pin is where you were at %1.").arg(sheet.timeText(sheet.stood)) + " " : "") +
+              qsTr("Tap the map to move the pin.")
+        opacity: 0.6
+    }
 
     Flow {
         Layout.fillWidth: true
@@ -499,6 +545,19 @@ Sheet {
             selectByMouse: true
             onTextEdited: if (sheet.warning === complaint) sheet.warning = ""
             onEditingFinished: take()
+        }
+    }
+
+    Note { visible: sheet.others.length > 0; text: qsTr("Also unfinished:"); opacity: 0.6 }
+    Repeater {
+        model: sheet.others
+
+        TextButton {
+            objectName: "unfinished"
+            Layout.maximumWidth: parent.width
+            text: modelData.note || qsTr("New observation")
+            contentItem: Note { text: parent.text; color: "#1a73e8"; maximumLineCount: 1; elide: Text.ElideRight }
+            onClicked: sheet.open(modelData)
         }
     }
 

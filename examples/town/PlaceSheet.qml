@@ -14,27 +14,35 @@ Sheet {
     readonly property bool isDestination: !!place && place === router.destination
     // Kept here, since a view does not keep the objects in an array.
     readonly property var steps: isDestination ? router.steps() : []
+    // The step that one is on; -1 while one isn't on the way.
+    property int current: -1
 
-    function show(name, point) {
+    function show(name, point, reason = "") {
         const goal = router.destination
         title = name
+        doubt = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
     }
 
-    function numberText(number, places) {
-        return number.toLocaleString(Qt.locale(), "f", places)
-    }
-
-    function lengthText(meters) {
-        const text = meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
-                                   : qsTr("%1 km").arg(numberText(meters / 1000, 1))
-        return text.replace(" ", "\u00a0") // so that it stays on one line
+    // Of several that lead along the same street, it is the one that comes next.
+    function follow(here) {
+        const distances = steps.map(step => step.length > 0 ? step.place.distance(here) : Infinity)
+        const nearest = Math.min(...distances)
+        const near = distances.map((distance, index) => distance <= nearest + 5 ? index : -1).filter(index => index >= 0)
+        const next = near.find(index => index >= current)
+        current = nearest > 100 ? -1 : next === undefined ? near.pop() : next
     }
 
     function iconOf(kind) {
         const match = /Left|Right|UTurn|Roundabout|Stop|Depart/.exec(kind)
         const icons = { Left: "left", Right: "right", UTurn: "back", Roundabout: "roundabout", Stop: "place", Depart: "place" }
         return `icons/${match ? icons[match[0]] : "straight"}.svg`
+    }
+
+    onStepsChanged: current = -1
+    Connections {
+        target: sheet.visible && sheet.steps.length > 0 ? sheet.map : null
+        function onLocated() { sheet.follow(sheet.map.positionDisplay.mapPoint.project(sheet.place.spatialReference)) }
     }
 
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
@@ -71,15 +79,26 @@ Sheet {
         model: sheet.steps
 
         BaseButton {
+            id: button
+
+            readonly property bool isCurrent: index === sheet.current
+            readonly property bool isBehind: index < sheet.current
+
+            objectName: "step"
+            onIsCurrentChanged: if (isCurrent) sheet.watched = button
             Layout.fillWidth: true
             padding: 4
-            background: Rectangle { radius: 4; color: parent.down ? "#e1f0fb" : "white" }
+            opacity: isBehind ? 0.5 : 1
+            background: Rectangle { radius: 4; color: button.down ? "#e1f0fb" : button.isCurrent ? "#d8e8fd" : "white" }
             contentItem: RowLayout {
                 spacing: 12
 
                 Image { source: sheet.iconOf(modelData.kind); sourceSize.width: 24; opacity: 0.7 }
                 Note { objectName: "direction"; text: modelData.text }
-                Label { text: modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""; opacity: 0.6 }
+                Label {
+                    text: button.isBehind ? "✓" : modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""
+                    opacity: 0.6
+                }
             }
             onClicked: sheet.map.fit(modelData.place.queryEnvelope())
         }

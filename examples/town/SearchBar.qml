@@ -19,12 +19,13 @@ Card {
     readonly property var notes: ownNotes.found.concat(teamNotes.found)
     property var rows: [] // the notes that have each typed word, the candidates, and the other notes
     property bool hasFoundNothing: false
+    property bool lacksHouse: false // whether a house number was typed, and no candidate has one
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
     readonly property string leftToRight: "\u200e"
 
-    signal chosen(string name, Point place)
+    signal chosen(string name, Point place, string doubt)
     signal noteChosen(GeodatabaseFeatureTable table, string id, Point place)
     signal left()
 
@@ -49,6 +50,7 @@ Card {
         const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
         candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
+        lacksHouse = /\s\d{1,4}\s?[a-z]?(?=[\s,]|$)/i.test(parameters.text) && !candidates.some(one => one.attributes.House)
         list.currentIndex = -1
         fillList()
         hasFoundNothing = false
@@ -76,11 +78,16 @@ Card {
             choose(rows[Math.max(0, list.currentIndex)])
     }
 
+    function doubtOf(candidate) {
+        return lacksHouse && !candidate.table && candidate.attributes.Type === "street"
+            ? qsTr("The house number was not found.") : ""
+    }
+
     function choose(candidate) {
         if (candidate.table)
             noteChosen(candidate.table, candidate.id, candidate.location)
         else
-            chosen(candidate.address, candidate.location)
+            chosen(candidate.address, candidate.location, doubtOf(candidate))
         left()
     }
 
@@ -189,7 +196,12 @@ Card {
                         fillMode: Image.PreserveAspectFit
                         opacity: 0.55
                     }
-                    Note { text: modelData.address }
+                    ColumnLayout {
+                        spacing: 2
+
+                        Note { text: modelData.address }
+                        Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000"; font.pixelSize: 12 }
+                    }
                 }
                 highlighted: ListView.isCurrentItem
                 background: Rectangle { color: parent.highlighted || parent.down ? "#d8e8fd" : "white" }

@@ -9,17 +9,22 @@ Card {
 
     property Item app
     property string title
+    property Item field: null // what one fills in first, if anything
     default property alias content: column.data
-    // A row of buttons, and above them a doubt and a warning, that stay in sight whatever is scrolled.
+    // A row of buttons, and above them a doubt, with a button for what ends it, and a warning. They stay in sight
+    // whatever is scrolled.
     property alias buttons: buttonRow.data
     property alias doubt: doubtNote.text
+    property alias remedy: remedyButton.text
     property alias warning: warningNote.text
+
+    signal remedied()
 
     x: app.isNarrow || app.isLow ? 0 : 12
     y: app.isNarrow ? app.height - height : app.isLow ? 0 : 72
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
     height: app.isLow ? app.height
-          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - 170)
+          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - y - 12)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items
@@ -42,6 +47,16 @@ Card {
             return
         const top = watched.mapToItem(column, 0, 0).y
         scrollTo(Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
+    }
+
+    function numberText(number, places) {
+        return number.toLocaleString(Qt.locale(), "f", places)
+    }
+
+    function lengthText(meters) {
+        const text = meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
+                                   : qsTr("%1 km").arg(numberText(meters / 1000, 1))
+        return text.replace(" ", "\u00a0") // so that it stays on one line
     }
 
     function scrollTo(y) {
@@ -78,9 +93,22 @@ Card {
         onHeightChanged: sheet.showWatched()
         boundsBehavior: Flickable.StopAtBounds
         clip: true
-        ScrollIndicator.vertical: ScrollIndicator {}
+        ScrollIndicator.vertical: ScrollIndicator {
+            contentItem: Rectangle { implicitWidth: 4; radius: 2; color: "#60000000"; visible: flickable.isLong }
+        }
 
-        ColumnLayout { id: column; x: 16; width: parent.width - 32; spacing: 10 }
+        readonly property bool isLong: contentHeight > height
+
+        ColumnLayout { id: column; x: 16; width: parent.width - 32; spacing: sheet.app.isLow ? 6 : 10 }
+    }
+    Rectangle { // a shadow over what goes on below
+        anchors { left: parent.left; right: parent.right; margins: 1; bottom: flickable.bottom }
+        height: 16
+        visible: flickable.isLong && !flickable.atYEnd
+        gradient: Gradient {
+            GradientStop { position: 0; color: "#00000000" }
+            GradientStop { position: 1; color: "#30000000" }
+        }
     }
 
     Column {
@@ -88,7 +116,14 @@ Card {
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 16; bottomMargin: 12 }
         spacing: 8
 
-        Note { id: doubtNote; objectName: "doubt"; width: parent.width; color: "#b06000" }
+        RowLayout {
+            width: parent.width
+            visible: sheet.doubt !== ""
+            spacing: 12
+
+            Note { id: doubtNote; objectName: "doubt"; color: "#b06000" }
+            TextButton { id: remedyButton; objectName: "remedy"; visible: text !== ""; onClicked: sheet.remedied() }
+        }
         Note { id: warningNote; width: parent.width; color: "#c5221f" }
         RowLayout { id: buttonRow; width: parent.width }
     }

@@ -28,6 +28,7 @@ Sheet {
     }
 
     title: qsTr("Team")
+    field: sheet.team.wantsSignIn ? user : hasCopy ? null : address
     onVisibleChanged: if (visible) form.findOrphans()
     warning: !leaver.isAsking ? ""
         : sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
@@ -66,7 +67,7 @@ Sheet {
         Layout.fillWidth: true
         visible: sheet.team.wantsSignIn
         placeholderText: qsTr("User")
-        onVisibleChanged: if (visible) forceActiveFocus()
+        onVisibleChanged: if (visible && sheet.app.hasKeyboard) forceActiveFocus()
         inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
         selectByMouse: true
         onAccepted: password.forceActiveFocus()

@@ -106,11 +106,12 @@ Map {
         way.begin(envelope, finest)
     }
 
-    // Where one stands, or else the middle of the free part; and why that may be the wrong place.
+    // Where one stands, and since when that is known; or else the middle of the free part. And why that may be
+    // the wrong place.
     function currentPlace() {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
-        return here && isNear(here) ? { place: here, doubt: positionDoubt }
-            : { place: toMapPoint((coveredWidth + width) / 2, height / 2),
+        return here && isNear(here) ? { place: here, time: Number(fix.time), doubt: positionDoubt }
+            : { place: toMapPoint((coveredWidth + width) / 2, height / 2), time: 0,
                 doubt: here ? qsTr("Your position is not on this map, so the pin is in the middle.")
                             : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }

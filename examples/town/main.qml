@@ -14,6 +14,8 @@ App {
     // A phone's window, upright or held sideways.
     readonly property bool isLow: height < 480 && width > height
     readonly property bool isNarrow: width < 700 && !isLow
+    // On a phone or a tablet, a field that takes the focus brings up a keyboard, which covers half of the screen.
+    readonly property bool hasKeyboard: !isNarrow && !isLow && !["android", "ios"].includes(Qt.platform.os)
     readonly property FileFolder userFolder: Velmora.fileFolder(
         Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
     // The sheet that is open, if any.
@@ -27,7 +29,7 @@ App {
     }
 
     function takeFocus() {
-        const focused = sheet || map
+        const focused = sheet && hasKeyboard && sheet.field || sheet || map
         focused.forceActiveFocus()
     }
 
@@ -135,10 +137,11 @@ App {
         fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
         onLocated: {
-            const { place, doubt } = currentPlace()
-            if (doubt === "" && observationSheet.locate(place))
+            const { place, time, doubt } = currentPlace()
+            if (doubt === "" && observationSheet.locate(place, time))
                 keepInView()
         }
+        onPositionDoubtChanged: if (positionDoubt !== "") observationSheet.elsewhere = null
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
@@ -198,7 +201,8 @@ App {
             IconButton {
                 objectName: "team"
                 symbol: "sync"
-                hint: qsTr("Team")
+                hint: isMarked ? qsTr("Team: some of your edits have not been sent yet") : qsTr("Team")
+                isMarked: team.hasEdits
                 onClicked: {
                     app.sheet = teamSheet
                     app.takeFocus() // also if the sheet is open already
@@ -227,7 +231,11 @@ App {
             }
         }
 
-        ScaleBar { anchors { left: parent.left; bottom: parent.bottom; margins: 12 } }
+        ScaleBar {
+            readonly property bool isCovered: map.coveredWidth > 0 && !!app.sheet && app.sheet.y + app.sheet.height > y
+
+            anchors { left: parent.left; bottom: parent.bottom; margins: 12; leftMargin: 12 + isCovered * map.coveredWidth }
+        }
 
         Label {
             anchors { right: parent.right; bottom: parent.bottom }
@@ -247,8 +255,8 @@ App {
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                const { place, doubt } = map.currentPlace()
-                observationSheet.begin(place, doubt)
+                const { place, time, doubt } = map.currentPlace()
+                observationSheet.begin(place, time, doubt)
                 app.sheet = observationSheet
             }
         }
@@ -298,6 +306,7 @@ App {
         ownTable: map.observations
         teamTable: team.table
         teamUrl: team.serviceUrl
+        onRemedied: Qt.callLater(map.keepInView)
         onSaved: {
             if (isForTheTeam)
                 team.noteEdit()
@@ -333,7 +342,7 @@ App {
                 notice.show(qsTr("%1 is not on this map").arg(`\u2068${name}\u2069`)) // or Arabic would swap coordinates
                 return
             }
-            placeSheet.show(name, place)
+            placeSheet.show(name, place, doubt)
             app.sheet = placeSheet
             map.visit(place)
         }

@@ -33,11 +33,13 @@
     <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
     <message><source>Saved on this device only</source><translation>تم الحفظ على هذا الجهاز فقط</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>لا يمكن قراءة الوقت. مثال: %1</translation></message>
+    <message><source>The pin is where you were at %1.</source><translation>الدبوس في موقعك عند %1.</translation></message>
+    <message><source>You are %1 from the pin.</source><translation>أنت على بُعد %1 من الدبوس.</translation></message>
+    <message><source>Move it here</source><translation>انقله إلى هنا</translation></message>
+    <message><source>Also unfinished:</source><translation>غير مكتملة أيضًا:</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
-    <message><source>%1 m</source><translation>%1 م</translation></message>
-    <message><source>%1 km</source><translation>%1 كم</translation></message>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 دقيقة بالسيارة · %2</translation></message>
     <message><source>Directions begin at your position, which is not known yet.</source><translation>تبدأ الاتجاهات من موقعك، وهو غير معروف بعد.</translation></message>
@@ -54,10 +56,13 @@
     <message><source>Address, place or coordinates</source><translation>عنوان أو مكان أو إحداثيات</translation></message>
     <message><source>Nothing found</source><translation>لم يُعثر على شيء</translation></message>
     <message><source>Clear</source><translation>مسح</translation></message>
+    <message><source>The house number was not found.</source><translation>لم يُعثر على رقم المنزل.</translation></message>
 </context>
 <context>
     <name>Sheet</name>
     <message><source>Close</source><translation>إغلاق</translation></message>
+    <message><source>%1 m</source><translation>%1 م</translation></message>
+    <message><source>%1 km</source><translation>%1 كم</translation></message>
 </context>
 <context>
     <name>SureButton</name>
@@ -128,6 +133,7 @@
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
     <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «الفريق».</translation></message>
+    <message><source>Team: some of your edits have not been sent yet</source><translation>الفريق: بعض تعديلاتك لم تُرسل بعد</translation></message>
 </context>
 <context>
     <name>data</name>

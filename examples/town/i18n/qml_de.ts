@@ -33,11 +33,13 @@
     <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
     <message><source>Saved on this device only</source><translation>Nur auf diesem Gerät gespeichert</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>Die Zeit kann nicht gelesen werden. Ein Beispiel: %1</translation></message>
+    <message><source>The pin is where you were at %1.</source><translation>Die Nadel steht an Ihrer Position von %1.</translation></message>
+    <message><source>You are %1 from the pin.</source><translation>Sie sind %1 von der Nadel entfernt.</translation></message>
+    <message><source>Move it here</source><translation>Hierher holen</translation></message>
+    <message><source>Also unfinished:</source><translation>Auch noch nicht fertig:</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
-    <message><source>%1 m</source><translation>%1 m</translation></message>
-    <message><source>%1 km</source><translation>%1 km</translation></message>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 min mit dem Auto · %2</translation></message>
     <message><source>Directions begin at your position, which is not known yet.</source><translation>Die Route beginnt an Ihrer Position, und die ist noch nicht bekannt.</translation></message>
@@ -54,10 +56,13 @@
     <message><source>Address, place or coordinates</source><translation>Adresse, Ort oder Koordinaten</translation></message>
     <message><source>Nothing found</source><translation>Nichts gefunden</translation></message>
     <message><source>Clear</source><translation>Leeren</translation></message>
+    <message><source>The house number was not found.</source><translation>Die Hausnummer wurde nicht gefunden.</translation></message>
 </context>
 <context>
     <name>Sheet</name>
     <message><source>Close</source><translation>Schließen</translation></message>
+    <message><source>%1 m</source><translation>%1 m</translation></message>
+    <message><source>%1 km</source><translation>%1 km</translation></message>
 </context>
 <context>
     <name>SureButton</name>
@@ -128,6 +133,7 @@
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
     <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „Team“, um sie fortzusetzen.</translation></message>
+    <message><source>Team: some of your edits have not been sent yet</source><translation>Team: Einige Ihrer Änderungen sind noch nicht gesendet</translation></message>
 </context>
 <context>
     <name>data</name>

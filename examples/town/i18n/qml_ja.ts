@@ -33,11 +33,13 @@
     <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
     <message><source>Saved on this device only</source><translation>この端末にのみ保存しました</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>時刻を読み取れません。例: %1</translation></message>
+    <message><source>The pin is where you were at %1.</source><translation>ピンは%1時点の現在地にあります。</translation></message>
+    <message><source>You are %1 from the pin.</source><translation>ピンから%1離れています。</translation></message>
+    <message><source>Move it here</source><translation>ここに移動</translation></message>
+    <message><source>Also unfinished:</source><translation>ほかに未完了の記録:</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
-    <message><source>%1 m</source><translation>%1 m</translation></message>
-    <message><source>%1 km</source><translation>%1 km</translation></message>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>%1 min by car · %2</source><translation>車で %1 分 · %2</translation></message>
     <message><source>Directions begin at your position, which is not known yet.</source><translation>ルートは現在地から始まりますが、現在地はまだ不明です。</translation></message>
@@ -54,10 +56,13 @@
     <message><source>Address, place or coordinates</source><translation>住所、場所、または座標</translation></message>
     <message><source>Nothing found</source><translation>見つかりませんでした</translation></message>
     <message><source>Clear</source><translation>消去</translation></message>
+    <message><source>The house number was not found.</source><translation>番地が見つかりませんでした。</translation></message>
 </context>
 <context>
     <name>Sheet</name>
     <message><source>Close</source><translation>閉じる</translation></message>
+    <message><source>%1 m</source><translation>%1 m</translation></message>
+    <message><source>%1 km</source><translation>%1 km</translation></message>
 </context>
 <context>
     <name>SureButton</name>
@@ -128,6 +133,7 @@
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
     <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>観察記録は保持されています。続けるには「チーム」をタップしてください。</translation></message>
+    <message><source>Team: some of your edits have not been sent yet</source><translation>チーム: 未送信の変更があります</translation></message>
 </context>
 <context>
     <name>data</name>
