@@ -4,6 +4,7 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/default_transformations.h"
+#include "core/geometry/references/foreign_spellings.h"
 #include "core/geometry/references/geographic_transformation_impl.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/geometry/references/spatial_reference_impl.h"
@@ -116,12 +117,8 @@ std::string title_of(const PE::PeObject& object) {
     return object.getName(name);
 }
 
-// The shift to WGS 84 that the text of a system states, or null.
-Datum_shift stated_shift(const Spatial_reference_impl& reference) {
-    const PE::PeGeogcs& system = reference.get_GCS_impl().get_value().get_geogcs();
-    const pe_to_wgs84_t* values = pe_datum_to_wgs84(system.getDatum()->getObj());
-    if (!values)
-        return nullptr;
+Datum_shift position_vector_shift(const char* name, const PE::PeGeogcs& from,
+                                  const PE::PeGeogcs& to, const pe_to_wgs84_t& values) {
     constexpr int slots[] = {PE_SLOT_X_AXIS_TRANSLATION, PE_SLOT_Y_AXIS_TRANSLATION,
                              PE_SLOT_Z_AXIS_TRANSLATION, PE_SLOT_X_AXIS_ROTATION,
                              PE_SLOT_Y_AXIS_ROTATION,    PE_SLOT_Z_AXIS_ROTATION,
@@ -129,12 +126,11 @@ Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     Engine_ptr<PE::PeMethod> method(PE::PeMethod::fromArgs("Position_Vector"));
     PE::PeParameter* parameters[PE_PARM_MAX] = {};
     method->getDefaults(parameters);
-    for (std::size_t i = 0; i < values->size(); ++i)
-        parameters[slots[i]]->setValue((*values)[i]);
-    Engine_ptr<PE::PeGeogcs> from = clone_engine_object(system),
-                             to(PE::PeFactory::geogcs(Spatial_reference::WGS_1984));
-    Engine_ptr<PE::PeGeogtran> geogtran(PE::PeGeogtran::fromArgs(
-        "Stated_To_WGS_1984", from.release(), to.release(), method.release(), parameters));
+    for (std::size_t i = 0; i < values.size(); ++i)
+        parameters[slots[i]]->setValue(values[i]);
+    Engine_ptr<PE::PeGeogtran> geogtran(
+        PE::PeGeogtran::fromArgs(name, clone_engine_object(from).release(),
+                                 clone_engine_object(to).release(), method.release(), parameters));
     const Datum_shift shift = Composite_geographic_transformation::create();
     shift->add(std::make_shared<Geographic_transformation_impl>(std::move(geogtran), false));
     return shift;
@@ -144,6 +140,32 @@ const Spatial_reference_impl& wgs84() {
     static const auto& reference =
         *new std::shared_ptr<Spatial_reference>(Spatial_reference::create(4326));
     return Spatial_reference_impl::of(*reference);
+}
+
+const PE::PeGeogcs& geographic_system(const Spatial_reference_impl& reference) {
+    return reference.get_GCS_impl().get_value().get_geogcs();
+}
+
+// The shift to WGS 84 that the text of a system states, or null.
+Datum_shift stated_shift(const Spatial_reference_impl& reference) {
+    const PE::PeGeogcs& system = geographic_system(reference);
+    const pe_to_wgs84_t* values = pe_datum_to_wgs84(system.getDatum()->getObj());
+    return values ? position_vector_shift("Stated_To_WGS_1984", system, geographic_system(wgs84()),
+                                          *values)
+                  : nullptr;
+}
+
+// For a system of somebody's own that counts from another meridian than the built-in ones on its
+// datum, or in another unit: the built-in one in degrees from Greenwich, or null.
+std::shared_ptr<Spatial_reference> usual_system_of_datum(const Spatial_reference_impl& reference) {
+    if (reference.get_GCS_impl().get_latest_ID() > 0)
+        return nullptr;
+    constexpr int greenwich = 8901, degree = 9102;
+    const PE::PeDatum& datum = *geographic_system(reference).getDatum();
+    const Engine_ptr<PE::PeCoordsys> usual = in_own_spelling(Engine_ptr<PE::PeCoordsys>(
+        PE::PeGeogcs::fromArgs("unnamed", clone_engine_object(datum).release(),
+                               PE::PeFactory::primem(greenwich), PE::PeFactory::angunit(degree))));
+    return usual->getCode() > 0 ? Spatial_reference::create(usual->getCode()) : nullptr;
 }
 
 // What has the same latitudes: 4055, under old maps of the web, is a sphere with those of WGS 84.
@@ -276,7 +298,16 @@ private:
         for (const Spatial_reference_impl* whole : {&reference, &reference.get_GCS_impl()})
             if (!ways.everywhere)
                 ways.everywhere = direct_(*whole, wgs84(), {}).everywhere;
-        return ways;
+        const auto usual = ways.everywhere ? nullptr : usual_system_of_datum(reference);
+        if (!usual)
+            return ways;
+        const auto& known = Spatial_reference_impl::of(*usual);
+        Ways rest = to_wgs84_(known, nullptr, other);
+        if (rest.everywhere && rest.everywhere->count() == 0)
+            return rest;
+        const Datum_shift to_known = position_vector_shift(
+            "To_Greenwich", geographic_system(reference), geographic_system(known), {});
+        return joined({{}, to_known}, rest);
     }
 
     const Envelope_2D area_;

@@ -113,6 +113,15 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
         R"(,PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",49],)"
         R"(PARAMETER["central_meridian",-2],PARAMETER["scale_factor",0.9996012717],)"
         R"(PARAMETER["false_easting",400000],PARAMETER["false_northing",-100000],UNIT["metre",1]])");
+    // Lambert II as GDAL reads it from a MapInfo file: from Paris, but in degrees.
+    const auto french = Spatial_reference::create(
+        R"(PROJCS["unnamed",GEOGCS["unnamed",DATUM["NTF_Paris_Meridian",)"
+        R"(SPHEROID["Clarke 1880 modified",6378249.2,293.4660213]],)"
+        R"(PRIMEM["Paris",2.337229166667],UNIT["degree",0.0174532925199433]],)"
+        R"(PROJECTION["Lambert_Conformal_Conic_2SP"],PARAMETER["latitude_of_origin",46.8],)"
+        R"(PARAMETER["central_meridian",0],PARAMETER["standard_parallel_1",45.8989188889],)"
+        R"(PARAMETER["standard_parallel_2",47.6960144444],PARAMETER["false_easting",600000],)"
+        R"(PARAMETER["false_northing",2200000],UNIT["metre",1]])");
     constexpr double metre = 1 / 111000.0;
     const struct {
         std::shared_ptr<Spatial_reference> from, to;
@@ -124,6 +133,7 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
         {sr(4284), sr(4490), {120, 45}, {120.000770761, 45.000416907}, 5 * metre},
         {sr(3785), sr(27700), {0, 6700000}, {539093.56, 173433.08}, 3},
         {british, sr(4326), {651409.903, 313177.27}, {1.716051990, 52.657978599}, 3 * metre},
+        {french, sr(4326), {600000, 2428000}, {2.336505663, 48.850346593}, 0.1 * metre},
         {own_bessel, sr(4326), {9, 51}, {8.998951908, 50.998738701}, 0.01 * metre},
         {Spatial_reference::create(own_bessel->get_text()),
          sr(3857),
