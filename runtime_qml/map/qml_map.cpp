@@ -3,7 +3,6 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/map_item_link.h"
-#include "runtime_qt/map/view/map_quick_item.h"
 #include "utility_qt/list_owner.h"
 
 #include <QQmlEngine>
@@ -29,6 +28,7 @@ QQmlListProperty<QObject> itemData(QQuickItem& item) {
 
 QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
     setFlag(ItemHasContents);
+    setFiltersChildMouseEvents(true);
     connect(this, &QmlMap::layersChanged, this, &QmlMap::layerNamesChanged);
     create();
 }
@@ -94,7 +94,7 @@ void QmlMap::tearDown() {
     m_positionDisplay = nullptr;
     m_pendingExtent.reset();
     m_pendingFullExtent.reset();
-    m_pendingZoom = {};
+    m_pendingMoves.clear();
     setStatus(QmlEnums::MapStatusUninitialized);
 }
 
@@ -157,7 +157,7 @@ void QmlMap::setStatus(QmlEnums::MapStatus status) {
 
 void QmlMap::onMapReady() {
     delete m_spatialReference;
-    applyPendingExtents();
+    applyPendingView();
     for (int i = 0; i < layerCount(); ++i) {
         if (QmlLayer* const layer = layerByIndex(i))
             layer->onMapReady();
@@ -236,7 +236,8 @@ void QmlMap::appendObject(QObject* object) {
         // Pointer handlers only work from there. The view accepts each press, so what follows one
         // point has to see it there; what drags or pinches takes over, and moves this item.
         const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
-        QQmlListProperty<QObject> list = itemData(isForView ? *m_view : *this);
+        QQuickItem* const owner = isForView ? m_view : static_cast<QQuickItem*>(this);
+        QQmlListProperty<QObject> list = itemData(*owner);
         list.append(&list, object);
         if (isForView) {
             shareFingers(*object, qjsEngine(this));

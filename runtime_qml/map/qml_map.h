@@ -9,16 +9,22 @@
 #include "runtime_qml/position/qml_position_display.h"
 #include "runtime_qml/services/qml_time_extent.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/map/view/map_quick_item.h"
 
 #include <QQuickItem>
 
 #include <functional>
 #include <optional>
+#include <vector>
 
 // The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
 // the bottom, once it is complete; other items are drawn above it. The layers that a Loader or an
 // Instantiator inside it makes come and go in its place. A map is ready when it has a size and a
-// spatial reference, which is that of its first layer that has one.
+// spatial reference, which is that of its first layer that has one. Calls that zoom or pan it
+// before wait for that, in their order.
+//
+// Items inside it keep their clicks. A drag that begins on one pans the map, unless the item uses
+// it itself: by a DragHandler, or a MouseArea with `drag.target` or `preventStealing`.
 //
 // A pointer handler inside it acts on the map, but its `parent` may be an item within: use the
 // map's id.
@@ -347,12 +353,24 @@ protected:
     void connectNotify(const QMetaMethod& signal) override;
     void disconnectNotify(const QMetaMethod& signal) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool childMouseEventFilter(QQuickItem* child, QEvent* event) override {
+        if (m_view)
+            m_view->noteChildEvent(*child, *event);
+        return QQuickItem::childMouseEventFilter(child, event);
+    }
     void keyPressEvent(QKeyEvent* event) override { forwardKey(event); }
     void keyReleaseEvent(QKeyEvent* event) override { forwardKey(event); }
 
     virtual void setPropertyNullWarning(const char* propertyName) const;
 
 private:
+    // What a call changes of the view; `Relative` depends on what the view is.
+    enum class Aspect { Place, Scale, Everything, Relative };
+    struct PendingMove {
+        Aspect aspect;
+        std::function<void()> change;
+    };
+
     void create();
     void tearDown();
     void setStatus(QmlEnums::MapStatus status);
@@ -369,15 +387,15 @@ private:
 
     void takeExtent(QmlEnvelope* extent);
     void takeFullExtent(QmlEnvelope* extent);
-    void noteZoom(double measure, const std::function<void()>& zoom);
-    void applyPendingExtents();
+    void moveView(Aspect aspect, const std::function<void()>& change);
+    void applyPendingView();
     VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
 
     void connectInput();
     void forwardKey(QKeyEvent* event);
 
     VorlRuntimeQt::Map* m_map = nullptr;
-    QQuickItem* m_view = nullptr; // null where the map cannot be shown
+    VorlRuntimeQt::MapQuickItem* m_view = nullptr; // null where the map cannot be shown
     QmlEnums::MapStatus m_status = QmlEnums::MapStatusUninitialized;
 
     DeclaredValues m_declared{DeclaredValues::Pace::OncePerTurn}; // it would start for each edge
@@ -385,7 +403,7 @@ private:
     QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
-    std::function<void()> m_pendingZoom; // the last one, for after those extents
+    std::vector<PendingMove> m_pendingMoves; // for after those extents
 
     QPointer<QmlSpatialReference> m_spatialReference;
     QPointer<QmlGrid> m_grid;

@@ -2,6 +2,8 @@
 #include "runtime_qml/map/qml_map.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+#include <algorithm>
+
 QmlEnvelope* QmlMap::extent() const {
     return QmlObject::newScriptObject<QmlEnvelope>(m_map->extent());
 }
@@ -11,7 +13,7 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
         return;
     m_declared.note("extent", this, &QmlMap::takeExtent, extent);
     if (!m_declared.isDeclaring())
-        m_pendingZoom = {};
+        m_pendingMoves.clear();
     takeExtent(extent);
 }
 
@@ -31,7 +33,7 @@ void QmlMap::setFullExtent(QmlEnvelope* extent) {
         return;
     m_declared.note("fullExtent", this, &QmlMap::takeFullExtent, extent);
     if (!m_declared.isDeclaring())
-        m_pendingZoom = {};
+        m_pendingMoves.clear();
     takeFullExtent(extent);
 }
 
@@ -45,21 +47,36 @@ void QmlMap::takeFullExtent(QmlEnvelope* extent) {
         emit minMapScaleChanged(); // the map zooms out as far as that
 }
 
-// Of an extent and a scale, both declared, one gives the place and the other the scale.
-void QmlMap::noteZoom(double measure, const std::function<void()>& zoom) {
-    if (measure > 0 && !m_map->isReady())
-        m_pendingZoom = zoom;
+// At once, or when the map is ready: then in the order of the calls, and after the declared extent.
+// So of an extent and a scale, both declared, one gives the place and the other the scale. A call
+// that leaves an earlier one without effect replaces it.
+void QmlMap::moveView(Aspect aspect, const std::function<void()>& change) {
+    if (m_map->isReady())
+        return change();
+    const auto isRelative = [](const PendingMove& move) { return move.aspect == Aspect::Relative; };
+    const auto isReplaced = [aspect](const PendingMove& move) { return move.aspect == aspect; };
+    std::vector<PendingMove>& moves = m_pendingMoves;
+    if (aspect == Aspect::Everything)
+        moves.clear();
+    else if (aspect != Aspect::Relative)
+        moves.erase(std::remove_if(std::find_if(moves.rbegin(), moves.rend(), isRelative).base(),
+                                   moves.end(), isReplaced),
+                    moves.end());
+    moves.push_back({aspect, change});
 }
 
 // The full extent first, since the map jumps to it.
-void QmlMap::applyPendingExtents() {
-    const bool isMoving = m_pendingFullExtent || m_pendingExtent;
+void QmlMap::applyPendingView() {
     if (const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt))
         m_map->setFullExtent(inMapReference(*fullExtent));
     if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
         m_map->setExtent(inMapReference(*extent));
-    if (const auto zoom = std::exchange(m_pendingZoom, {}); zoom && isMoving)
-        zoom();
+
+    const VorlRuntimeQt::AnimationMode mode = m_map->animationMode();
+    m_map->setAnimationMode(VorlRuntimeQt::AnimationMode::NoAnimation); // it opens there
+    for (const PendingMove& move : std::exchange(m_pendingMoves, {}))
+        move.change();
+    m_map->setAnimationMode(mode);
 }
 
 VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& envelope) const {
@@ -72,7 +89,8 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
 }
 
 void QmlMap::setMapScale(double value) {
-    noteZoom(value, [this, value] { m_map->setScale(value); });
+    if (value > 0 && !m_map->isReady())
+        moveView(Aspect::Scale, [this, value] { m_map->setScale(value); });
     if (value == mapScale())
         return;
     m_map->setScale(value);
@@ -121,12 +139,12 @@ void QmlMap::setMapRotation(double degrees, float x, float y) {
 
 void QmlMap::zoom(double factor) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << factor;
-    m_map->zoom(factor);
+    moveView(Aspect::Relative, [this, factor] { m_map->zoom(factor); });
 }
 
 void QmlMap::zoom(double factor, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
-        m_map->zoom(factor, at);
+        moveView(Aspect::Relative, [this, factor, at] { m_map->zoom(factor, at); });
     else
         qWarning() << "Map:"
                    << "factor" << factor << "Empty or invalid point:" << point;
@@ -134,7 +152,8 @@ void QmlMap::zoom(double factor, const QVariant& point) {
 
 void QmlMap::zoomToScale(double scale) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
-    noteZoom(scale, [this, scale] { m_map->setScale(scale); });
+    if (scale > 0 && !m_map->isReady())
+        moveView(Aspect::Scale, [this, scale] { m_map->setScale(scale); });
     m_map->zoomToScale(scale);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
@@ -142,7 +161,7 @@ void QmlMap::zoomToScale(double scale) {
 
 void QmlMap::zoomToScale(double scale, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
-        m_map->zoomToScale(scale, at);
+        moveView(Aspect::Everything, [this, scale, at] { m_map->zoomToScale(scale, at); });
     else
         qWarning() << "Map:"
                    << "scale" << scale << "Empty or invalid point:" << point;
@@ -150,7 +169,8 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
 
 void QmlMap::zoomToResolution(double resolution) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
-    noteZoom(resolution, [this, resolution] { m_map->zoomToResolution(resolution, {}); });
+    if (resolution > 0 && !m_map->isReady())
+        moveView(Aspect::Scale, [this, resolution] { m_map->zoomToResolution(resolution, {}); });
     m_map->zoomToResolution(resolution);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
@@ -158,7 +178,8 @@ void QmlMap::zoomToResolution(double resolution) {
 
 void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
-        m_map->zoomToResolution(resolution, at);
+        moveView(Aspect::Everything,
+                 [this, resolution, at] { m_map->zoomToResolution(resolution, at); });
     else
         qWarning() << "Map:"
                    << "resolution" << resolution << "Empty or invalid point:" << point;
@@ -171,15 +192,16 @@ void QmlMap::zoomTo(const QVariant& geometry) {
         qWarning() << "Map: zoomTo needs a geometry, not" << geometry;
         return;
     }
-    m_pendingExtent.reset(); // the later wish counts
-    m_pendingZoom = {};
-    m_map->zoomTo(target);
+    const VorlRuntimeQt::Envelope box = target.queryEnvelope();
+    const bool isPlace = box.width() == 0 && box.height() == 0;
+    moveView(isPlace ? Aspect::Place : Aspect::Everything,
+             [this, target] { m_map->zoomTo(target); });
 }
 
 void QmlMap::panTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
     if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
-        m_map->panTo(target);
+        moveView(Aspect::Place, [this, target] { m_map->panTo(target); });
     else
         qWarning() << "Map: panTo needs a geometry, not" << geometry;
 }

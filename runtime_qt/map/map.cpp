@@ -1,9 +1,26 @@
 #include "runtime_qt/map/map.h"
 
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/display_properties.h"
 #include "runtime_qt/map/map_impl.h"
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+// Of the view to which a pan or a zoom that is under way leads.
+Point coming_center(const Map& map) {
+    const Core_map::Map& core = *map.getImpl()->get_core_map();
+    const auto view = map.isReady() ? core.display_properties() : nullptr;
+    const auto end = view ? core.map_animator()->destination_of(*view) : nullptr;
+    if (!end)
+        return map.extent().center();
+    const auto center = end->map_anchor();
+    return {center.x, center.y, map.spatialReference()};
+}
+
+} // namespace
 
 Map::Map(QObject* parent) : Object(parent), impl_(std::make_unique<Map_impl>(this)) {
     initConnections();
@@ -213,7 +230,7 @@ void Map::zoom(double factor, const Point& point) {
 }
 
 void Map::zoomToResolution(double resolution) {
-    impl_->zoom_to_resolution(resolution, extent().center());
+    impl_->zoom_to_resolution(resolution, coming_center(*this));
 }
 
 void Map::zoomToResolution(double resolution, const Point& center) {
@@ -221,7 +238,7 @@ void Map::zoomToResolution(double resolution, const Point& center) {
 }
 
 void Map::zoomToScale(double scale) {
-    impl_->zoom_to_scale(scale, extent().center());
+    impl_->zoom_to_scale(scale, coming_center(*this));
 }
 
 void Map::zoomToScale(double scale, const Point& center) {

@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQuick.Controls 2.15
 import Kartix.Velmora.Runtime 1.0
 
 MapTestCase {
@@ -88,6 +89,56 @@ MapTestCase {
             WheelHandler { acceptedModifiers: Qt.ControlModifier; property: "mapRotation" }
         }
     }
+
+    // An item in the map, of 40 pixels about the point where `drag` begins.
+    Component {
+        id: markedMap
+
+        Map {
+            property Component marker
+            property var seen: []
+
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
+            KartixLocalTiledLayer { path: world }
+            Loader { x: 44; y: 44; width: 40; height: 40; sourceComponent: marker }
+        }
+    }
+
+    Component { id: tapMarkers; Rectangle { TapHandler { onTapped: parent.parent.parent.seen.push("click") } } }
+    Component {
+        id: boundTapMarkers
+        Rectangle {
+            TapHandler {
+                gesturePolicy: TapHandler.WithinBounds
+                onTapped: parent.parent.parent.seen.push("click")
+            }
+        }
+    }
+    Component { id: areaMarkers; MouseArea { onClicked: parent.parent.seen.push("click") } }
+    Component { id: buttonMarkers; ToolButton { onClicked: parent.parent.seen.push("click") } }
+    Component {
+        id: coveringAreas
+        Item { MouseArea { x: -44; y: -44; width: 256; height: 256; onClicked: parent.parent.parent.seen.push("click") } }
+    }
+    Component {
+        id: keepingAreas
+        MouseArea { preventStealing: true; onPositionChanged: parent.parent.seen.push("drag") }
+    }
+    Component {
+        id: draggedAreas
+        MouseArea { drag.target: parent; onPositionChanged: parent.parent.seen.push("drag") }
+    }
+    Component {
+        id: draggedMarkers
+        Rectangle {
+            TapHandler {}
+            DragHandler { onActiveChanged: parent.parent.parent.seen.push("drag") }
+        }
+    }
+    Component { id: sliderMarkers; Slider { handle: Item {} onMoved: parent.parent.seen.push("drag") } }
 
     Component { id: mouseAreas; MouseArea { width: 256; height: 256 } }
 
@@ -191,6 +242,61 @@ MapTestCase {
         map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
         drag(map, 128, 128)
         compare(map.takeovers, 1)
+    }
+
+    function test_dragsThatBeginOnAnItemPanTheMap_data() {
+        return [
+            {tag: "TapHandler", marker: tapMarkers},
+            {tag: "TapHandler within bounds", marker: boundTapMarkers},
+            {tag: "MouseArea", marker: areaMarkers},
+            {tag: "button", marker: buttonMarkers},
+            {tag: "MouseArea over the map", marker: coveringAreas, covers: true},
+        ]
+    }
+
+    function test_dragsThatBeginOnAnItemPanTheMap(row) {
+        const map = readyMap(markedMap, {marker: row.marker})
+        const pressed = spyOn(map, "mousePressed")
+        mouseClick(map, 64, 64)
+        compare(map.seen, ["click"])
+        compare(pressed.count, 0)
+        drag(map, 128, 128)
+        hasExtent(map, [-128, 0, 0, 128])
+        compare([map.seen.length, pressed.count], [1, 1])
+
+        gesture(map, t => [[64 + 128 * t, 64]])
+        verify(map.extent.centerX < -edge * 0.8)
+        const finger = touchEvent(map)
+        finger.press(0, map, 64, 64).commit()
+        finger.release(0, map, 64, 64).commit()
+        compare(map.seen, ["click", "click"])
+
+        const scale = map.mapScale
+        gesture(map, t => [[80 - 60 * t, 80], [144 + 60 * t, 80]])
+        verify(map.mapScale < scale * 0.6)
+        if (row.covers) {
+            const before = map.mapScale
+            mouseDoubleClickSequence(map, 200, 200)
+            tryVerify(() => map.mapScale < before * 0.6)
+        }
+    }
+
+    function test_itemsKeepTheDragsThatTheyUse_data() {
+        return [
+            {tag: "preventStealing", marker: keepingAreas},
+            {tag: "drag.target", marker: draggedAreas},
+            {tag: "DragHandler", marker: draggedMarkers},
+            {tag: "Slider", marker: sliderMarkers},
+        ]
+    }
+
+    function test_itemsKeepTheDragsThatTheyUse(row) {
+        for (const act of [map => drag(map, 60, 10), map => gesture(map, t => [[64 + 60 * t, 64 + 10 * t]])]) {
+            const map = readyMap(markedMap, {marker: row.marker})
+            act(map)
+            verify(map.seen.includes("drag"))
+            hasExtent(map, [-64, -64, 64, 64])
+        }
     }
 
     function test_handlersInAMapSeeWhatTheMapActsOn() {

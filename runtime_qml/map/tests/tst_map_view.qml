@@ -83,6 +83,7 @@ MapTestCase {
             width: 256
             height: 256
             mapScale: 1.2e8
+            zoomSnapEnabled: false
             extent: Envelope { xMin: 0; yMin: 0; xMax: east / 90 * edge; yMax: edge }
 
             KartixLocalTiledLayer { path: world }
@@ -92,12 +93,19 @@ MapTestCase {
 
     // Of an extent and a scale that are declared, one gives the place and the other the scale.
     function test_theLastWishHoldsOnceReady() {
+        const corner = {x: -edge / 4, y: -edge / 4}
         const middle = map => [map.extent.centerX, map.extent.centerY].map(x => Math.round(x / edge * 128))
         for (const [begin, scale, place] of [
                  [map => {}, 1.2e8, 64],
                  [map => map.mapScale = 6e7, 6e7, 64],
                  [map => map.zoomToScale(6e7), 6e7, 64],
                  [map => { map.fullExtent = envelope(-edge, -edge, edge, edge); map.mapScale = 6e7 }, 6e7, 64],
+                 [map => map.panTo(corner), 1.2e8, -32],
+                 [map => map.zoomTo(corner), 1.2e8, -32],
+                 [map => map.zoomToScale(6e7, corner), 6e7, -32],
+                 [map => { map.panTo(corner); map.zoom(0.5) }, 6e7, -32],
+                 [map => { map.zoom(0.5); map.panTo(corner); map.zoomToScale(6e7); map.zoom(2) }, 1.2e8, -32],
+                 [map => { map.panTo(corner); map.extent = envelope(-edge, -edge, 0, 0) }, 0, -64],
                  [map => map.extent = envelope(-edge, -edge, 0, 0), 0, -64]]) {
             const map = readyMap(scaledMap, {begin: begin})
             eventually(() => middle(map), [place, place])
@@ -143,6 +151,17 @@ MapTestCase {
         hasExtent(map, row.bounds)
         if (row.colors)
             shows(map, row.colors)
+    }
+
+    function test_aZoomLeadsToWhereThePanDoes() {
+        const place = {x: edge / 2, y: edge / 2}
+        for (const zoom of [map => map.zoomToScale(map.mapScale / 4), map => map.zoomToResolution(edge / 512),
+                            map => map.zoom(0.25)]) {
+            const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate, animationDuration: 0.2})
+            map.panTo(place)
+            zoom(map)
+            hasExtent(map, [32, 32, 96, 96])
+        }
     }
 
     Component {

@@ -22,6 +22,10 @@ public:
     bool key_release_event(QKeyEvent event, bool taken);
     void touch_event(QTouchEvent& event, bool taken);
 
+    bool is_touched() const { return touch_.is_active(); }
+    // For fingers that have moved before the view was given them.
+    void rule_out_tap() { touch_.rule_out_tap(); }
+
     // For a view that loses the pointer and will see no release. The application is told of one.
     void lose_mouse();
     void lose_touch();

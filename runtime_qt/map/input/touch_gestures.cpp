@@ -89,6 +89,11 @@ void Touch_gestures::cancel() {
     sequence_ = {};
 }
 
+void Touch_gestures::rule_out_tap() {
+    sequence_.age.invalidate();
+    hold_.reset();
+}
+
 // Whoever accepts a press gets its moves and its release.
 void Touch_gestures::draw_(const Fingers& fingers) {
     if (!sequence_.drawing)

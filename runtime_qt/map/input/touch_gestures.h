@@ -20,6 +20,9 @@ public:
     // Ends the sequence, if there is one, without any effect on the map.
     void cancel();
 
+    // What has begun is a drag or a pinch, however quick it is.
+    void rule_out_tap();
+
     bool is_active() const { return sequence_.active; }
     bool is_moving_map() const {
         return sequence_.panning || sequence_.pinching || sequence_.rotating;

@@ -21,6 +21,10 @@ public:
     // Null once it is deleted.
     virtual Map* map() const = 0;
 
+    // For the item around this one, which filters its children's events: with it, the map takes
+    // over the drags that begin on other items in there, unless they use them.
+    virtual void noteChildEvent(QQuickItem& child, const QEvent& event) = 0;
+
 protected:
     explicit MapQuickItem(QQuickItem* parent) : QQuickItem(parent) {}
 };

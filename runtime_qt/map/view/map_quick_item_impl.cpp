@@ -136,7 +136,26 @@ void Map_quick_item_impl::set_pulse_interval_(int ms) {
 bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
         wake_();
+    if (receiver == window()) {
+        const QPointer<QObject> alive(receiver); // a slot of the map may close it
+        child_input_.take_drags(*event);
+        return !alive;
+    }
+    if (event->type() == QEvent::MouseButtonDblClick) {
+        const auto& click = *static_cast<QMouseEvent*>(event);
+        if (child_input_.is_for_map(*receiver, click))
+            zoom_for_child_(click);
+    }
     return false;
+}
+
+void Map_quick_item_impl::noteChildEvent(QQuickItem& child, const QEvent& event) {
+    child_input_.note_press(child, event);
+}
+
+void Map_quick_item_impl::zoom_for_child_(const QMouseEvent& double_click) {
+    if (Map_impl* impl = map_impl_())
+        impl->input().mouse_double_click_event(localized(double_click, *this), false);
 }
 
 void Map_quick_item_impl::draw_requested() {

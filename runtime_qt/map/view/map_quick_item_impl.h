@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/map/view/child_input.h"
 #include "runtime_qt/map/view/map_quick_item.h"
 #include "runtime_qt/map/view/map_view.h"
 #include "runtime_qt/map/view/texture_node.h"
@@ -26,6 +27,7 @@ public:
     ~Map_quick_item_impl() override;
 
     Map* map() const override;
+    void noteChildEvent(QQuickItem& child, const QEvent& event) override;
 
     int getWidth() override { return static_cast<int>(width()); }
     int getHeight() override { return static_cast<int>(height()); }
@@ -66,6 +68,7 @@ private:
     void wake_();
     void set_pulse_interval_(int ms);
     void claim_drags_();
+    void zoom_for_child_(const QMouseEvent& double_click);
     void pulse_and_draw_();
     std::unique_ptr<Texture_node> create_node_();
     void cleanup_();
@@ -75,6 +78,7 @@ private:
     std::shared_ptr<Vorl_runtimecore::HAL::Device> device_;
     bool device_used_ = false;
     const std::shared_ptr<Drawing_state> drawing_ = std::make_shared<Drawing_state>();
+    Child_input child_input_{*this};
     Pulse_timer pulse_timer_;
     int quiet_pulses_ = 0; // since something has happened
     bool timer_started_ = false;

@@ -1,0 +1,209 @@
+#include "runtime_qt/map/view/child_input.h"
+
+#include "runtime_qt/map/input/map_input.h"
+#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/map/view/map_quick_item.h"
+
+#include <QGuiApplication>
+#include <QMetaMethod>
+#include <QPointer>
+#include <QQuickWindow>
+#include <QStyleHints>
+
+#include <algorithm>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Finger = QTouchEvent::TouchPoint;
+
+bool is_beyond_click(const QPointF& way) {
+    const int distance = QGuiApplication::styleHints()->startDragDistance();
+    return std::max(qAbs(way.x()), qAbs(way.y())) > distance;
+}
+
+bool keeps_grab(const QQuickItem& item) {
+    return item.keepMouseGrab() || item.keepTouchGrab();
+}
+
+// Before it has begun to, too: a MouseArea may be bound to one axis.
+bool drags_target(const QQuickItem& item) {
+    if (!item.inherits("QQuickMouseArea"))
+        return false;
+    const auto* const drag = item.property("drag").value<QObject*>();
+    return drag && drag->property("target").value<QObject*>();
+}
+
+// A DragHandler or a PinchHandler, on the item itself.
+bool has_active_handler(const QQuickItem& item) {
+    return std::ranges::any_of(item.children(), [](const QObject* child) {
+        return child->inherits("QQuickMultiPointHandler") && child->property("active").toBool();
+    });
+}
+
+bool has_map(const QQuickItem& item) {
+    return item.findChild<MapQuickItem*>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+bool is_connected(const QObject& object, const char* signal) {
+    struct Access : QObject {
+        using QObject::isSignalConnected;
+    };
+    const QMetaObject& type = *object.metaObject();
+    return (object.*&Access::isSignalConnected)(type.method(type.indexOfSignal(signal)));
+}
+
+// As they came down.
+QList<Finger> begun(QList<Finger> fingers, const QQuickItem& view) {
+    for (Finger& finger : fingers) {
+        const QPointF place = finger.startPos(); // the window's events have no other scene position
+        finger.setState(Qt::TouchPointPressed);
+        finger.setScreenPos(finger.startScreenPos());
+        finger.setLastScreenPos(finger.startScreenPos());
+        finger.setScenePos(place);
+        finger.setStartScenePos(place);
+        finger.setLastScenePos(place);
+        finger.setPos(view.mapFromScene(place));
+        finger.setStartPos(finger.pos());
+        finger.setLastPos(finger.pos());
+    }
+    return fingers;
+}
+
+} // namespace
+
+QMouseEvent localized(const QMouseEvent& event, const QQuickItem& item) {
+    return QMouseEvent(event.type(), item.mapFromScene(event.windowPos()), event.windowPos(),
+                       event.screenPos(), event.button(), event.buttons(), event.modifiers());
+}
+
+// What the view is offered, no child has taken.
+void Child_input::note_press(QQuickItem& child, const QEvent& event) {
+    const bool is_view = &child == &view_;
+    if (event.type() == QEvent::TouchBegin || event.type() == QEvent::TouchUpdate) {
+        for (const Finger& finger : static_cast<const QTouchEvent&>(event).touchPoints()) {
+            if (finger.state() != Qt::TouchPointPressed)
+                continue;
+            touched_.remove(finger.id());
+            if (!is_view)
+                touched_.insert(finger.id(), &child);
+            has_strayed_ = false;
+        }
+    } else if (event.type() == QEvent::MouseButtonPress) {
+        const auto& press = static_cast<const QMouseEvent&>(event);
+        if (press.button() != Qt::LeftButton || press.source() == Qt::MouseEventSynthesizedByQt)
+            return;
+        press_.reset();
+        if (!is_view)
+            press_ = press;
+        pressed_ = &child;
+        has_strayed_ = false;
+    }
+}
+
+void Child_input::take_drags(const QEvent& event) {
+    switch (event.type()) {
+    case QEvent::MouseMove:
+        if (press_)
+            take_mouse_(static_cast<const QMouseEvent&>(event));
+        break;
+    case QEvent::MouseButtonRelease:
+        if (static_cast<const QMouseEvent&>(event).button() == Qt::LeftButton)
+            press_.reset();
+        break;
+    case QEvent::TouchUpdate:
+        if (!touched_.isEmpty())
+            take_fingers_(static_cast<const QTouchEvent&>(event));
+        break;
+    case QEvent::TouchEnd:
+    case QEvent::TouchCancel:
+        touched_.clear();
+        break;
+    default:
+        break;
+    }
+}
+
+// Whoever wants the drag for himself takes it with the first event beyond a click. The map takes it
+// with the next one.
+bool Child_input::is_chance_over_(const QPointF& way) {
+    const bool was_over = has_strayed_;
+    has_strayed_ |= is_beyond_click(way);
+    return was_over;
+}
+
+bool Child_input::uses_drag_(const QQuickItem* child) const {
+    if (!child || !child->window() || drags_target(*child))
+        return true;
+    const QQuickItem* const map = view_.parentItem();
+    while (child && child != map) {
+        if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child))
+            return true;
+        child = child->parentItem();
+    }
+    return !child || keeps_grab(*child) || has_active_handler(*child);
+}
+
+void Child_input::take_mouse_(const QMouseEvent& move) {
+    if (!is_chance_over_(move.localPos() - press_->windowPos()))
+        return;
+    QMouseEvent press = localized(*press_, view_);
+    press_.reset();
+    if (!(move.buttons() & Qt::LeftButton) || !view_.map() || uses_drag_(pressed_))
+        return;
+    view_.grabMouse();
+    if (view_.window()->mouseGrabberItem() == &view_) // unless a handler has refused
+        QCoreApplication::sendEvent(&view_, &press);
+}
+
+void Child_input::take_fingers_(const QTouchEvent& event) {
+    QPointF farthest;
+    for (const Finger& finger : event.touchPoints()) {
+        const QPointF way = finger.pos() - finger.startPos();
+        if (way.manhattanLength() > farthest.manhattanLength())
+            farthest = way;
+    }
+    if (!is_chance_over_(farthest) || !view_.map())
+        return;
+
+    QVector<int> ids;
+    QList<Finger> fingers;
+    for (const Finger& finger : event.touchPoints()) {
+        const auto touched = touched_.find(finger.id());
+        if (touched == touched_.end())
+            continue;
+        if (finger.state() != Qt::TouchPointReleased && !uses_drag_(*touched)) {
+            ids.append(finger.id());
+            fingers.append(finger);
+        }
+        touched_.erase(touched);
+    }
+    if (ids.isEmpty())
+        return;
+    view_.grabTouchPoints(ids);
+    if (view_.map()->getImpl()->input().is_touched()) // they join the fingers that it has
+        return;
+    QTouchEvent begin(QEvent::TouchBegin, event.device(), event.modifiers(), Qt::TouchPointPressed,
+                      begun(fingers, view_));
+    begin.setWindow(view_.window());
+    begin.setTarget(&view_);
+    begin.setTimestamp(event.timestamp());
+    const QPointer<MapQuickItem> view(&view_); // a slot of the map may delete it
+    QCoreApplication::sendEvent(view, &begin);
+    if (view && view->map())
+        view->map()->getImpl()->input().rule_out_tap();
+}
+
+bool Child_input::is_for_map(const QObject& receiver, const QMouseEvent& double_click) const {
+    const auto* const area = qobject_cast<const QQuickItem*>(&receiver);
+    const QQuickItem* const map = view_.parentItem();
+    if (!area || !map || !area->inherits("QQuickMouseArea") || !map->isAncestorOf(area) ||
+        keeps_grab(*area) || !(area->acceptedMouseButtons() & double_click.button()))
+        return false;
+    const QRectF covered = area->mapRectToItem(map, area->boundingRect());
+    return covered.contains(map->boundingRect()) &&
+           !is_connected(*area, "doubleClicked(QQuickMouseEvent*)");
+}
+
+} // namespace VorlRuntimeQt
