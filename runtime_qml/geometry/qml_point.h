@@ -12,7 +12,8 @@ class QmlGeodesicDistanceResult;
 // A place in a spatial reference. Empty while x or y is NaN.
 //
 // `x` and `y` count to the east and the north, in the unit of the spatial reference: in WGS 84, `x`
-// is the longitude.
+// is the longitude. A few references count the other way, such as the southern African Lo grids: to
+// the west and the south.
 class QmlPoint : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double x READ x WRITE setX NOTIFY xChanged)

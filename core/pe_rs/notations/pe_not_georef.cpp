@@ -11,7 +11,13 @@ struct Georef_coordinate {
         degrees = std::min(static_cast<int>(minutes) / 60, span - 1);
         const int per_minute = powers_of_ten[precision - 2];
         const double scaled = (minutes - 60 * degrees) * per_minute + (round ? 0.5 : 0);
-        digits = std::min(static_cast<int>(scaled), 60 * per_minute - 1);
+        digits = std::min(static_cast<int>(scaled), 60 * per_minute);
+        if (digits < 60 * per_minute)
+            return;
+        // Rounded up to the next degree, which there is everywhere but at the north pole.
+        const bool has_next = round && (degrees + 1 < span || span == 360);
+        degrees = has_next ? (degrees + 1) % span : degrees;
+        digits = has_next ? 0 : digits - 1;
     }
 
     int degrees, digits;

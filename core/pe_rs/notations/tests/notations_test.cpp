@@ -160,7 +160,10 @@ TEST(Area_notations, agree_with_geographiclib) {
 TEST(Area_notations, edges_of_the_world_and_malformed_texts) {
     EXPECT_EQ(wgs84.write({180, 90}, pe_geog_to_gars), "001QZ11");
     EXPECT_EQ(wgs84.write({180, 90}, pe_geog_to_georef, 12, 0), "ZMQQ599999999599999999");
-    EXPECT_EQ(wgs84.write({59.7 / 60, 10.6 / 60}, pe_geog_to_georef, 0, 1), "NGAA5911");
+    EXPECT_EQ(wgs84.write({59.7 / 60, 10.6 / 60}, pe_geog_to_georef, 0, 1), "NGBA0011");
+    EXPECT_EQ(wgs84.write({-0.2 / 60, 14 + 59.9996 / 60}, pe_geog_to_georef, 5, 1),
+              "MHQA5980000000");
+    EXPECT_EQ(wgs84.write({180 - 0.3 / 60, 90}, pe_geog_to_georef, 2, 1), "AMAQ0059");
     EXPECT_TRUE(is_at(wgs84.read("361hn37XYZ", pe_gars_to_geog, 1), {1 / 24.0, 1 / 24.0}));
     EXPECT_TRUE(is_at(wgs84.read(" 12ngaa9999 ", pe_georef_to_geog), {1.65, 1.65}));
     for (const char* text :
