@@ -25,6 +25,7 @@ void QmlGeodatabase::setPath(const QString& path) {
     const QPointer<Geodatabase> own = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
     setGeodatabase(new Geodatabase(resolved, useAdvancedSymbology(), this));
     const QPointer<QObject> alive(this);
+    emit m_news.opened();
     if (own)
         own->endTables();
     if (!alive)
@@ -39,6 +40,10 @@ void QmlGeodatabase::setUseAdvancedSymbology(bool use) {
         return;
     const bool wasValid = valid();
     setGeodatabase(new Geodatabase(path(), use, this));
+    const QPointer<QObject> alive(this);
+    emit m_news.opened();
+    if (!alive)
+        return;
     emit useAdvancedSymbologyChanged();
     if (valid() != wasValid)
         emit validChanged();

@@ -9,11 +9,21 @@ class QmlGenerateGeodatabaseParameters;
 class QmlGeodatabaseFeatureTable;
 class QmlSyncGeodatabaseParameters;
 
+// Tells the tables that stand for a layer of whatever file a Geodatabase has open that it has
+// opened another, before a script hears of that: it may edit at once.
+class OpenedFileNews : public QObject {
+    Q_OBJECT
+
+signals:
+    void opened();
+};
+
 // The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
-// `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out. The
-// same path again opens the file that has taken the place of the open one, if there is one. With an
-// empty path the file is closed, has all edits, and may be copied. A table ends with its
-// geodatabase, so a script that keeps one keeps the other too, unless a layer has it.
+// `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out. Those
+// that QML declares go over to the new file. The same path again opens the file that has taken the
+// place of the open one, if there is one. With an empty path the file is closed, has all edits, and
+// may be copied. A table ends with its geodatabase, so a script that keeps one keeps the other too,
+// unless a layer has it.
 class QmlGeodatabase : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
@@ -41,6 +51,8 @@ public:
 
     // Stands for that one from now on, which may be null, and emits nothing.
     void setGeodatabase(VorlRuntimeQt::Geodatabase* geodatabase);
+
+    const OpenedFileNews& news() const { return m_news; }
 
     // Whether the file is open. If it cannot be opened, the reason is in the log.
     bool valid() const { return m_geodatabase && m_geodatabase->isValid(); }
@@ -90,6 +102,7 @@ private:
 
     QPointer<VorlRuntimeQt::Geodatabase> m_geodatabase;
     QString m_path;
+    OpenedFileNews m_news;
 };
 
 // This factory makes a Geodatabase or a GeodatabaseAttachment by its QML name.

@@ -68,8 +68,6 @@ void LocalTable::connectSignals() {
 }
 
 void LocalTable::setFeatureTable(Table* table) {
-    m_geodatabase = nullptr;
-    disconnect(m_opening);
     QmlFeatureTable::setFeatureTable(table);
     connectSignals();
     for (QmlOperationBase* operation : operations())
@@ -89,12 +87,16 @@ QmlGeodatabase* LocalTable::geodatabase() {
 void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
     if (!geodatabase)
         return;
-    m_geodatabase = geodatabase;
-    // QML assigns in any order: the path may come after this.
-    disconnect(m_opening);
-    m_opening = connect(geodatabase, &QmlGeodatabase::pathChanged, this, &LocalTable::bindOpened);
-    bind(false);
+    follow(geodatabase);
+    goOver();
     emit geodatabaseChanged();
+}
+
+// QML assigns in any order: the path may come after this.
+void LocalTable::follow(QmlGeodatabase* geodatabase) {
+    m_geodatabase = geodatabase;
+    disconnect(m_opening);
+    m_opening = connect(&geodatabase->news(), &OpenedFileNews::opened, this, &LocalTable::goOver);
 }
 
 void LocalTable::setFeatureServiceLayerId(int layerId) {
@@ -118,32 +120,33 @@ void LocalTable::exchange(const QString& layer, bool preferName) {
         return bind(preferName);
     if (preferName)
         m_layerId = -1;
-    if (bindAnew(*opened))
-        setGeodatabase(opened);
-    else
+    if (!bindAnew(*opened))
         missLayer(*opened, layer);
 }
 
-// A file that another has taken the place of would still be read, but refuse every edit. One that
-// was closed may have been copied since.
-void LocalTable::bindOpened() {
+// To the file that the geodatabase has open. A runtime table binds only once, so another takes its
+// place, which is also how layers notice.
+void LocalTable::goOver() {
     QmlGeodatabase* const opened = m_geodatabase;
-    if (opened->path().isEmpty()) {
-        m_isClosed |= table().isInitialized();
-        table().end();
-    } else if (!m_isClosed && (!table().isInitialized() || opened->path() != m_boundPath)) {
-        bind(false);
-    } else if (bindAnew(*opened)) {
-        m_isClosed = false;
-        setGeodatabase(opened);
-    }
+    const bool isDeclared = m_layerId != -1 || !m_layerName.isEmpty();
+    m_isClosed |=
+        isDeclared && table().isInitialized() && table().geodatabase() != opened->rtGeodatabase();
+    if (!m_isClosed)
+        return bind(false);
+    if (opened->path().isEmpty())
+        return table().end();
+    m_isClosed = false;
+    const QPointer<Table> former = rtGeodatabaseFeatureTable(); // which features may still hold
+    if (!bindAnew(*opened))
+        setFeatureTable(new Table(this));
+    if (former)
+        former->end();
+    bind(false); // or says what is missing
 }
 
 void LocalTable::bind(bool preferName) {
     if (!m_geodatabase || !rtFeatureTable())
         return;
-    if (!table().isInitialized())
-        m_boundPath = m_geodatabase->path();
     if (m_layerId != -1 && !preferName)
         table().setGeodatabaseWithLayerId(m_geodatabase->rtGeodatabase(), m_layerId);
     else if (!m_layerName.isEmpty())
@@ -162,7 +165,7 @@ void LocalTable::missLayer(const QmlGeodatabase& geodatabase, const QString& lay
 }
 
 // A runtime table binds only once, and has only one wrapper to take its results.
-bool LocalTable::bindAnew(const QmlGeodatabase& geodatabase) {
+bool LocalTable::bindAnew(QmlGeodatabase& geodatabase) {
     auto other = std::make_unique<Table>(this);
     if (m_layerId != -1)
         other->setGeodatabaseWithLayerId(geodatabase.rtGeodatabase(), m_layerId);
@@ -170,7 +173,7 @@ bool LocalTable::bindAnew(const QmlGeodatabase& geodatabase) {
         other->setGeodatabaseWithLayerName(geodatabase.rtGeodatabase(), m_layerName);
     if (!other->isInitialized())
         return false;
-    m_boundPath = geodatabase.path();
+    follow(&geodatabase);
     setFeatureTable(other.release());
     return true;
 }
@@ -185,9 +188,11 @@ void LocalTable::setJson(const QVariantMap& json) {
     m_layerId = json.value("layerId", -1).toInt();
     m_layerName = json["layerName"].toString();
 
-    if (given && table().isInitialized())
-        bindAnew(*given);
-    setGeodatabase(given);
+    // Without such a layer there, the table stays what it is.
+    if (given && table().isInitialized() && !bindAnew(*given))
+        emit geodatabaseChanged();
+    else
+        setGeodatabase(given);
     emit featureServiceLayerIdChanged();
     emit featureServiceLayerNameChanged();
 }

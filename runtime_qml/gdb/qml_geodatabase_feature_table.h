@@ -12,9 +12,9 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 
 // The QML type GeodatabaseFeatureTable is one table of a local geodatabase. One that QML declares
-// binds itself, once, as soon as its geodatabase has a table of its layer id or name. When the
-// geodatabase opens the same path anew, or any after it was closed by an empty one, the table and
-// its layers go over to the file that is there.
+// binds itself as soon as its geodatabase has a table of its layer id or name. When the geodatabase
+// opens another file, or the table is given another geodatabase, it and its layers go over to that
+// at once. Without such a layer there, the table is empty and takes no edits.
 //
 // A call that asks for attachments or related records, or that edits an attachment, returns at
 // once. The status of its name, such as `addAttachmentStatus`, becomes `InProgress`, and then
@@ -318,8 +318,9 @@ private:
     Table& table() const;
     void bind(bool preferName);
     void exchange(const QString& layer, bool preferName);
-    void bindOpened();
-    bool bindAnew(const QmlGeodatabase& geodatabase);
+    void follow(QmlGeodatabase* geodatabase);
+    void goOver();
+    bool bindAnew(QmlGeodatabase& geodatabase);
     void missLayer(const QmlGeodatabase& geodatabase, const QString& layer);
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument, const char* kind);
@@ -340,7 +341,6 @@ private:
     mutable Table* m_standIn = nullptr;
     QPointer<QmlGeodatabase> m_geodatabase;
     QMetaObject::Connection m_opening;
-    QString m_boundPath;
     bool m_isClosed = false; // with its geodatabase, after it was bound
     QmlSpatialReference* m_spatialReference = nullptr;
     int m_layerId = -1;

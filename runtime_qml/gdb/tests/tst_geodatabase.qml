@@ -126,6 +126,35 @@ TestCase {
         compare(survey.geodatabaseFeatureTable("Trees").numberOfFeatures, table.numberOfFeatures)
     }
 
+    function test_aDeclaredTableFollowsItsGeodatabase_data() {
+        return [{ tag: "path", go: (table, path) => survey.path = path },
+                { tag: "geodatabase", go: (table, path) => table.geodatabase = make(geodatabaseComponent, {path: path}) }]
+    }
+
+    function test_aDeclaredTableFollowsItsGeodatabase(data) {
+        const former = survey.path, next = TestGeodatabases.survey()
+        const count = path => make(geodatabaseComponent, {path: path}).geodatabaseFeatureTable("Trees").numberOfFeatures
+        const table = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
+        const photos = table.feature("1").attachmentModel
+        const ids = []
+        survey.validChanged.connect(() => ids.push(table.addFeature({geometry: point(390000)})))
+        data.go(table, next)
+        ids.push(table.addFeature({geometry: point(390000)}))
+        photos.append(photo("a.txt", "a")) // of the former file
+        verify(!ids.includes("-1"))
+        compare([count(former), Number(count(next)), table.geodatabase.path], ["6", 6 + ids.length, next])
+        compare(make(geodatabaseComponent, {path: former}).hasLocalEdits, false)
+
+        const plain = TestFiles.townGeodatabase() // which has no trees
+        ignoreWarning(/has no table of the layer "Trees"/)
+        data.go(table, plain)
+        compare([table.geodatabaseFeatureTableValid, table.fields.length], [false, 0])
+        ignoreWarning(/not initialized/)
+        compare(table.addFeature({geometry: point(390000)}), "-1")
+        data.go(table, next)
+        compare(table.numberOfFeatures, count(next))
+    }
+
     function test_reopeningEndsTheTables() {
         const feature = trees.feature("1")
         const attachments = feature.attachmentModel

@@ -307,6 +307,20 @@ MapTestCase {
         showsAt(map, 128, 128, "#ff0000")
     }
 
+    function test_aLayerFollowsItsGeodatabase() {
+        const map = openTown()
+        showsAt(map, 128, 128, birdBlue)
+        const next = TestFiles.townGeodatabase()
+        const town = createTemporaryObject(geodatabaseComponent, this, {path: next})
+        const birds = town.geodatabaseFeatureTable("Observations")
+        birds.queryIds({where: "1 = 1"})
+        tryCompare(birds, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
+        verify(birds.deleteFeatures(birds.queryIdsResults))
+        map.path = next
+        eventually(() => String(grabImage(map).pixel(128, 128)) !== birdBlue, true)
+        compare(map.observations.findFeatures(128, 128, 4, 1), [])
+    }
+
     function test_anotherTableBringsItsOwnName() {
         const map = openTown()
         const layer = map.water
