@@ -16,7 +16,7 @@ QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(const QVariantMap& json, QObj
 void QmlKartixLocalTiledLayer::setPath(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path, true);
     qCDebug(QML_LAYER) << Q_FUNC_INFO << path << ">>" << resolved;
-    if (rtLayer()->isReady() && resolved == rtLocalLayer()->path())
+    if (rtLayer()->isReady() && resolved == rtLocalLayer()->path() && rtLocalLayer()->isCurrent())
         return;
     changeSource([&] { rtLocalLayer()->setPath(resolved); });
     if (rtLayer()->status() == VorlRuntimeQt::LayerStatus::Uninitialized)

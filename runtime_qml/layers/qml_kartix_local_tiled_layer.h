@@ -23,7 +23,7 @@ public:
     QmlKartixLocalTiledLayer(const QVariantMap& json, QObject* parent);
 
     // The file of the package, or the folder of the cache. May begin with a path variable. Writing
-    // opens the tiles, also in the place of others.
+    // opens the tiles, also in the place of others, and the same path again those of a new package.
     QString path() const { return rtLocalLayer()->path(); }
     void setPath(const QString& path);
 

@@ -103,6 +103,19 @@ MapTestCase {
                 [Enums.LayerStatusInitialized, "", 4])
     }
 
+    function test_aNewPackageInThePlaceOfAnother() {
+        const path = TestFiles.temporaryFolder() + "/map.tpk"
+        TestFiles.writeBytes(path, TestFiles.readBytes(world))
+        const layer = createTemporaryObject(localLayer, this, {path: path})
+        const changes = spyOn(layer, "pathChanged")
+        layer.path = path
+        compare(changes.count, 0)
+        TestFiles.remove(path)
+        TestFiles.writeBytes(path, TestFiles.readBytes(TestTiles.worldPackage(["red"])))
+        layer.path = path
+        compare([changes.count, layer.status], [1, Enums.LayerStatusInitialized])
+    }
+
     function test_changedThumbnailIsShown() {
         const layer = createTemporaryObject(localLayer, this, {path: world, thumbnail: pictureFile("red")})
         const image = createTemporaryObject(picture, this)

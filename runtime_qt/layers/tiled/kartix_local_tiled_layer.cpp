@@ -25,6 +25,10 @@ void KartixLocalTiledLayer::setPath(const QString& path) {
     impl()->set_path(path);
 }
 
+bool KartixLocalTiledLayer::isCurrent() const {
+    return impl()->is_current();
+}
+
 float KartixLocalTiledLayer::brightness() const {
     return impl()->brightness();
 }

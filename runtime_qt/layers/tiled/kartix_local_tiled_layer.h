@@ -20,6 +20,8 @@ public:
     // A new path counts from the next initialisation on.
     QString path() const;
     void setPath(const QString& path);
+    // False once another package has taken the place of the one that was read.
+    bool isCurrent() const;
 
     // From -100 to 100; other values are ignored.
     virtual float brightness() const;

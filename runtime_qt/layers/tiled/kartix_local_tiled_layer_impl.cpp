@@ -1,6 +1,7 @@
 #include "runtime_qt/layers/tiled/kartix_local_tiled_layer_impl.h"
 
 #include "core/common/exception.h"
+#include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 #include "runtime_qt/map/core_callbacks.h"
 
@@ -11,6 +12,15 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr double seconds_between_reads_in_motion = 0.2;
+
+// Tells a file or folder from another in its place. Empty if there is none.
+QVariantList stamp_of(const QString& path) {
+    const auto identity =
+        Vorl_runtimecore::Geodatabase::Database_cache::identity_of(path.toStdString());
+    if (!identity)
+        return {};
+    return {quint64(identity->first), quint64(identity->second), QFileInfo(path).lastModified()};
+}
 
 } // namespace
 
@@ -43,6 +53,7 @@ void Kartix_local_tiled_layer_impl::internal_init() {
 void Kartix_local_tiled_layer_impl::initialize_native_layer() {
     const bool has_own_extent = !full_extent().isEmpty() && full_extent() != cache_extent_;
     const auto core = core_layer_as<Core_map::Cache_tile_layer>();
+    file_ = stamp_of(path_);
     try {
         core->initialize(path_.toStdString());
     } catch (const std::exception& error) {
@@ -62,6 +73,11 @@ void Kartix_local_tiled_layer_impl::initialize_native_layer() {
     cache_extent_ = {core->full_extent().value_or(Envelope::Box()), default_spatial_reference()};
     if (!has_own_extent)
         set_full_extent(cache_extent_);
+}
+
+bool Kartix_local_tiled_layer_impl::is_current() const {
+    const QVariantList present = stamp_of(path_);
+    return present.isEmpty() || present == file_;
 }
 
 LayerLegendInfoCollection Kartix_local_tiled_layer_impl::legend() {

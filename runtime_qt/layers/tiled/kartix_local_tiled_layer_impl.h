@@ -11,6 +11,7 @@ public:
 
     QString path() const { return path_; }
     void set_path(const QString& path) { path_ = path; }
+    bool is_current() const;
 
     LayerLegendInfoCollection legend() override;
     void initialize_native_layer() override;
@@ -21,6 +22,7 @@ protected:
 
 private:
     QString path_;
+    QVariantList file_;     // the stamp of what was read
     Envelope cache_extent_; // of the cache read last, to tell it from the application's own
 };
 
