@@ -1,5 +1,6 @@
 #include "core/map_renderer/map/layer_manager.h"
 
+#include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/canvas/canvas_drawable.h"
 #include "core/map_renderer/layers/group_layer.h"
 
@@ -36,6 +37,30 @@ void for_layer_and_descendants(const Layer_ptr& layer,
     if (const Group_layer* group = as_group(*layer))
         for (const Layer_ptr& child : group->layers())
             for_layer_and_descendants(child, visit);
+}
+
+bool has_local_system(const Layer& layer) {
+    const auto reference = layer.spatial_reference();
+    return reference &&
+           reference->get_coordinate_system_type() == Geometry::Spatial_reference::local;
+}
+
+Layer_ptr find_reference_layer(const std::vector<Layer_ptr>& layers) {
+    Layer_ptr first;
+    Layer_ptr local;
+    const auto visit = [&](const Layer_ptr& layer) {
+        if (first || as_group(*layer))
+            return;
+        // Graphics, for one, are initialised without any.
+        const bool may_get_one = !layer->has_failed() && !layer->is_initialized();
+        if (has_local_system(*layer))
+            local = local ? local : layer;
+        else if (may_get_one || layer->spatial_reference())
+            first = layer;
+    };
+    for (const Layer_ptr& layer : layers)
+        for_layer_and_descendants(layer, visit);
+    return first ? first : local;
 }
 
 Drawable_list::Drawable_list(const Drawable_list& other) : entries_(other.entries_) {
@@ -134,21 +159,6 @@ void Map::Layer_manager::for_each_layer(const Layer_visitor& visit, bool recurse
         else
             visit(layer);
     }
-}
-
-Layer_ptr Map::Layer_manager::get_reference_layer() const {
-    const auto may_get_one = [](const Layer& layer) {
-        return !layer.has_failed() && !layer.is_initialized();
-    };
-    Layer_ptr first;
-    for_each_layer(
-        [&](const Layer_ptr& layer) {
-            // Graphics, for one, are initialised without any.
-            if (!first && !as_group(*layer) && (may_get_one(*layer) || layer->spatial_reference()))
-                first = layer;
-        },
-        true);
-    return first;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -64,9 +64,6 @@ public:
     // These visit a group before its children.
     void for_each_layer(const Layer_visitor& visit, bool recurse) const;
 
-    // The first, groups aside, that has a spatial reference or may still get one. Null for none.
-    Layer_ptr get_reference_layer() const;
-
     const std::vector<Layer_ptr>& layers() const { return layers_; }
 
     std::shared_ptr<Display_properties> display_properties;
@@ -79,5 +76,12 @@ private:
 // Calls `visit` for `layer` and, if that is a group, for all that it holds.
 void for_layer_and_descendants(const Layer_ptr& layer,
                                const std::function<void(const Layer_ptr&)>& visit);
+
+// Whether the layer's data don't say where on Earth they lie.
+bool has_local_system(const Layer& layer);
+
+// The one that gives a map its spatial reference: the first, groups aside, that has one or may
+// still get one. One with a local system counts only if there is no other. Null for none.
+Layer_ptr find_reference_layer(const std::vector<Layer_ptr>& layers);
 
 } // namespace Vorl_runtimecore::Map_renderer

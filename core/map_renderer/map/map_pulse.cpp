@@ -204,7 +204,7 @@ bool Map::prepare_frame_(const Pulse_state& state) {
 bool Map::find_spatial_reference_() {
     std::unique_lock lock(mutex_);
     if (!spatial_reference_) {
-        const Layer_ptr layer = layer_manager_->get_reference_layer();
+        const Layer_ptr layer = find_reference_layer(layer_manager_->layers());
         auto of_layer = layer ? layer->spatial_reference() : nullptr;
         if (!of_layer)
             return false;

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
 
 MapTestCase {
     name: "MapView"
@@ -49,6 +50,28 @@ MapTestCase {
 
     function test_showsWhatIsThereThoughTheFirstLayerFails() {
         shows(readyMap(offlineMap), quarters)
+    }
+
+    FeatureService { id: service }
+    Component {
+        id: layerOfATable
+        FeatureLayer { featureTable: GeodatabaseFeatureServiceTable { url: service.url(0) } }
+    }
+    Component {
+        id: lowLayers
+        Map { width: 256; height: 256; KartixLocalTiledLayer { path: "/missing.tpk" } GraphicsLayer {} }
+    }
+    Component { id: layerOfAService; KartixFeatureLayer { url: service.url(0) } }
+
+    function test_anOnlineLayerMakesTheMapReadyThoughOthersLieBelow_data() {
+        return [{ tag: "table", component: layerOfATable }, { tag: "service", component: layerOfAService }]
+    }
+
+    function test_anOnlineLayerMakesTheMapReadyThoughOthersLieBelow(data) {
+        const map = createTemporaryObject(lowLayers, this)
+        map.addLayer(createTemporaryObject(data.component, map))
+        tryCompare(map, "status", Enums.MapStatusReady)
+        verify(map.spatialReference.wkid > 0)
     }
 
     function test_aMapHasAllOfAnItem() {

@@ -7,9 +7,9 @@
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/layers/features/selection_callback_handler.h"
 #include "runtime_qt/map/core_callbacks.h"
-#include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
@@ -124,19 +124,26 @@ GeodatabaseFeatureServiceTable* Feature_layer_impl::service_table_() const {
     return qobject_cast<GeodatabaseFeatureServiceTable*>(feature_table_);
 }
 
-// The layer does not project, so the cache is made in the map's spatial reference. Only a map's
-// first layer need not wait for that.
+// The layer does not project, so the cache is made in the map's spatial reference. Only the layer
+// that gives the map its own need not wait for that, and it may become that when those below fail.
 void Feature_layer_impl::init_service_table_() {
-    disconnect(map_wait_);
+    map_wait_.reset();
     GeodatabaseFeatureServiceTable* const table = service_table_();
     if (!table || table->isInitialized())
         return;
     if (map() && table->requestedSpatialReference().isEmpty()) {
         if (map()->isReady()) {
             table->setSpatialReference(map()->spatialReference());
-        } else if (map()->layerCount() > 0 && map()->layers().first() != parent()) {
-            map_wait_ =
-                connect(map(), &Map::mapReady, this, &Feature_layer_impl::init_service_table_);
+        } else if (!gives_reference_to(*map(), *this)) {
+            map_wait_ = std::make_unique<QObject>();
+            const auto look_again = [this] { init_service_table_(); };
+            connect(map(), &Map::mapReady, map_wait_.get(), look_again);
+            for (const Layer* other : map()->layers()) {
+                connect(other, &Layer::layerCreateComplete, map_wait_.get(), look_again,
+                        Qt::QueuedConnection);
+                connect(other, &Layer::layerCreateError, map_wait_.get(), look_again,
+                        Qt::QueuedConnection);
+            }
             return;
         }
     }
@@ -213,7 +220,7 @@ void Feature_layer_impl::apply_cached_overrides_() {
 void Feature_layer_impl::recycle() {
     const bool had_selection = core() && core()->has_selection();
     disconnect(table_wait_);
-    disconnect(map_wait_);
+    map_wait_.reset();
     Layer_impl::recycle();
     // Not at once: the map is in the middle of removing the layer.
     if (had_selection)

@@ -96,7 +96,7 @@ private:
 
     QPointer<FeatureTable> feature_table_;
     QMetaObject::Connection table_wait_;
-    QMetaObject::Connection map_wait_;
+    std::unique_ptr<QObject> map_wait_; // receives what it waits for
 
     // The core of what the application has set or changed, which outlasts the public object.
     Renderer::Core chosen_renderer_;

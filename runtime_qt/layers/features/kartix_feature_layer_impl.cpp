@@ -4,7 +4,7 @@
 #include "core/map_renderer/renderers/outside_pictures.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
-#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
@@ -166,7 +166,7 @@ void Kartix_feature_layer_impl::init_container_() {
     const bool names_its_own =
         feature_collection_ || !view ||
         (view->isReady() ? view->spatialReference() == default_spatial_reference()
-                         : view->layerCount() <= 1 || view->layers().first() == parent());
+                         : gives_reference_to(*view, *this));
     if (names_its_own)
         init_layer();
     else if (!container().is_initialized())

@@ -1,8 +1,10 @@
 #include "core/common/json_parser.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/layers/group_layer_2d.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/map/layer_manager.h"
 #include "core/raster/path.h"
 
 #include <gmock/gmock.h>
@@ -227,6 +229,24 @@ TEST(Map, fits_a_geometry_at_any_rotation_and_scale) {
         EXPECT_NEAR(resolution, expected, 1e-9);
         EXPECT_NEAR(Point_2D::distance({x, y}, {4500, 500}), 0, 1e-6);
     }
+}
+
+TEST(Map, takes_the_reference_of_the_first_layer_with_a_place_on_earth) {
+    const auto layer_with = [](Spatial_reference_ptr reference) {
+        const auto layer = Probe_layer::create();
+        layer->set_spatial_reference_(std::move(reference), nullptr);
+        return layer;
+    };
+    const auto local = layer_with(Geometry::Spatial_reference::create_local());
+    const auto late = Probe_layer::create();
+    late->set_initialized_(false);
+    const auto graphics = Probe_layer::create();
+    const auto swiss = layer_with(Spatial_reference_factory::create(2056));
+    EXPECT_EQ(find_reference_layer({graphics, local, late, swiss}), late);
+    late->set_failed(true);
+    EXPECT_EQ(find_reference_layer({graphics, local, late, swiss}), swiss);
+    EXPECT_EQ(find_reference_layer({graphics, local, late}), local);
+    EXPECT_EQ(find_reference_layer({graphics, late}), nullptr);
 }
 
 TEST(Map, wraps_around_once_all_layers_can) {
