@@ -47,6 +47,13 @@ Item {
         replies: ({ [annsContent + "/addItem"]: { json: { id: "new" } } })
         start: task => task.addItem(item)
         check: task => compare([task.success, task.itemId], [true, "new"])
+
+        function test_aWebPageIsNamed() {
+            const task = newTask()
+            server.answer(servicePath + annsContent + "/addItem", { body: "<html>Welcome to our hotel</html>" })
+            runTo(task, errored)
+            verify(/web page.*unknown/.test(task.requestError.details), task.requestError.details)
+        }
     }
 
     PortalTroubles {
