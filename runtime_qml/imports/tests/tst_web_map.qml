@@ -115,14 +115,46 @@ MapTestCase {
         offer("plain", { baseMap: tiles("green") })
         server.answer(row.route || "*", row.reply)
         const map = createTemporaryObject(webMaps, test, { webMapId: "plain" })
+        const told = spyOn(map, "webMapError")
         tryVerify(() => errors.length === 1)
         verify(map.waitingForNetwork)
+        const [message, details] = told.signalArguments[0]
+        verify(!message.startsWith("Network Error") || details !== "", message)
         server.reset()
         init()
         offer("plain", { baseMap: tiles("green") })
         tryCompare(map, "status", Enums.MapStatusReady, 20000)
         compare([errors, map.waitingForNetwork], [[], false])
         server.setClientPause(0)
+    }
+
+    // The map begins before the sign-in does, and is refused.
+    function test_waitsForTheSignInThatIsUnderWay_data() {
+        return [{ tag: "slow sign-in", signInMs: 500, expected: [] },
+                { tag: "slow refusal", refusalMs: 1000, expected: [] },
+                { tag: "wrong password", signInMs: 500, isWrong: true, expected: ["sign-in", "Token Required"] }]
+    }
+    function test_waitsForTheSignInThatIsUnderWay(row) {
+        const token = row.isWrong ? { error: { code: 400, message: "Wrong password" } } : { token: "t" }
+        server.answer("/sharing/rest", { json: { currentVersion: "3.1" } })
+        server.answer("/sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        server.answer("/token", { json: token, delayMs: row.signInMs || 0 })
+        server.answer("/sharing/rest/portals/self", { json: { name: "Town" } })
+        server.answer("/sharing/rest/community/self", { json: { username: "ann" } })
+        offer("locked", { baseMap: tiles("green") })
+        server.answer("*/items/locked", { json: { error: { code: 499, message: "Token Required" } }, delayMs: row.refusalMs || 0 })
+        server.answer("*/items/locked?token=t", { json: { id: "locked" } })
+
+        const map = createTemporaryObject(webMaps, test, { webMapId: "locked" })
+        map.portal.signInError.connect(() => errors.push("sign-in"))
+        map.portal.credentials.userName = "ann"
+        map.portal.credentials.password = "right"
+        map.portal.signIn()
+        if (row.isWrong)
+            tryVerify(() => errors.length === 2)
+        else
+            tryCompare(map, "status", Enums.MapStatusReady)
+        compare(errors, row.expected)
     }
 
     function onScreen(map, [x, y]) {

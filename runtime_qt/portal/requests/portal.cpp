@@ -143,28 +143,35 @@ void Portal::awaitSignIn() {
 void Portal::start_sign_in_() {
     is_signing_in_ = true;
     const auto end = [this](const ServiceError& error) {
-        is_signing_in_ = false;
-        cached_ = {};
-        new_token_.clear();
-        if (is_unasked_ && !error.isEmpty()) {
-            if (Portal_error::passes_by_itself(error))
-                return void(retry_.miss(url_));
-            retry_.settle();
-            return awaitSignIn();
-        }
-        retry_.settle();
-        error_ = error;
         const QPointer<Portal> alive(this);
-        if (!error.isEmpty())
-            return emit signInError(error);
-        const bool has_token = signedIn();
-        emit signInComplete();
-        if (alive && has_token)
-            emit signedInChanged();
+        report_sign_in_(error);
+        if (alive && !alive->isSigningIn())
+            emit alive->signInEnded();
     };
     sign_in_job_.emplace(this);
     sign_in_job_->start(
         sign_in_(), [end] { end({}); }, end);
+}
+
+void Portal::report_sign_in_(const ServiceError& error) {
+    is_signing_in_ = false;
+    cached_ = {};
+    new_token_.clear();
+    if (is_unasked_ && !error.isEmpty()) {
+        if (Portal_error::passes_by_itself(error))
+            return void(retry_.miss(url_));
+        retry_.settle();
+        return awaitSignIn();
+    }
+    retry_.settle();
+    error_ = error;
+    const QPointer<Portal> alive(this);
+    if (!error.isEmpty())
+        return emit signInError(error);
+    const bool has_token = signedIn();
+    emit signInComplete();
+    if (alive && has_token)
+        emit signedInChanged();
 }
 
 Job<> Portal::sign_in_() {

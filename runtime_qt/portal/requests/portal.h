@@ -51,7 +51,7 @@ public:
     void clear();
 
     bool signedIn() const { return credentials_ && !credentials_->token().isEmpty(); }
-    bool isSigningIn() const { return is_signing_in_; }
+    Q_INVOKABLE bool isSigningIn() const { return is_signing_in_; }
     QString token() const;
     void setToken(const QString& token);
     QDateTime expires() const;
@@ -93,6 +93,9 @@ signals:
     void signInComplete();
     void signInError(const VorlRuntimeQt::ServiceError& error);
     void signedInChanged();
+    // A sign-in has come to its end, also one that nobody has called for. All else that tells of it
+    // comes before.
+    void signInEnded();
     // Somebody who was signed in is so no more.
     void userLeft();
 
@@ -101,6 +104,7 @@ private:
 
     Job<> sign_in_();
     void start_sign_in_();
+    void report_sign_in_(const ServiceError& error);
     Job<> authorize_(bool may_use_cache);
     Job<bool> take_cached_credential_(QString owning_system);
     void update_credentials_();

@@ -58,8 +58,9 @@ Map {
     // The width on the ground that a pixel of the screen stands for, in metres.
     readonly property real pixelSize: mapScale / Screen.pixelDensity / 1000
 
-    // The web map, or its base map, cannot be shown. The message says why.
-    signal webMapError(var message)
+    // The web map, or its base map, cannot be shown. The message says why. Where it is no more than
+    // "Network Error 1", the details do.
+    signal webMapError(var message, string details)
 
     // Downloads the web map with this id and shows it. Gives up what an earlier call has loaded, or
     // is still loading.
@@ -78,12 +79,12 @@ Map {
     // Shows a web map from the text of its JSON.
     function updateMap(text) {
         if (text.length > 1 << 24) // a script's objects would take many times as much memory
-            return webMapError("The web map is too large.")
+            return webMapError("The web map is too large.", "")
         let info
         try {
             info = JS.withoutLocalAddresses(JSON.parse(text))
         } catch (error) {
-            return webMapError("The web map is no JSON: " + error.message)
+            return webMapError("The web map is no JSON: " + error.message, "")
         }
         if (fileFolder)
             fileFolder.writeJsonFile("webMap.json", info)
@@ -92,7 +93,7 @@ Map {
         const baseCount = JS.listAt(info, "baseMap", "baseMapLayers").length
         webmapLayersCount = baseCount + JS.listAt(info, "operationalLayers").length
         if (baseCount === 0)
-            webMapError("The web map has no base map.")
+            webMapError("The web map has no base map.", "")
         internal.awaitsReadiness = true
         loadBaseMap(info, false)
         internal.goOnIfReady()
@@ -117,12 +118,12 @@ Map {
         if (!baseMapLayer.url && baseMapLayer.type === "OpenStreetMap")
             return addOpenStreetMapLayer(groupLayer, baseMapLayer)
         if (!baseMapLayer.url && !baseMapLayer.templateUrl) {
-            webMapError(`Basemap is not supported. Using default. ${baseMapLayer.id} - ${baseMapLayer.type}`)
+            webMapError(`Basemap is not supported. Using default. ${baseMapLayer.id} - ${baseMapLayer.type}`, "")
             baseMapLayer.url = Defaults.streetMapUrl
         }
         ++basemapLayersCount
         // Without its base map the map stays empty, so the app has to hear of that.
-        const report = reason => webMapError(`The base map ${baseMapLayer.id} has failed: ${reason}`)
+        const report = reason => webMapError(`The base map ${baseMapLayer.id} has failed: ${reason}`, "")
         const layer = createOperationalLayer(baseMapLayer)
         if (!layer)
             return report("its kind of layer is not supported.")
@@ -485,7 +486,7 @@ Map {
 
             onDescribed: if (isCurrent) internal.takeDescription(json)
             onArrived: if (isCurrent) webMap.updateMap(text)
-            onFailed: if (isCurrent) webMap.webMapError(message)
+            onFailed: if (isCurrent) webMap.webMapError(message, details)
         }
     }
 

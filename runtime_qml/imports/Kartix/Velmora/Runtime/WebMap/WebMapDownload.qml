@@ -5,7 +5,8 @@ import "WebMap.js" as JS
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. What the portal refuses while nobody is signed in is asked for
-// again after the next sign-in at its address. Destroying it gives it up.
+// again after the next sign-in at its address. If one is under way, the refusal is reported only once
+// that has failed. Destroying the download gives it up.
 QtObject {
     id: download
 
@@ -16,12 +17,13 @@ QtObject {
     // It comes before `itemInfo` has changed.
     signal described(var json)
     signal arrived(string text)
-    signal failed(string message)
+    signal failed(string message, string details)
 
     function start(itemId) {
         attempt.itemId = itemId
         attempt.isOfStranger = !attempt.isSignedIn()
         attempt.isRefused = false
+        attempt.untold = null
         retry.expect()
         description.downloadItemInfo(itemId)
     }
@@ -30,6 +32,7 @@ QtObject {
         property string itemId
         property bool isOfStranger
         property bool isRefused
+        property var untold // the failure, until it is known whether a sign-in mends it
 
         function isSignedIn() {
             return !!download.portal && download.portal.signedIn
@@ -41,7 +44,8 @@ QtObject {
 
         function hasCompleted(task) {
             if (task.requestStatus === Enums.PortalRequestStatusErrored)
-                fail(task.requestError.message || "There was an error!", retry.passesByItself(task.requestError))
+                fail(task.requestError.message || "There was an error!", task.requestError.details,
+                     retry.passesByItself(task.requestError))
             return task.requestStatus === Enums.PortalRequestStatusCompleted
         }
 
@@ -53,28 +57,44 @@ QtObject {
             }
         }
 
-        function fail(message, passesByItself) {
-            isRefused = !passesByItself && !(isOfStranger && isSignedIn()) // or somebody has just signed in
+        function fail(message, details, passesByItself) {
+            isRefused = !passesByItself
             if (isRefused)
                 retry.settle()
-            if (isRefused || retry.miss(download.portal ? download.portal.url : ""))
-                download.failed(message)
-            goOnAsUser()
+            const isNews = isRefused || retry.miss(download.portal ? download.portal.url : "")
+            untold = isNews ? { message, details } : null
+            goOn()
         }
 
-        function goOnAsUser() {
-            if (!isRefused || !isOfStranger)
+        function goOnIfUntold() {
+            if (untold)
+                goOn()
+        }
+
+        function goOn() {
+            const mayLackSignIn = isRefused && isOfStranger && !!download.portal
+            if (mayLackSignIn && isSignedIn())
+                return download.start(itemId)
+            if (mayLackSignIn && download.portal._internalObject.isSigningIn())
                 return
-            if (isSignedIn())
-                download.start(itemId)
-            else
+            const failure = untold
+            untold = null
+            if (failure)
+                download.failed(failure.message, failure.details)
+            if (mayLackSignIn)
                 download.portal._internalObject.awaitSignIn()
         }
     }
 
     readonly property Connections signIns: Connections {
         target: download.portal
-        function onSignInComplete() { attempt.goOnAsUser() }
+        function onSignInComplete() { attempt.goOn() }
+        function onSignedInChanged() { attempt.goOnIfUntold() } // it may have been given up
+    }
+
+    readonly property Connections endsOfSignIns: Connections {
+        target: download.portal ? download.portal._internalObject : null
+        function onSignInEnded() { attempt.goOnIfUntold() }
     }
 
     readonly property QtObject retry: NetworkRetry {
@@ -98,7 +118,7 @@ QtObject {
             if (!attempt.hasCompleted(this))
                 return
             if (!attempt.isObject(responseText)) // it is cut short, or a page
-                return attempt.fail(JS.troubleWith(responseText, "The portal's answer is no web map."), true)
+                return attempt.fail(JS.troubleWith(responseText, "The portal's answer is no web map."), "", true)
             retry.settle()
             download.arrived(responseText)
         }
