@@ -30,9 +30,9 @@ public:
 // counts.
 class NetworkGeoTiledMapReply : public TileReply {
 public:
-    NetworkGeoTiledMapReply(Connections& connections, std::function<QNetworkReply*()> ask,
-                            const QGeoTileSpec& tile)
-        : TileReply(tile), m_connections(connections), m_ask(std::move(ask)) {
+    NetworkGeoTiledMapReply(Connections& connections, MissingTiles& missing,
+                            std::function<QNetworkReply*()> ask, const QGeoTileSpec& tile)
+        : TileReply(tile), m_connections(connections), m_missing(missing), m_ask(std::move(ask)) {
         connect(&m_retry, &NetworkRetry::due, this, &NetworkGeoTiledMapReply::start);
         connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
             if (m_first || m_beside) // the old connection is dead
@@ -46,8 +46,7 @@ public:
     }
 
     void abort() override {
-        stop();
-        m_retry.settle();
+        settle();
         TileReply::abort();
     }
 
@@ -87,6 +86,13 @@ private:
         m_beside.reset();
     }
 
+    void settle() {
+        stop();
+        if (m_retry.isWaiting())
+            m_missing.remove();
+        m_retry.settle();
+    }
+
     QNetworkReply* send(Request& request) {
         QNetworkReply* const reply = m_ask();
         m_address = reply->url();
@@ -94,31 +100,32 @@ private:
             reply,
             [this, &request](const QByteArray& bytes) {
                 if (request->wasLost())
-                    return miss(request);
+                    return miss(request, "The service is out of order.");
                 if (&request == &m_beside)
                     m_stalled.noteLoss();
                 accept(bytes);
             },
             [this, &request](const QString& text) {
                 if (request->wasLost())
-                    return miss(request);
-                stop();
+                    return miss(request, text);
+                settle();
                 setError(CommunicationError, text);
             });
         return reply;
     }
 
-    void miss(Request& request) {
+    void miss(Request& request, const QString& reason) {
         request.reset();
         if (m_first || m_beside)
             return;
         stop();
-        m_retry.miss(m_address);
+        if (m_retry.miss(m_address))
+            m_missing.add(m_address, reason);
     }
 
     void accept(const QByteArray& bytes) {
-        stop();
-        m_retry.settle();
+        settle();
+        m_missing.noteArrival();
         const QString format = MapSource::imageFormat(bytes);
         if (format.isEmpty()) {
             qWarning() << Q_FUNC_INFO << "Unrecognized tile format" << bytes.left(4);
@@ -131,6 +138,7 @@ private:
     }
 
     Connections& m_connections;
+    MissingTiles& m_missing;
     const std::function<QNetworkReply*()> m_ask;
     QUrl m_address;
     Request m_first;
@@ -210,6 +218,16 @@ private:
 
 } // namespace
 
+void MissingTiles::add(const QUrl& address, const QString& reason) {
+    ++m_count;
+    if (std::exchange(m_isReported, true))
+        return;
+    const QString server = address.toString(QUrl::RemoveUserInfo | QUrl::RemovePath |
+                                            QUrl::RemoveQuery | QUrl::RemoveFragment);
+    qWarning("The map lacks tiles of %s, and goes on asking for them: %s", qUtf8Printable(server),
+             qUtf8Printable(reason));
+}
+
 // The replies are this object's children, so that none outlives the sources.
 QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) {
     MapSource* source = m_sources.mapSource(tile.mapId());
@@ -221,7 +239,7 @@ QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) 
         const auto ask = [this, url = online->url(tile, m_token), userAgent = m_userAgent] {
             return m_connections.get(url, userAgent, std::chrono::minutes(2));
         };
-        reply = new NetworkGeoTiledMapReply(m_connections, ask, tile);
+        reply = new NetworkGeoTiledMapReply(m_connections, m_missing, ask, tile);
     } else {
         reply = new QGeoTiledMapReply(
             QGeoTiledMapReply::UnknownError,

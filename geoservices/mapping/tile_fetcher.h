@@ -5,6 +5,19 @@
 
 namespace GeoServices {
 
+// Has the log say that tiles are missing for want of the network, once until all are there: Qt
+// Location has no way to tell an application.
+class MissingTiles {
+public:
+    void add(const QUrl& address, const QString& reason);
+    void remove() { --m_count; }
+    void noteArrival() { m_isReported &= m_count > 0; }
+
+private:
+    int m_count = 0;
+    bool m_isReported = false;
+};
+
 // Answers Qt Location's questions for tiles, from a package or from the network.
 class KartixGeoTileFetcher : public QGeoTileFetcher {
 public:
@@ -19,6 +32,7 @@ private:
 
     const MapSourceList& m_sources;
     Connections m_connections;
+    MissingTiles m_missing;
     QByteArray m_userAgent = "Ozmira Application";
     QString m_token;
 };

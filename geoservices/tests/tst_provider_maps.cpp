@@ -191,6 +191,32 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
     }
 
+    void logsOnceThatTilesAreMissing() {
+        qputenv("KARTIX_TEST_RETRY_MS", "100");
+        static QStringList lines;
+        lines.clear();
+        const auto former = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) {
+            if (text.contains("lacks tiles"))
+                lines.append(text);
+        });
+        const auto restore = qScopeGuard([former] {
+            qInstallMessageHandler(former);
+            qunsetenv("KARTIX_TEST_RETRY_MS");
+        });
+        Testing::ScriptedServer server;
+        server.answer("*", {.body = "<html>Welcome to our hotel</html>"});
+        MapWindow window(showing(server.url().toString() + "/secret/${z}/${x}/${y}"));
+        QTRY_VERIFY(server.requestCount() > 12);
+        QCOMPARE(lines.size(), 1);
+        QVERIFY2(lines[0].contains("web page") && !lines[0].contains("secret"),
+                 qPrintable(lines[0]));
+
+        server.answer("*", {.body = plainTile(Qt::green)});
+        for (const int place : {128, 384})
+            QTRY_COMPARE(window.colourAt(place, place), QColor(Qt::green));
+        QCOMPARE(lines.size(), 1);
+    }
+
     // The first one takes three seconds. The others follow at once, and don't wait as long again.
     void tilesThatWereLostTogetherComeBackTogether() {
         qputenv("KARTIX_TEST_TIMEOUT_MS", "24000");
