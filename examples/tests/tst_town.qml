@@ -105,6 +105,7 @@ TestCase {
 
     function joinTeam() {
         click("team")
+        compare(shown("address")[0].activeFocus, app.width > 700) // or a phone's keyboard would open
         type("address", service.url())
         click("transfer")
         tryVerify(() => !!map.teamLayer, patience)
@@ -540,6 +541,29 @@ TestCase {
             return x > map.free.left && x < map.free.right && y > map.free.top && y < map.free.bottom
         }
         tryVerify(isFree)
+    }
+
+    function test_aMapThatOneMovesStaysThereWhileTheFormGrows() {
+        start({ width: 360, height: 800 })
+        tryVerify(() => map.hasPosition, patience)
+        click("observe")
+        const sheet = app.sheet
+        wait(1200) // in which the form gets its height, and the map goes to the pin
+        const { height } = sheet
+        const grow = warning => {
+            wait(100)
+            sheet.warning = warning
+            tryVerify(() => sheet.height > height)
+            wait(100)
+        }
+        map.zoomToResolution(1, { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } })
+        grow("Far away")
+        compare(map.extent.center.x, 1475400)
+        sheet.warning = ""
+        const { x, y } = sheet.place
+        map.zoomToResolution(1, { x, y: y + map.height / 2 - 45, spatialReference: { wkid: 102100 } }) // at the lower edge
+        grow("Close by\n".repeat(5))
+        verify(map.isInView())
     }
 
     function test_theSecondTapOnSaveOpensNothing() {

@@ -556,7 +556,13 @@ Sheet {
             objectName: "unfinished"
             Layout.maximumWidth: parent.width
             text: modelData.note || qsTr("New observation")
-            contentItem: Note { text: parent.text; color: "#1a73e8"; maximumLineCount: 1; elide: Text.ElideRight }
+            contentItem: Note {
+                text: parent.text
+                color: "#1a73e8"
+                maximumLineCount: 1
+                elide: Text.ElideRight
+                verticalAlignment: Text.AlignVCenter
+            }
             onClicked: sheet.open(modelData)
         }
     }

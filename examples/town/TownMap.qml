@@ -82,11 +82,16 @@ Map {
             fit(goal, way.finest)
         } else if (fitsRoute && routeBox) {
             fit(routeBox)
-        } else if (subject) {
+        } else if (subject && !isInView()) {
             const { x, y } = toScreenPoint(subject)
-            if (x < free.left || x > free.right || y < free.top || y > free.bottom)
-                panTo(toMapPoint(width / 2 + x - free.x - free.width / 2, height / 2 + y - free.y - free.height / 2))
+            panTo(toMapPoint(width / 2 + x - free.x - free.width / 2, height / 2 + y - free.y - free.height / 2))
         }
+        settling.restart()
+    }
+
+    function isInView() {
+        const { x, y } = toScreenPoint(subject)
+        return x >= free.left && x <= free.right && y >= free.top && y <= free.bottom
     }
 
     function visit(place, unitsPerPixel = 1) {
@@ -202,7 +207,10 @@ Map {
         }
     }
 
-    onFreeChanged: Qt.callLater(keepInView)
+    // When a sheet grows, what it is about stays in view, unless one has moved the map away from it.
+    property bool wasInView: false
+    onFreeChanged: if (wasInView || settling.running || fitsRoute) Qt.callLater(keepInView)
+    Timer { id: settling; interval: 1000 } // in which a sheet finds its height, and the map glides
     onIsStillChanged: {
         const { mode } = positionDisplay
         if (isStill) {
@@ -235,7 +243,10 @@ Map {
     }
     Connections {
         target: map.Window.window
-        function onAfterAnimating() { pinImage.move() }
+        function onAfterAnimating() {
+            pinImage.move()
+            map.wasInView = !!map.subject && map.isInView()
+        }
     }
 
     Component { id: featureLayers; FeatureLayer { enableLabels: true; selectionColor: "#ffb300" } }
