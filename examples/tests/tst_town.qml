@@ -289,7 +289,6 @@ TestCase {
         joinTeam()
         click("observe")
         const form = app.sheet
-        verify(shown("note")[0].activeFocus)
         click("forTheTeam")
         type("note", "Heron")
         for (const [url, isFor] of [[otherService.url(), false], [service.url(), true]]) {
@@ -550,19 +549,19 @@ TestCase {
         const sheet = app.sheet
         wait(1200) // in which the form gets its height, and the map goes to the pin
         const { height } = sheet
-        const grow = warning => {
-            wait(100)
+        const grow = (warning, isInView) => {
+            tryCompare(map, "wasInView", isInView) // by the next frame
             sheet.warning = warning
             tryVerify(() => sheet.height > height)
             wait(100)
         }
         map.zoomToResolution(1, { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } })
-        grow("Far away")
+        grow("Far away", false)
         compare(map.extent.center.x, 1475400)
         sheet.warning = ""
         const { x, y } = sheet.place
         map.zoomToResolution(1, { x, y: y + map.height / 2 - 45, spatialReference: { wkid: 102100 } }) // at the lower edge
-        grow("Close by\n".repeat(5))
+        grow("Close by\n".repeat(5), true)
         verify(map.isInView())
     }
 
@@ -792,6 +791,18 @@ TestCase {
         click("close")
         service.release()
         tryVerify(() => findChild(app, "notice").text === "The team's observations are on the map.", patience)
+    }
+
+    function test_aFormBeginsInItsFieldUnlessAKeyboardWouldOpen() {
+        start({ width: 1000, height: 700 })
+        const [button, finger] = [shown("observe")[0], touchEvent(app)]
+        finger.press(1, button).commit()
+        finger.release(1, button).commit()
+        tryVerify(() => app.sheet && app.sheet.activeFocus)
+        click("close")
+        wait(600) // or the next tap would be the second of a double one
+        click("observe")
+        verify(shown("note")[0].activeFocus)
     }
 
     function test_theArrowsMoveThePin() {

@@ -412,8 +412,8 @@ Sheet {
 
     Note {
         objectName: "stood"
-        text: (sheet.stood ? qsTr("The pin is where you were at %1.").arg(sheet.timeText(sheet.stood)) + " " : "") +
-              qsTr("Tap the map to move the pin.")
+        text: sheet.stood ? qsTr("The pin is where you were at %1. Tap the map to move it.").arg(sheet.timeText(sheet.stood))
+                          : qsTr("Tap the map to move the pin.")
         opacity: 0.6
     }
 
@@ -555,7 +555,7 @@ Sheet {
         TextButton {
             objectName: "unfinished"
             Layout.maximumWidth: parent.width
-            text: modelData.note || qsTr("New observation")
+            text: modelData.note || (modelData.table ? qsTr("Change the observation") : qsTr("New observation"))
             contentItem: Note {
                 text: parent.text
                 color: "#1a73e8"

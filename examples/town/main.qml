@@ -14,8 +14,10 @@ App {
     // A phone's window, upright or held sideways.
     readonly property bool isLow: height < 480 && width > height
     readonly property bool isNarrow: width < 700 && !isLow
-    // On a phone or a tablet, a field that takes the focus brings up a keyboard, which covers half of the screen.
-    readonly property bool hasKeyboard: !isNarrow && !isLow && !["android", "ios"].includes(Qt.platform.os)
+    // Whether the last press was a mouse's. After a finger's, a field that takes the focus brings up a keyboard, which
+    // covers half of the screen.
+    property bool hasMouse: false
+    readonly property bool hasKeyboard: hasMouse && !isNarrow && !isLow
     readonly property FileFolder userFolder: Velmora.fileFolder(
         Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
     // The sheet that is open, if any.
@@ -354,6 +356,7 @@ App {
 
         anchors.fill: parent
         onPressed: {
+            app.hasMouse = mouse.source === Qt.MouseEventNotSynthesized
             mouse.accepted = change.running && Math.abs(mouse.x - last.x) < 20 && Math.abs(mouse.y - last.y) < 20
             if (!mouse.accepted)
                 change.stop()

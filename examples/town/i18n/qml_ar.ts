@@ -33,10 +33,10 @@
     <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
     <message><source>Saved on this device only</source><translation>تم الحفظ على هذا الجهاز فقط</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>لا يمكن قراءة الوقت. مثال: %1</translation></message>
-    <message><source>The pin is where you were at %1.</source><translation>الدبوس في موقعك عند %1.</translation></message>
     <message><source>You are %1 from the pin.</source><translation>أنت على بُعد %1 من الدبوس.</translation></message>
     <message><source>Move it here</source><translation>انقله إلى هنا</translation></message>
     <message><source>Also unfinished:</source><translation>غير مكتملة أيضًا:</translation></message>
+    <message><source>The pin is where you were at %1. Tap the map to move it.</source><translation>الدبوس في موقعك عند %1. انقر على الخريطة لتحريكه.</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>

@@ -33,10 +33,10 @@
     <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
     <message><source>Saved on this device only</source><translation>Nur auf diesem Gerät gespeichert</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>Die Zeit kann nicht gelesen werden. Ein Beispiel: %1</translation></message>
-    <message><source>The pin is where you were at %1.</source><translation>Die Nadel steht an Ihrer Position von %1.</translation></message>
     <message><source>You are %1 from the pin.</source><translation>Sie sind %1 von der Nadel entfernt.</translation></message>
     <message><source>Move it here</source><translation>Hierher holen</translation></message>
     <message><source>Also unfinished:</source><translation>Auch noch nicht fertig:</translation></message>
+    <message><source>The pin is where you were at %1. Tap the map to move it.</source><translation>Nadel an Ihrer Position von %1. Zum Versetzen Karte antippen.</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>

@@ -33,10 +33,10 @@
     <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
     <message><source>Saved on this device only</source><translation>この端末にのみ保存しました</translation></message>
     <message><source>The time cannot be read. An example: %1</source><translation>時刻を読み取れません。例: %1</translation></message>
-    <message><source>The pin is where you were at %1.</source><translation>ピンは%1時点の現在地にあります。</translation></message>
     <message><source>You are %1 from the pin.</source><translation>ピンから%1離れています。</translation></message>
     <message><source>Move it here</source><translation>ここに移動</translation></message>
     <message><source>Also unfinished:</source><translation>ほかに未完了の記録:</translation></message>
+    <message><source>The pin is where you were at %1. Tap the map to move it.</source><translation>ピンは%1時点の現在地にあります。地図をタップすると移動します。</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
