@@ -547,7 +547,7 @@ TestCase {
         tryVerify(() => map.hasPosition, patience)
         click("observe")
         const sheet = app.sheet
-        wait(1200) // in which the form gets its height, and the map goes to the pin
+        wait(3000) // in which the form gets its height, and the map goes to the pin, also on a busy machine
         const { height } = sheet
         const grow = (warning, isInView) => {
             tryCompare(map, "wasInView", isInView) // by the next frame
