@@ -66,8 +66,10 @@ MapTestCase {
 
             width: 256
             height: 256
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
             KartixLocalTiledLayer { path: world }
             DragHandler { target: null; onActiveChanged: takeovers += active }
+            PinchHandler { target: null; onActiveChanged: takeovers += active }
         }
     }
 
@@ -137,6 +139,10 @@ MapTestCase {
             TapHandler {}
             DragHandler { onActiveChanged: parent.parent.parent.seen.push("drag") }
         }
+    }
+    Component {
+        id: lists
+        ListView { model: 9; delegate: Item { width: 40; height: 40 } onContentYChanged: parent.parent.seen.push("drag") }
     }
     Component { id: sliderMarkers; Slider { handle: Item {} onMoved: parent.parent.seen.push("drag") } }
 
@@ -240,8 +246,13 @@ MapTestCase {
     function test_handlersInAMapTakeOver() {
         const map = readyMap(handledMap)
         map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
-        drag(map, 128, 128)
-        compare(map.takeovers, 1)
+        const acts = [() => drag(map, 128, 128), () => gesture(map, t => [[64 + 128 * t, 64]]),
+                      () => gesture(map, t => [[88 - 40 * t, 128], [168 + 40 * t, 128]])]
+        acts.forEach((act, i) => {
+            act()
+            compare(map.takeovers, i + 1)
+            hasExtent(map, [-64, -64, 64, 64])
+        })
     }
 
     function test_dragsThatBeginOnAnItemPanTheMap_data() {
@@ -287,11 +298,13 @@ MapTestCase {
             {tag: "drag.target", marker: draggedAreas},
             {tag: "DragHandler", marker: draggedMarkers},
             {tag: "Slider", marker: sliderMarkers},
+            {tag: "list", marker: lists},
         ]
     }
 
     function test_itemsKeepTheDragsThatTheyUse(row) {
-        for (const act of [map => drag(map, 60, 10), map => gesture(map, t => [[64 + 60 * t, 64 + 10 * t]])]) {
+        for (const act of [map => mouseDrag(map, 64, 64, -60, -50),
+                           map => gesture(map, t => [[64 - 60 * t, 64 - 50 * t]])]) {
             const map = readyMap(markedMap, {marker: row.marker})
             act(map)
             verify(map.seen.includes("drag"))

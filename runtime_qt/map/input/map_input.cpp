@@ -25,7 +25,7 @@ bool may_double_click(const QMouseEvent& press, const QMouseEvent& next) {
 
 Map_input::Map_input(Map_impl& map)
     : map_(map), hold_(map), click_(map, [this] { return press_ || touch_.is_active(); }),
-      touch_(map, hold_, click_) {
+      touch_(map, hold_, click_, refusal_) {
     follow_presses_();
 }
 
@@ -105,7 +105,7 @@ void Map_input::mouse_move_event(QMouseEvent event, bool taken) {
     if (hold_.is_active() || !last_pan_point_)
         return;
     const QPoint offset = position - *last_pan_point_;
-    if (is_within_tolerance_(offset))
+    if (is_within_tolerance_(offset) || (!dragging_ && !refusal_.is_over(offset)))
         return;
     last_pan_point_ = position;
     dragging_ = true;

@@ -26,6 +26,9 @@ public:
     // For fingers that have moved before the view was given them.
     void rule_out_tap() { touch_.rule_out_tap(); }
 
+    // Before a press, or a finger's, that pointer handlers may make a drag or a pinch of.
+    void offer_drag(bool is_wanted) { refusal_.begin(is_wanted); }
+
     // For a view that loses the pointer and will see no release. The application is told of one.
     void lose_mouse();
     void lose_touch();
@@ -49,6 +52,7 @@ private:
     Map_impl& map_;
     Press_and_hold hold_;
     Pending_click click_;
+    First_refusal refusal_;
     Touch_gestures touch_;
 
     std::optional<QMouseEvent> press_;     // of any button, until it is released

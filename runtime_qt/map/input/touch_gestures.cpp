@@ -170,7 +170,8 @@ void Touch_gestures::update_(const Fingers& fingers) {
     }
 
     note_pinch_pair_(down);
-    if (const auto line = pinch_line_(down)) {
+    const bool may_move = may_move_(down);
+    if (const auto line = may_move ? pinch_line_(down) : std::nullopt) {
         pinch_(*line);
         if (map_.settings().rotation_by_pinching)
             twist_(*line);
@@ -178,7 +179,7 @@ void Touch_gestures::update_(const Fingers& fingers) {
     emit map_.mouse_move(move);
     if (!sequence_.active) // a slot has ended it
         return;
-    if (!move.isAccepted())
+    if (!move.isAccepted() && may_move)
         pan_(down, fingers.size());
     track_two_finger_tap_(fingers);
 }
@@ -268,6 +269,16 @@ void Touch_gestures::twist_(const QLineF& line) {
 
     const QPointF pivot = line.center() * map_.device_pixel_ratio();
     map_.get_core_map()->set_orientation(map_.rotation() + turn, pivot.x(), pivot.y());
+}
+
+bool Touch_gestures::may_move_(const Fingers& down) {
+    QPointF farthest;
+    for (const Finger& finger : down) {
+        const QPointF way = finger.pos() - finger.startPos();
+        if (way.manhattanLength() > farthest.manhattanLength())
+            farthest = way;
+    }
+    return is_moving_map() || refusal_.is_over(farthest);
 }
 
 bool Touch_gestures::is_pan_(const Fingers& down) const {

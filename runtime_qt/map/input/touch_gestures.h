@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/map/input/first_refusal.h"
 #include "runtime_qt/map/input/pending_click.h"
 #include "runtime_qt/map/input/press_and_hold.h"
 
@@ -13,8 +14,9 @@ namespace VorlRuntimeQt {
 // it were the mouse. Positions are in item pixels.
 class Touch_gestures {
 public:
-    Touch_gestures(Map_impl& map, Press_and_hold& hold, Pending_click& click)
-        : map_(map), hold_(hold), click_(click) {}
+    Touch_gestures(Map_impl& map, Press_and_hold& hold, Pending_click& click,
+                   First_refusal& refusal)
+        : map_(map), hold_(hold), click_(click), refusal_(refusal) {}
 
     void handle(const QTouchEvent& event);
     // Ends the sequence, if there is one, without any effect on the map.
@@ -76,6 +78,7 @@ private:
     std::optional<QLineF> pinch_line_(const Fingers& down) const;
     void pinch_(const QLineF& line);
     void twist_(const QLineF& line);
+    bool may_move_(const Fingers& down);
     bool is_pan_(const Fingers& down) const;
     void pan_(const Fingers& down, int finger_count);
     void calculate_pan_velocity_(const QPointF& step);
@@ -90,6 +93,7 @@ private:
     Map_impl& map_;
     Press_and_hold& hold_;
     Pending_click& click_;
+    First_refusal& refusal_;
 
     Sequence sequence_;
     QElapsedTimer last_tap_age_;

@@ -138,7 +138,7 @@ bool Child_input::uses_drag_(const QQuickItem* child) const {
         return true;
     const QQuickItem* const map = view_.parentItem();
     while (child && child != map) {
-        if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child))
+        if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child) || flicks(*child))
             return true;
         child = child->parentItem();
     }
@@ -193,6 +193,12 @@ void Child_input::take_fingers_(const QTouchEvent& event) {
     QCoreApplication::sendEvent(view, &begin);
     if (view && view->map())
         view->map()->getImpl()->input().rule_out_tap();
+}
+
+bool flicks(const QQuickItem& item) {
+    const bool can_flick = item.inherits("QQuickFlickable") || item.inherits("QQuickPathView") ||
+                           item.inherits("QQuickPopupItem"); // a drawer's
+    return can_flick && item.filtersChildMouseEvents();
 }
 
 bool Child_input::is_for_map(const QObject& receiver, const QMouseEvent& double_click) const {

@@ -14,6 +14,9 @@ class MapQuickItem;
 // In the item's pixels.
 QMouseEvent localized(const QMouseEvent& event, const QQuickItem& item);
 
+// Whether the item takes over drags that begin on its children, unasked.
+bool flicks(const QQuickItem& item);
+
 // What the items that lie in a map leave to it. They keep their presses, clicks and holds, but a
 // drag that begins on them is the map's, unless they make use of it themselves. So is a double
 // click on a MouseArea that covers the map and has no use for it.

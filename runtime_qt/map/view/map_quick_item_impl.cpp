@@ -25,11 +25,14 @@ Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
                                                  nullptr);
 }
 
-// Whether the item takes over drags that begin on its children, unasked.
-bool flicks(const QQuickItem& item) {
-    const bool can_flick = item.inherits("QQuickFlickable") || item.inherits("QQuickPathView") ||
-                           item.inherits("QQuickPopupItem"); // a drawer's
-    return can_flick && item.filtersChildMouseEvents();
+// On the item or on what is around it.
+bool has_drag_handlers(const QQuickItem* item) {
+    const auto may_drag = [](const QObject* child) {
+        return child->inherits("QQuickMultiPointHandler") && child->property("enabled").toBool();
+    };
+    while (item && std::ranges::none_of(item->children(), may_drag))
+        item = item->parentItem();
+    return item;
 }
 
 } // namespace
@@ -263,6 +266,8 @@ void Map_quick_item_impl::claim_drags_() {
         page = page->parentItem();
     setKeepMouseGrab(page);
     setKeepTouchGrab(page);
+    if (Map_impl* impl = map_impl_())
+        impl->input().offer_drag(!page && has_drag_handlers(parentItem()));
 }
 
 // The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
