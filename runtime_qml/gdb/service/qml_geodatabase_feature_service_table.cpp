@@ -44,8 +44,10 @@ void OnlineTable::connectService(ServiceTable* sender) {
     m_query.follow(sender, &ServiceTable::queryServiceFeaturesComplete,
                    &ServiceTable::queryServiceFeaturesError);
     connect(sender, &ServiceTable::initializeComplete, this, [this](const QString& error) {
-        if (error.isEmpty())
-            emit spatialReferenceChanged();
+        if (!error.isEmpty())
+            return;
+        setInitializationError({}); // the table may have come up by itself
+        emit spatialReferenceChanged();
     });
     connect(sender, &ServiceTable::applyFeatureEditsComplete, this,
             [this](const EditErrors& errors, const QString& text) {

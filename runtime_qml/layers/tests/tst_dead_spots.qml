@@ -169,6 +169,41 @@ MapTestCase {
         tryCompare(layer, "waitingForNetwork", false)
     }
 
+    // Its features come in the map's spatial reference, so it depends on the layer below it.
+    function test_aTableAboveAMissingLayerTells_data() {
+        return [{ tag: "both are missing", trouble: { hangUp: true } },
+                { tag: "login page", trouble: { body: "<html>Welcome to our hotel</html>" } },
+                { tag: "the other is missing" }]
+    }
+    function test_aTableAboveAMissingLayerTells(row) {
+        server.reset()
+        server.setClientPause(100)
+        server.answer("*", row.trouble || { hangUp: true })
+        if (!row.trouble)
+            featureService(west, "/t")
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryObject(tables, test)
+        const table = layer.featureTable
+        table.url = server.url("/t")
+        map.addLayer(createTemporaryObject(tiles, test))
+        map.addLayer(layer)
+        if (row.trouble) {
+            tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusErrored)
+            verify(table.initializationError !== "")
+            compare([layer.status, layer.error, layer.waitingForNetwork],
+                    [Enums.LayerStatusErrored, table.initializationError, true])
+            featureService(west, "/t")
+        }
+        mapService(west)
+        server.answer("/s/tile/*", { body: TestTiles.png("#ff0000") })
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        map.extent = envelope(...west, 3857)
+        shows(map, good)
+        compare([layer.error, table.initializationError, layer.waitingForNetwork], ["", "", false])
+        if (!row.trouble)
+            compare(server.requestCount("/t"), 1)
+    }
+
     function test_aLayerInOrderSaysWhyItShowsNothing() {
         wmsService(west)
         server.answer("/s?REQUEST=GetMap", { body: "<ServiceExceptionReport><ServiceException code='LayerNotDefined'>" +

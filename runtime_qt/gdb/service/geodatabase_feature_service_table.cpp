@@ -96,6 +96,7 @@ void GeodatabaseFeatureServiceTable::Mailbox::post(const Data_request& request) 
 
 bool GeodatabaseFeatureServiceTable::acceptsSetting() {
     ++settingsVersion_;
+    emit preparationChanged();
     return !isInitialized();
 }
 
@@ -121,7 +122,8 @@ void GeodatabaseFeatureServiceTable::setUseAdvancedSymbology(bool use) {
 }
 
 void GeodatabaseFeatureServiceTable::setSpatialReference(const SpatialReference& reference) {
-    if (reference != requestedReference_ && acceptsSetting())
+    // What is only prepared does not depend on it.
+    if (reference != requestedReference_ && (isPreparing_ || acceptsSetting()))
         requestedReference_ = reference;
 }
 
@@ -144,6 +146,17 @@ QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {
 void GeodatabaseFeatureServiceTable::initialize() {
     if (const QString refusal = whyNotInitialize(); !refusal.isEmpty())
         return emit initializeComplete(refusal);
+    const bool isPrepared = std::exchange(isPreparing_, false) && initialization_.is_running();
+    if (!isPrepared)
+        return startInitialization(false);
+    isQuiet_ = false;
+    emit preparationChanged();
+}
+
+void GeodatabaseFeatureServiceTable::prepare() {
+    if (isInitialized() || initialization_.is_running())
+        return;
+    isPreparing_ = true;
     startInitialization(false);
 }
 
@@ -221,6 +234,13 @@ Job<> GeodatabaseFeatureServiceTable::initialize_() {
             request.add("returnAdvancedSymbols", "true");
         try {
             const QByteArray description = co_await request_json_text(request);
+            // What was reported as missing stays so until the table can be used.
+            if (isPreparing_ && !retry_.isWaiting())
+                retry_.settle();
+            while (isPreparing_ && version == settingsVersion_)
+                co_await signal_of(this, &GeodatabaseFeatureServiceTable::preparationChanged);
+            if (version != settingsVersion_)
+                continue;
             made = co_await on_pool(create_service_cache, description, requestedReference_,
                                     sharedCredentials_->username());
         } catch (const std::exception&) {

@@ -77,7 +77,12 @@ public:
     void initialize(const SpatialReference& reference);
     QString initializeAndWait();
     QString initializeAndWait(const SpatialReference& reference);
-    bool isInitializing() const { return initialization_.is_running() && !isQuiet_; }
+    bool isInitializing() const {
+        return initialization_.is_running() && !isQuiet_ && !isPreparing_;
+    }
+    // Reads the description in advance, where the spatial reference is yet to be known. A failure
+    // is reported, and mended, like one of `initialize`, which then goes on from here.
+    void prepare();
 
     // Whether features that were asked for are on their way into the cache.
     bool isFetching() const { return fill_.is_running(); }
@@ -110,6 +115,9 @@ public:
     bool hasAttachmentsInDoubt() const { return hasAttachmentsInDoubt_; }
 
 signals:
+    // Whoever waits for what `prepare` leaves open looks again.
+    void preparationChanged();
+
     // The receiver owns the result.
     void queryServiceFeaturesComplete(VorlRuntimeQt::FeatureResult* result);
     void queryServiceFeaturesError(const VorlRuntimeQt::ServiceError& error);
@@ -182,7 +190,8 @@ private:
     std::shared_ptr<QTemporaryDir> cacheFolder_;
     Job_handle initialization_;
     int initializationNumber_ = 0;
-    bool isQuiet_ = false; // the table has begun it by itself
+    bool isQuiet_ = false;     // the table has begun it by itself
+    bool isPreparing_ = false; // no cache is made before `initialize`
     int settingsVersion_ = 0;
 
     const std::shared_ptr<Mailbox> mailbox_ = std::make_shared<Mailbox>();

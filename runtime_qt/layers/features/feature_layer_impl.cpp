@@ -126,6 +126,7 @@ GeodatabaseFeatureServiceTable* Feature_layer_impl::service_table_() const {
 
 // The layer does not project, so the cache is made in the map's spatial reference. Only the layer
 // that gives the map its own need not wait for that, and it may become that when those below fail.
+// The services of the others are asked nevertheless, or nobody would hear of one that is silent.
 void Feature_layer_impl::init_service_table_() {
     map_wait_.reset();
     GeodatabaseFeatureServiceTable* const table = service_table_();
@@ -144,6 +145,8 @@ void Feature_layer_impl::init_service_table_() {
                 connect(other, &Layer::layerCreateError, map_wait_.get(), look_again,
                         Qt::QueuedConnection);
             }
+            if (status() != LayerStatus::Errored) // or the table has told, and asks again by itself
+                table->prepare();
             return;
         }
     }
