@@ -99,6 +99,8 @@ public:
     // goes at once. Without `preserveEdits`, so do the edits made until now.
     void refreshFeatures(bool preserveEdits, const Envelope& area = {});
 
+    void clearEdits() override;
+
     const std::shared_ptr<Mailbox>& mailbox() const { return mailbox_; }
 
     // These ask the service, the last two only if the cache has no answer, and keep what it says.
@@ -177,8 +179,9 @@ private:
     Job<Upload_outcome> uploadAttachments();
     Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
                                                              QSet<qint64> knownIds);
-    Job<FeatureEditResult> sendNewAttachment(qint64 featureId, qint64 id, Attachment_file file,
+    Job<FeatureEditResult> sendNewAttachment(GeodatabaseEditError edit, Attachment_file file,
                                              QSet<qint64> knownIds);
+    Job<FeatureEditResult> deleteLostAttachment(qint64 id);
 
     QString url_;
     Shared_credentials sharedCredentials_;
@@ -206,7 +209,7 @@ private:
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;
     QSet<qint64> listedFeatures_; // those whose attachments the cache has wholly
-    std::map<qint64, Lost_attachment> lostAttachments_; // by their ids in the cache
+    Lost_attachments lostAttachments_;
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
     Versions missingVersions_; // of those with edits that were refused for that
     Unanswered_edits unansweredEdits_;

@@ -81,12 +81,19 @@ bool has_cached_row(const Data_source_ptr& source, qint64 id) {
     return source->query(std::array{std::int64_t(id)}).next();
 }
 
-// The cache has a place only for the attachments of its own rows.
+// The cache has a place only for the attachments of its own rows. It has the lost ones already, or
+// they were deleted here.
 QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feature_id,
-                                             QByteArray reply) {
+                                             QByteArray reply, QList<Lost_attachment> lost) {
     const QList<AttachmentInfo> listed = read_attachment_infos(reply);
     if (!has_cached_row(source, feature_id))
         return listed;
+    const QList<AttachmentInfo> others = without_lost_attachments(listed, lost);
+    if (others.size() < listed.size()) {
+        const QVariantMap rest{
+            {"attachmentInfos", Json_codec<QList<AttachmentInfo>>::write(others)}};
+        reply = JSON_helper::variant_map_to_JSON(rest).toUtf8();
+    }
     auto parser = reply_parser(reply);
     source->import_attachment_infos(parser, feature_id);
     return Attachment_store::query_existing_attachment_infos(source, feature_id);
@@ -285,9 +292,15 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
                  qUtf8Printable(failure.error().message()));
         co_return cached;
     }
-    listedFeatures_.insert(id); // first, as a new cache forgets it even while this is stored
+    QList<Lost_attachment> lost;
+    for (const auto& [lostId, attachment] : lostAttachments_) {
+        if (attachment.feature_id == id)
+            lost.append(attachment);
+    }
+    if (lost.isEmpty())
+        listedFeatures_.insert(id); // first, as a new cache forgets it even while this is stored
     try {
-        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes);
+        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes, lost);
     } catch (...) {
         listedFeatures_.remove(id);
         throw;

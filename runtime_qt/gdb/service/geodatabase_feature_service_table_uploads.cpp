@@ -240,7 +240,10 @@ struct Pending_attachments {
 };
 
 // The bytes stay in the cache, from where each file is read when its turn comes.
-Pending_attachments collect_attachments(Data_source_ptr source) {
+//
+// The cache has no edit of a new attachment that is deleted again. A lost one may be at the
+// service.
+Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments lost) {
     Core_renderer::Source_table table = source->lock_table();
     Pending_attachments pending;
     const auto take = [&](EditOperation operation, const QList<QVariantMap>& rows) {
@@ -258,6 +261,14 @@ Pending_attachments collect_attachments(Data_source_ptr source) {
         for (const AttachmentInfo& info :
              Attachment_store::query_existing_attachment_infos(source, added.objectId()))
             pending.known_ids.insert(info.attachmentId());
+        lost.erase(added.attachmentObjectId());
+    }
+    for (const auto& [id, deleted] : lost) {
+        GeodatabaseEditError edit = edit_of_feature(EditOperationDelete, deleted.feature_id);
+        edit.setIsAttachment(true);
+        edit.setGlobalId(deleted.feature_global_id);
+        edit.setAttachmentObjectId(id);
+        pending.edits.append(edit);
     }
     take(EditOperationDelete, Attachment_store::deleted_attachments(source));
     take(EditOperationUpdate, Attachment_store::updated_attachments(source));
@@ -420,7 +431,7 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     co_return outcome;
 }
 
-// Gives nothing for a new attachment that has been deleted since.
+// Gives nothing for a new attachment that has been deleted since, or was given up with all edits.
 auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edit,
                                                         QSet<qint64> knownIds)
     -> Job<std::optional<FeatureEditResult>> {
@@ -428,6 +439,11 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     const QUrl layer(url_);
     if (featureId < 0)
         throw Job_failure("The feature of the attachment has not been uploaded yet.");
+    if (edit.editOperation() == EditOperationDelete && id < 0) {
+        if (!lostAttachments_.contains(id))
+            co_return std::nullopt;
+        co_return co_await deleteLostAttachment(id);
+    }
     if (edit.editOperation() == EditOperationDelete)
         co_return co_await delete_attachment(service(), layer, sharedCredentials_, featureId, id);
     const auto stored = co_await on_pool(&Attachment_store::retrieve_existing_attachment,
@@ -439,15 +455,16 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
         throw Job_failure("The data of the attachment has not been retrieved yet.");
     const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
     if (isNew)
-        co_return co_await sendNewAttachment(featureId, id, file, knownIds);
+        co_return co_await sendNewAttachment(edit, file, knownIds);
     co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, id);
 }
 
 // One whose answer was lost, or was an error, may have arrived. It is not sent again then, unless
 // it was changed.
-auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 id,
+auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit,
                                                        Attachment_file file, QSet<qint64> knownIds)
     -> Job<FeatureEditResult> {
+    const qint64 featureId = edit.objectId(), id = edit.attachmentObjectId();
     const Sent_file sent(file);
     std::optional<Found_attachment> arrived;
     if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
@@ -462,9 +479,8 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 
                 co_await send_attachment(QUrl(url_), sharedCredentials_, featureId, file, replaced);
         } catch (const Job_failure& failure) {
             if (failure.cause() != Job_failure::Cause::no_answer) {
-                Lost_attachment& lost =
-                    lostAttachments_.try_emplace(id, Lost_attachment{knownIds, {}}).first->second;
-                lost.sent.append(sent);
+                const Lost_attachment unsent{featureId, edit.globalId(), knownIds, {}};
+                lostAttachments_.try_emplace(id, unsent).first->second.sent.append(sent);
             }
             throw;
         }
@@ -476,8 +492,44 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 
     co_return result;
 }
 
+// Deletes it at the service if it has arrived there.
+auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<FeatureEditResult> {
+    const Lost_attachment lost = lostAttachments_.at(id);
+    const QList<qint64> feature{lost.feature_id};
+    const QSet<qint64> missing = co_await find_missing_features(service(), feature);
+    std::optional<Found_attachment> arrived;
+    if (missing.isEmpty())
+        arrived = co_await find_lost_attachment(service(), lost.feature_id, lost);
+    FeatureEditResult result = successful_edit(id);
+    if (arrived)
+        result = co_await delete_attachment(service(), QUrl(url_), sharedCredentials_,
+                                            lost.feature_id, arrived->id);
+    if (result.isSuccess())
+        lostAttachments_.erase(id);
+    co_return result;
+}
+
+// The service keeps what it has of them.
+void GeodatabaseFeatureServiceTable::clearEdits() {
+    GeodatabaseFeatureTable::clearEdits();
+    if (lostAttachments_.empty())
+        return;
+    logging_failure("Cannot read the attachments of " + tableName(), [&] {
+        QSet<qint64> added; // a deleted feature comes back with its own
+        for (const QVariantMap& row : Attachment_store::added_attachments(dataSource()))
+            added.insert(row["ATTACHMENTID"].toLongLong());
+        std::erase_if(lostAttachments_, [&](const auto& entry) {
+            const auto& [id, lost] = entry;
+            if (!added.contains(id))
+                listedFeatures_.remove(lost.feature_id);
+            return !added.contains(id);
+        });
+    });
+}
+
 auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
-    Pending_attachments pending = co_await on_pool(collect_attachments, dataSource());
+    Pending_attachments pending =
+        co_await on_pool(collect_attachments, dataSource(), lostAttachments_);
     // One that has an edit of its own is left to it, even if it is a lost one that has arrived.
     for (const GeodatabaseEditError& edit : std::as_const(pending.edits)) {
         for (auto& [id, lost] : lostAttachments_)

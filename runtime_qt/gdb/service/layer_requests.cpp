@@ -24,6 +24,13 @@ QString bound_tightly(const QString& clause) {
     return clause.contains(disjunction) ? '(' + clause + ')' : clause;
 }
 
+bool may_be(const Lost_attachment& lost, const AttachmentInfo& info) {
+    return !lost.other_ids.contains(info.attachmentId()) &&
+           std::ranges::any_of(lost.sent, [&](const Sent_file& sent) {
+               return sent.name == info.name() && (info.size() <= 0 || info.size() == sent.size);
+           });
+}
+
 // False also if the service does not say.
 Job<bool> is_missing_attachment(Service_request layer, qint64 feature_id, qint64 attachment_id) {
     const QList<qint64> feature{feature_id};
@@ -186,11 +193,7 @@ Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer,
     const Service_request list = layer.below(attachments_path(feature_id));
     const QByteArray reply = co_await request_json_text(list);
     for (const AttachmentInfo& info : read_attachment_infos(reply)) {
-        const auto may_be_it = [&](const Sent_file& sent) {
-            return sent.name == info.name() && (info.size() <= 0 || info.size() == sent.size);
-        };
-        if (lost.other_ids.contains(info.attachmentId()) ||
-            std::ranges::none_of(lost.sent, may_be_it))
+        if (!may_be(lost, info))
             continue;
         const Service_request download = attachment_request(layer, feature_id, info);
         const QByteArray data = co_await request_bytes(download);
@@ -203,6 +206,21 @@ Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer,
             co_return Found_attachment{info.attachmentId(), file};
     }
     co_return std::nullopt;
+}
+
+QList<AttachmentInfo> without_lost_attachments(const QList<AttachmentInfo>& listed,
+                                               const QList<Lost_attachment>& lost) {
+    QList<Lost_attachment> open = lost;
+    QList<AttachmentInfo> others;
+    for (const AttachmentInfo& info : listed) {
+        const auto found =
+            std::ranges::find_if(open, [&](const auto& one) { return may_be(one, info); });
+        if (found == open.end())
+            others.append(info);
+        else
+            open.erase(found);
+    }
+    return others;
 }
 
 QString attachments_path(qint64 feature_id) {

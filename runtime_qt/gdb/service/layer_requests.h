@@ -5,6 +5,8 @@
 
 #include <QSet>
 
+#include <map>
+
 // The steps in which a job edits one layer of a feature service. Whatever changes something is sent
 // at most once, and counts as done only if the reply says so.
 namespace VorlRuntimeQt {
@@ -77,9 +79,13 @@ struct Sent_file {
 // A lost attachment was added without an answer, perhaps more than once. A service gives
 // attachments ids of its own, so only the file tells whether it has arrived.
 struct Lost_attachment {
+    qint64 feature_id = -1;
+    QString feature_global_id;
     QSet<qint64> other_ids; // of attachments that are not this one
     QList<Sent_file> sent;
 };
+
+using Lost_attachments = std::map<qint64, Lost_attachment>; // by their ids in the cache
 
 struct Found_attachment {
     qint64 id = -1;
@@ -88,6 +94,11 @@ struct Found_attachment {
 
 Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
                                                           Lost_attachment lost);
+
+// Takes those out of a feature's list that seem to be its lost ones, by name and size. Each of
+// these accounts for one at most.
+QList<AttachmentInfo> without_lost_attachments(const QList<AttachmentInfo>& listed,
+                                               const QList<Lost_attachment>& lost);
 
 // These are paths behind the layer's URL.
 QString attachments_path(qint64 feature_id);

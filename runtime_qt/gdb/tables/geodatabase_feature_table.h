@@ -149,7 +149,7 @@ public:
     bool deleteFeatures(const QList<qint64>& ids) override;
 
     // Undoes the edits of rows since the last upload, and what a delete did to related records.
-    void clearEdits();
+    virtual void clearEdits();
 
     // Of the table, for a null feature.
     EditCapabilities editCapabilities(const Feature* feature) const;

@@ -363,6 +363,54 @@ MapTestCase {
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
     }
 
+    function test_aLostAttachmentIsOneWithWhatTheServiceHas_data() {
+        return [{ tag: "it arrived", left: [] }, { tag: "it did not", moment: "Before", left: [] },
+                { tag: "the deletion is lost too", deletion: "After", left: [] },
+                { tag: "the deletion does not arrive", deletion: "Before", left: [] },
+                { tag: "its feature is gone", isOrphan: true, left: [] },
+                { tag: "cleared", isCleared: true, left: ["photo"] }]
+    }
+    function test_aLostAttachmentIsOneWithWhatTheServiceHas(row) {
+        const table = filledTable()
+        const names = () => {
+            run(table, "queryAttachmentInfos", completed, "2")
+            return table.attachmentInfos.map(info => info.name)
+        }
+        attach(table, "2", "photo.txt", "photo")
+        const id = table.addAttachmentResult.attachmentObjectId
+        service.troubleNext("AddAttachment", "Cut", row.moment || "After")
+        run(table, "applyAttachmentEdits", errored)
+        compare(names(), ["photo.txt"])
+        if (row.isCleared)
+            table.clearEdits()
+        else
+            run(table, "deleteAttachment", completed, "2", id)
+        compare(names(), row.isCleared ? ["photo.txt"] : [])
+        if (row.isOrphan)
+            service.remove(0, service.rows(0)[1].GlobalID)
+        if (row.deletion) {
+            service.troubleNext("DeleteAttachments", "Cut", row.deletion)
+            run(table, "applyAttachmentEdits", errored)
+            compare(errorsOf(table.applyAttachmentEditsErrors).map(e => [e.objectId, e.attachmentObjectId]), [["2", id]])
+        }
+        run(table, "applyAttachmentEdits", row.isCleared ? errored : completed)
+        compare(service.attachments().slice(1).map(file => file.text), row.left)
+        run(table, "applyAttachmentEdits", errored) // nothing is left to send
+        compare(table.applyAttachmentEditsErrors.length, 0)
+    }
+
+    function test_anAttachmentIsDeletedWhileItIsSent() {
+        const table = filledTable()
+        attach(table, "2", "photo.txt", "photo")
+        service.troubleNext("AddAttachment", "Cut", "After")
+        table.applyAttachmentEdits()
+        tryVerify(() => service.requestCount("AddAttachment") > 0)
+        run(table, "deleteAttachment", completed, "2", table.addAttachmentResult.attachmentObjectId)
+        tryCompare(table, "applyAttachmentEditsStatus", errored, 30000)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm"])
+    }
+
     function test_whatAColleagueHasDeleted_data() {
         return [{ tag: "deleteFeature", ids: ["2"], left: [0, 0, 1] }, { tag: "clearEdits", ids: [], left: [0, 0, 0] }]
     }
