@@ -96,7 +96,7 @@ private:
 
     // What a request without the upload tells of one that the service refuses. `none` means that
     // the service takes other requests, and `unknown` that it does not.
-    enum class Upload_trace { unknown, none, found };
+    enum class Trace_result { unknown, none, found };
 
     // The errors of a sync exist only in the service's delta. So its record stays until they have
     // been handed over, and a sync that is stopped at the last moment finds them again.
@@ -127,7 +127,7 @@ private:
                                         Sync_process_recovery_info& record);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
-    Job<Upload_trace> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
+    Job<Trace_result> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
                                    Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);

@@ -218,15 +218,15 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         }
         if (record.times_refused() == timesRefused)
             std::rethrow_exception(failure);
-        const Upload_trace trace = co_await traceUpload_(run, service, replica, record);
-        if (trace == Upload_trace::found)
+        const Trace_result trace = co_await traceUpload_(run, service, replica, record);
+        if (trace == Trace_result::found)
             record.set_acknowledged_upload();
-        const bool isOver = trace == Upload_trace::found
+        const bool isOver = trace == Trace_result::found
                                 ? ++foundUploads == mostJobsOfSync
-                                : trace == Upload_trace::unknown || timesRefused == 0;
+                                : trace == Trace_result::unknown || timesRefused == 0;
         if (isOver)
             std::rethrow_exception(failure);
-        if (trace == Upload_trace::found || record.times_refused() >= mostRefusalsOfUpload)
+        if (trace == Trace_result::found || record.times_refused() >= mostRefusalsOfUpload)
             record.begin(replica.with_present_generations(parameters), replica.upload_generation());
     }
 
@@ -343,7 +343,7 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
 // Others may correct what the service has taken, although it refuses to say so. Sending it again
 // would undo that.
 auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Replica replica,
-                                       Sync_process_recovery_info& record) -> Job<Upload_trace> {
+                                       Sync_process_recovery_info& record) -> Job<Trace_result> {
     const Service_request service(address);
     const SyncGeodatabaseParameters request = record.parameters();
     // Not where the answer to the upload would lie: a run that is killed here must not leave it
@@ -357,11 +357,11 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
         const Status asked = co_await submit_(question);
         const Status end = co_await waitForCompletion_(run, service, asked, true);
         if (end.status() != GeodatabaseStatusCompleted)
-            co_return Upload_trace::unknown;
+            co_return Trace_result::unknown;
         // Of several uploads without an answer, nobody can tell which one has left a trace.
         if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty() ||
             record.unanswered_generation() > 0)
-            co_return Upload_trace::none;
+            co_return Trace_result::none;
         co_await download_file(service.at(end.resultsUrl()), delta.fileName());
         const bool isFound =
             co_await on_pool(&Replica::find_upload, replica, request, record.upload_generation(),
@@ -369,12 +369,12 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
         if (isFound) {
             qInfo().noquote() << "Sync of" << replica.path() << "finds upload" << record.upload_id()
                               << "at the service, which refuses it";
-            co_return Upload_trace::found;
+            co_return Trace_result::found;
         }
     } catch (const Job_failure&) {
-        co_return Upload_trace::unknown; // the caller has an error to report
+        co_return Trace_result::unknown; // the caller has an error to report
     }
-    co_return Upload_trace::none;
+    co_return Trace_result::none;
 }
 
 // An upload that was cut goes on with its delta, and edits made since go with the next one. The
