@@ -231,16 +231,22 @@ Job<> Connect_message_sm::info_page() {
 
 Job<> Connect_message_sm::read_info_page_() {
     for (;;) {
-        // The answer says where the password goes, so it never comes by less than the request did.
+        // The answer says where the password goes. So it never comes by less than the request did,
+        // nor from a site that the server redirects to.
         const QUrl page = info_page_of(message_.url);
         Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
         AddUrlQueryItem(request.url, "f", "json");
         request.obey_post_switch();
+        request.redirects = Http_request::Redirects::home_only;
         request.is_light = true;
         const Reply_code code = co_await send_(request);
         if (code == Reply_code::ok)
             break;
-        const bool unreachable = code == Reply_code::ssl_error || code == Reply_code::network_error;
+        ServiceError error;
+        error.fromJson(QString::fromUtf8(reply_bytes_));
+        const bool unreachable =
+            code == Reply_code::ssl_error || (code == Reply_code::network_error &&
+                                              error.code() != QNetworkReply::InsecureRedirectError);
         if (!unreachable || probe_with_https_ || is_https(message_.url))
             fail_();
         probe_with_https_ = true;

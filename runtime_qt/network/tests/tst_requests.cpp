@@ -587,6 +587,32 @@ private slots:
         QCOMPARE(ask(other.url("/old")).status, Message_status::failed);
     }
 
+    void noOtherSiteSaysWhereThePasswordGoes() {
+        SecuredServer server, stranger;
+        UserCredentials nobody;
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](auto, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", rightPassword);
+                });
+        for (const int status : {302, 307}) {
+            server.http.answer("/site/rest/info",
+                               redirectTo(stranger.http.url("/site/rest/info").url(), status));
+            for (UserCredentials* const credentials : {ann.get(), &nobody})
+                QCOMPARE(errorOf(ask(server.service(), credentials)).message(),
+                         "The request was redirected to where it must not go.");
+        }
+        QCOMPARE(stranger.http.requestCount(), 0);
+        QCOMPARE(questions, 0);
+
+        server.announce(server.http.url("/site/tokens/generateToken"));
+        server.http.answer("/site/old/rest/info", redirectTo("/site/rest/info"));
+        server.answerSecured("/site/old/rest/services/*", jsonReply("{\"name\":\"Roads\"}"));
+        QVERIFY(isRoads(ask(server.http.url("/site/old/rest/services/Roads/MapServer"), &nobody)));
+        QCOMPARE(questions, 1);
+    }
+
     void answersAnHttpChallenge() {
         ScriptedServer server;
         server.answerWith("*", [](const HttpRequest& request) -> HttpReply {

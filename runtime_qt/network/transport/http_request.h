@@ -25,7 +25,7 @@ struct Http_request {
     // stay at `home` in any case.
     enum class Redirects {
         anywhere,
-        home_only, // the body is a secret
+        home_only, // the body is a secret, or the answer says where secrets go
     };
 
     Http_request() = default;
