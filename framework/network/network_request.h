@@ -186,6 +186,8 @@ public:
     Q_INVOKABLE void send(const QVariant& body = QVariant());
     // The transfer ends shortly after, with error 5.
     Q_INVOKABLE void abort();
+    // For the module itself, not for apps.
+    Q_INVOKABLE void _stayAtHome() { m_staysAtHome = true; }
     // Ends the transfer at once, without any signal.
     void discard();
 
@@ -323,6 +325,7 @@ private:
     bool m_async = false;
     NetworkRequestHeaders* m_headers;
     bool m_followRedirects = true;
+    bool m_staysAtHome = false; // no redirect leads to another site
     bool m_ignoreSslErrors = false;
     QString m_uploadPrefix;
     bool m_isUploadPrefixChosen = false;

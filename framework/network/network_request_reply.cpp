@@ -363,6 +363,9 @@ std::optional<QUrl> NetworkRequest::redirectToFollow() {
     if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
         stop(QNetworkReply::InsecureRedirectError,
              "Insecure redirect to " + SecretUtility::masked(target));
+    else if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_url))
+        stop(QNetworkReply::InsecureRedirectError,
+             "The request was redirected to where it must not go.");
     else if (++m_transfer.redirects > mostRedirects)
         stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
     else

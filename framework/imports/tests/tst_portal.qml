@@ -13,6 +13,7 @@ DialogTest {
 
     ScriptedServer { id: server }
     ScriptedServer { id: secure; secure: true }
+    ScriptedServer { id: stranger }
     Component { id: portals; Portal {} }
     Component { id: dialogs; PortalDialog {} }
     SignalSpy { id: errors; target: portal; signalName: "error" }
@@ -182,6 +183,20 @@ DialogTest {
             tryCompare(errors, "count", 1)
         }
         compare(server.requestCount("/token"), 0)
+    }
+
+    function test_noOtherSiteSaysWhereThePasswordGoes() {
+        stranger.answer("*", { json: { authInfo: { tokenServicesUrl: stranger.url("/token") } } })
+        server.answer("/sharing/rest/info", { status: 302, headers: { Location: stranger.url("/sharing/rest/info") } })
+        portal.signIn("ann", "@abc")
+        tryCompare(errors, "count", 1)
+        compare(errors.signalArguments[0][0].message, "The request was redirected to where it must not go.")
+        compare(stranger.requestCount("*"), 0)
+
+        server.answer("/sharing/rest/info", { status: 302, headers: { Location: "/info" } })
+        server.answer("/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        portal.signIn("ann", "@abc")
+        tryCompare(portal, "signedIn", true)
     }
 
     function test_nobodySignsInWithoutAnAccount() {
