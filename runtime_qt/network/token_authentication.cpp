@@ -388,6 +388,7 @@ Job<bool> Connect_message_sm::get_token_() {
         if (!portal_token_ && message_.credentials.values().is_oauth()) {
             issuer = co_await sign_in_with_oauth_();
         } else {
+            const Credential_values shown = message_.credentials.values();
             const Http_request request = token_request_();
             Reply_code code = Reply_code::authentication_required;
             if (portal_token_ || message_.credentials.values().has_account())
@@ -405,6 +406,10 @@ Job<bool> Connect_message_sm::get_token_() {
                     co_return false;
                 continue;
             }
+            const bool is_refused = code == Reply_code::bad_request && !portal_token_ &&
+                                    reply_bytes_.contains("\"error\"");
+            if (is_refused && identities().forget_refused_answer(message_.credentials, shown))
+                fail_for_want_of_sign_in_();
             if (code != Reply_code::ok)
                 fail_();
             co_await token_server();

@@ -140,8 +140,12 @@ bool Identity_manager_impl::remove_credential(const Shared_credentials& credenti
 }
 
 void Identity_manager_impl::remove_all_credentials() {
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     cache_.clear();
+    const bool has_answers = !answered_.empty();
+    lock.unlock();
+    if (has_answers) // otherwise nobody leaves, and open questions stay
+        end_session();
 }
 
 void Identity_manager_impl::remove_stale_credential(const QString& url, const QString& token) {
@@ -218,6 +222,23 @@ void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
         return each == credentials || !each.owner();
     });
     answered_.push_back(credentials);
+}
+
+bool Identity_manager_impl::forget_refused_answer(const Shared_credentials& credentials,
+                                                  const Credential_values& refused) {
+    const std::lock_guard lock(mutex_);
+    const auto answer = std::ranges::find(answered_, credentials);
+    if (answer == answered_.end())
+        return false;
+    const bool is_forgotten = credentials->update([&](Credential_values& values) {
+        if (values.username != refused.username || values.password != refused.password)
+            return false;
+        values.username = values.password = QString();
+        return true;
+    });
+    if (is_forgotten)
+        answered_.erase(answer);
+    return is_forgotten;
 }
 
 void Identity_manager_impl::end_session() {

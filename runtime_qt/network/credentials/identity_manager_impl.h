@@ -44,6 +44,7 @@ public:
     Entry entry(const QString& url) const;
     bool remove_credential(const QString& url);
     bool remove_credential(const Shared_credentials& credentials);
+    // Also ends the session of whoever has answered a question.
     void remove_all_credentials();
 
     // Drops the entry of `url` if its token is `token` or none: one that another request has
@@ -66,6 +67,10 @@ public:
     void end_origin(const Shared_credentials& credentials);
     // These hold an account that somebody has typed in answer to a question.
     void note_answer(const Shared_credentials& credentials);
+    // The server takes no such account. If it is an answer, and nobody has replaced it meanwhile,
+    // forgets it and returns true: the next request asks again.
+    bool forget_refused_answer(const Shared_credentials& credentials,
+                               const Credential_values& refused);
     // Somebody has left. Forgets such accounts, and emits `signed_out`.
     void end_session();
     // What fails that was under way for somebody who has left.

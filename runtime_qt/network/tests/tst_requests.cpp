@@ -321,6 +321,46 @@ private slots:
         QVERIFY(!IdentityManager::credential(server.service().toString()));
     }
 
+    void anAnswerEndsWithARefusalOrWithItsUser() {
+        SecuredServer server;
+        // Unlike others, this one doesn't say what is wrong.
+        server.http.answerWith("POST /site/tokens/generateToken", [&](const HttpRequest& request) {
+            return request.form["password"] == rightPassword
+                       ? jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}")
+                       : errorReply(400, "Unable to generate token.");
+        });
+        int questions = 0;
+        QString answer = "typo";
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", answer);
+                });
+        UserCredentials task, layer, given;
+        given.setUserAccount("ann", "typo");
+        QVERIFY(!isRoads(ask(server.service(), &task)));
+        answer = rightPassword;
+        QVERIFY(isRoads(ask(server.service(), &task)));
+        QCOMPARE(questions, 2);
+        QVERIFY(isRoads(ask(server.service(), &layer)));
+        QCOMPARE(questions, 2);
+
+        IdentityManager::removeAllCredentials();
+        QCOMPARE(task.userName() + task.password() + task.token() + layer.token(), "");
+        for (UserCredentials* const next : {&task, &layer})
+            QVERIFY(isRoads(ask(server.service(), next)));
+        QCOMPARE(questions, 3);
+
+        // What the application has set itself stays, right or wrong.
+        IdentityManager::removeAllCredentials();
+        QVERIFY(!isRoads(ask(server.service(), &given)));
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        IdentityManager::removeAllCredentials();
+        QCOMPARE(given.password(), "typo");
+        QCOMPARE(ann->password(), rightPassword);
+        QCOMPARE(questions, 3);
+    }
+
     // As when a map opens with five layers of one server.
     void oneAnswerServesAllRequestsOfAServer_data() {
         QTest::addColumn<bool>("usesHttpAccounts");
