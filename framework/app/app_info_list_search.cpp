@@ -2,6 +2,8 @@
 #include "framework/base/debug.h"
 #include "utility_qt/file_utility.h"
 
+#include <QSet>
+
 void AppInfoList::setPortal(QObject* newPortal) {
     if (newPortal == portal())
         return;
@@ -57,8 +59,13 @@ void AppInfoList::startSearch(int start) {
 
 void AppInfoList::processResponse(const QVariantMap& response) {
     const int known = m_portalItems.size();
+    QSet<QString> ids;
+    for (const QVariantMap& item : qAsConst(m_portalItems))
+        ids.insert(item.value("id").toString());
+    bool bringsNew = false; // or a portal that repeats its last page would never come to an end
     for (const QVariant& result : response.value("results").toList()) {
         QVariantMap item = result.toMap();
+        bringsNew = bringsNew || !ids.contains(item.value("id").toString());
         item["thumbnailUrl"] = thumbnailUrlOf(item);
         m_portalItems += item;
     }
@@ -70,7 +77,7 @@ void AppInfoList::processResponse(const QVariantMap& response) {
         scanFolders();
     else
         mergePortalItems(known);
-    if (nextStart > m_searchStart && m_portalItems.size() > known) {
+    if (nextStart > m_searchStart && bringsNew) {
         qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Search for next page of items" << nextStart;
         startSearch(nextStart);
     } else {

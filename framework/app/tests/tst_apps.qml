@@ -163,6 +163,14 @@ TestCase {
         compare(titles(list.apps), ["A"])
     }
 
+    function test_aPageThatRepeatsTheOneBeforeEndsTheSearch() {
+        for (const start of [1, 51, 101])
+            server.answer("/sharing/rest/search?start=" + start, { json: { nextStart: start + 50, results: [{ id: "a", title: "A" }] } })
+        portal.signedIn = true
+        completions.wait()
+        compare([titles(list.apps), server.requestCount()], [["A"], 2])
+    }
+
     function test_anotherPortalEndsTheSearch() {
         server.answer("/sharing/rest/search", { stall: true })
         portal.signedIn = true
