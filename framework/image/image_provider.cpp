@@ -2,7 +2,47 @@
 
 #include "framework/base/debug.h"
 #include "framework/image/image_object.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+namespace {
+
+constexpr int longestSide = 2048;
+
+QSize mostOf(const QSize& requested) {
+    const QSize most(requested.width() > 0 ? requested.width() : longestSide,
+                     requested.height() > 0 ? requested.height() : longestSide);
+    return most.boundedTo({longestSide, longestSide});
+}
+
+// For one that is not shown. The engine would log all of the address for a null image.
+QImage emptyPicture() {
+    QImage image(1, 1, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    return image;
+}
+
+// Some formats are decoded at the smaller size, which is far faster.
+QImage readThumbnail(const QString& path, const QSize& most) {
+    QFile file(path);
+    if (!FileUtility::openToRead(file))
+        return {};
+    QByteArray bytes = file.readAll();
+    if (PictureUtility::isTooLarge(bytes))
+        return {};
+    QBuffer device(&bytes);
+    QImageReader reader(&device);
+    reader.setAutoTransform(true);
+    const QSize size = reader.size();
+    if (size.width() > most.width() || size.height() > most.height())
+        reader.setScaledSize(size.scaled(most, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    return reader.read();
+}
+
+} // namespace
 
 ImageProvider::ImageProvider() : QQuickImageProvider(Image) {
     qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << int(flags());
@@ -12,6 +52,7 @@ void ImageProvider::initialize(QQmlEngine* engine) {
     qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << engine;
     engine->addImageProvider("imageobject", new ImageProvider);
     engine->addImageProvider("picture", new PictureProvider);
+    engine->addImageProvider("thumbnail", new ThumbnailProvider);
 }
 
 QUrl ImageProvider::url(const ImageObject& object) {
@@ -32,18 +73,29 @@ QImage ImageProvider::requestImage(const QString& id, QSize* size, const QSize&)
 PictureProvider::PictureProvider() : QQuickImageProvider(Image, ForceAsynchronousImageLoading) {}
 
 QImage PictureProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
-    constexpr int longestSide = 2048;
     QImage image = PictureUtility::read(QByteArray::fromBase64(id.toLatin1()));
-    if (image.isNull()) { // the engine would log all of its address
+    if (image.isNull()) {
         qWarning("A picture is not shown: it is damaged or far too large.");
-        image = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);
-        image.fill(Qt::transparent);
+        image = emptyPicture();
     }
     if (size)
         *size = image.size();
-    QSize most(requestedSize.width() > 0 ? requestedSize.width() : longestSide,
-               requestedSize.height() > 0 ? requestedSize.height() : longestSide);
-    most = most.boundedTo({longestSide, longestSide});
+    const QSize most = mostOf(requestedSize);
     const bool fits = image.width() <= most.width() && image.height() <= most.height();
     return fits ? image : image.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+}
+
+ThumbnailProvider::ThumbnailProvider()
+    : QQuickImageProvider(Image, ForceAsynchronousImageLoading) {}
+
+QImage ThumbnailProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
+    const QString path = QString::fromUtf8(QByteArray::fromBase64(id.toLatin1()));
+    QImage image = readThumbnail(path, mostOf(requestedSize));
+    if (image.isNull()) {
+        qWarning("%s is not shown: it is damaged or far too large.", qUtf8Printable(path));
+        image = emptyPicture();
+    }
+    if (size)
+        *size = image.size();
+    return image;
 }

@@ -26,3 +26,12 @@ public:
 
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 };
+
+// Shows the pictures in the user's folders, as "image://thumbnail/<the file's path in base64>",
+// upright and no larger than asked for. A file may claim any size, and Qt would make room for it.
+class ThumbnailProvider : public QQuickImageProvider {
+public:
+    ThumbnailProvider();
+
+    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
+};

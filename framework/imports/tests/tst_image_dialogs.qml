@@ -3,6 +3,7 @@ import QtQuick.Window 2.15
 import QtTest 1.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
+import Testing 1.0
 
 DialogTest {
     id: test
@@ -14,6 +15,7 @@ DialogTest {
 
     ImageChooserDialog { id: chooser }
     ImageChooserDialog { id: keyChooser }
+    ImageChooserDialog { id: claimsChooser }
     ImageCaptureDialog { id: capture; capturePath: Velmora.userHomePath + "/new/photos" }
     ImageObject { id: picture }
     SignalSpy { id: accepted; target: dialog; signalName: "accepted" }
@@ -33,6 +35,25 @@ DialogTest {
         chooser.open()
         mouseDoubleClickSequence(waitFor("b.PNG"))
         compare([accepted.count, chooser.visible, String(chooser.imageUrl)], [2, false, "file://" + pictures + "/trip/b.PNG"])
+    }
+
+    function test_aFileThatClaimsAHugeSizeIsNotDecoded() {
+        const folder = pictures + "/claims"
+        TestFiles.writeText(folder + "/claim.png", "P6 16000 16000 255 ")
+        picture.clear(300, 200)
+        verify(picture.save(folder + "/\u00e4 100%.jpg"))
+        ignoreWarning(folder + "/claim.png is not shown: it is damaged or far too large.")
+        dialog = claimsChooser
+        claimsChooser.open()
+        mouseDoubleClickSequence(waitFor("claims"))
+        const shownSize = name => {
+            const image = find(Qt.btoa(folder + "/" + name))
+            return image && image.status === Image.Ready ? image.implicitWidth : 0
+        }
+        waitFor("claim.png")
+        tryVerify(() => shownSize("claim.png") === 1)
+        tryVerify(() => shownSize("\u00e4 100%.jpg") > 100)
+        claimsChooser.close()
     }
 
     function test_choosesByKeyboard() {

@@ -108,11 +108,10 @@ Dialog {
 
                 Image {
                     anchors { fill: parent; margins: 2 }
-                    source: !isSubFolder ? imagesFolder.fileUrl(modelData)
+                    source: !isSubFolder ? "image://thumbnail/" + Qt.btoa(imagesFolder.filePath(modelData))
                           : name ? "images/folder_open.png" : "images/folder_open-arrow_up.png"
                     sourceSize: Qt.size(imagesView.cellWidth, imagesView.cellWidth)
                     asynchronous: true
-                    autoTransform: true
                     fillMode: Image.PreserveAspectFit
                 }
             }
