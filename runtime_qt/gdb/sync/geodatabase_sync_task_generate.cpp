@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/network/jobs/job_owner.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "utility_qt/file_utility.h"
@@ -297,6 +298,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
                                             GenerateGeodatabaseParameters parameters, QString path,
                                             Recovery_folder recovery, bool useCachedJob) {
     const QString root = recoveryDir_;
+    const Shared_credentials user(credentials());
     // The claim lies in the root, so that the folders below can be removed while it is held.
     const QFileInfo recorded(recovery.path());
     FileUtility::mkpath(QFileInfo(recorded.path()).path());
@@ -304,13 +306,19 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
 
     const QString former = co_await on_pool(sync_state_of, path);
     Status job = useCachedJob ? recorded_generate(recovery, parameters, former) : Status();
+    if (!job.updateUrl().isEmpty()) {
+        const bool isOwn = co_await is_owner_of_recorded_job(recovery, service, user);
+        if (!isOwn)
+            job = Status();
+    }
     const bool isTakenUp = !job.updateUrl().isEmpty();
     if (!isTakenUp) {
         co_await on_pool(discard_generate, recovery, recordClaim);
         Service_request submission = service.below("/createReplica");
         submission.add(parameters.generateRequestParams());
         job = co_await submit_(submission);
-        record_generate(recovery, job, parameters, path, former);
+        if (record_job_owner(recovery, service, user))
+            record_generate(recovery, job, parameters, path, former);
     }
 
     const auto interruption = qScopeGuard([recovery] { touch_record(recovery); });

@@ -1,6 +1,7 @@
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
 
 #include "runtime_qt/geoprocessing/gp_values.h"
+#include "runtime_qt/network/jobs/job_owner.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/tasks/export/tile_cache_download.h"
 
@@ -117,12 +118,22 @@ void ExportTileCacheTask::estimateTileCacheSize(const ExportTileCacheParameters&
 Job<ExportTileCacheTask::Export_outcome>
 ExportTileCacheTask::export_(Service_request service, ExportTileCacheParameters parameters,
                              QString path, Recovery_folder recovery) {
+    const Shared_credentials user(credentials());
     QString jobId = recorded_job_id(recovery, url(), parameters);
+    if (!jobId.isEmpty()) {
+        const bool isOwn = co_await is_owner_of_recorded_job(recovery, service, user);
+        if (!isOwn) {
+            co_await on_pool(discard_download, Tile_cache_download(path, url(), jobId));
+            recovery.remove();
+            jobId.clear();
+        }
+    }
     const bool isTakenUp = !jobId.isEmpty();
     if (!isTakenUp) {
         jobId = co_await submit_(service, export_operation, parameters);
         const ExportTileCacheStatus status(url(), jobId);
-        record_job(recovery, status, parameters, path);
+        if (record_job_owner(recovery, service, user))
+            record_job(recovery, status, parameters, path);
         emit tileCacheJobStatus(status);
         co_await pause_for({}); // a receiver may have deleted the task
     }

@@ -3,7 +3,9 @@
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "testing/feature_service/feature_service.h"
+#include "utility_qt/file_utility.h"
 
+#include <QDirIterator>
 #include <QLoggingCategory>
 #include <QScopeGuard>
 #include <QSignalSpy>
@@ -128,6 +130,38 @@ private slots:
         outing.service.troubleNext(Request::JobStatus, {Trouble::CutBody}, 2);
         outing.service.troubleNext(Request::JobStatus, {Trouble::LoginPage}, 2);
         QCOMPARE(outing.generate(), "done");
+    }
+
+    void onlyItsUserTakesUpAGeneration_data() {
+        QTest::addColumn<QString>("next");
+        QTest::addColumn<bool>("isRecordNameless");
+        QTest::addColumn<bool>("isTakenUp");
+        QTest::newRow("the same") << "ann" << false << true;
+        QTest::newRow("another") << "bob" << false << false;
+        QTest::newRow("one after a record that names nobody") << "ann" << true << false;
+    }
+
+    void onlyItsUserTakesUpAGeneration() {
+        QFETCH(QString, next);
+        QFETCH(bool, isRecordNameless);
+        Outing outing;
+        outing.service.requireLogin("ann", "right");
+        outing.credentials.setUserAccount("ann", "right");
+        outing.service.troubleNext(Request::Download, {Trouble::CutBody});
+        QVERIFY(outing.generate() != "done");
+
+        QDirIterator owner(outing.folder.path(), {"JobOwner"}, QDir::Files,
+                           QDirIterator::Subdirectories);
+        QVERIFY(!FileUtility::readFile(owner.next()).contains("ann"));
+        if (isRecordNameless)
+            QVERIFY(QFile::remove(owner.filePath()));
+        const int generations = outing.service.requestCount(Request::CreateReplica);
+        outing.service.requireLogin(next, "right");
+        UserCredentials credentials;
+        credentials.setUserAccount(next, "right");
+        outing.task->setCredentials(&credentials);
+        QCOMPARE(outing.generate(), "done");
+        QTEST(outing.service.requestCount(Request::CreateReplica) == generations, "isTakenUp");
     }
 
     void aSyncThatEndsAnywhereIsTakenUp_data() {

@@ -196,6 +196,22 @@ private slots:
         QCOMPARE(leftOver(), QStringList{"town.tpk"});
     }
 
+    void onlyItsUserTakesUpAnExport() {
+        const auto exportedWith = [&](const QString& token) {
+            ExportTileCacheTask task(url());
+            task.credentials()->setUserToken(token, "app");
+            return exported(task, twoLevels, target());
+        };
+        servePackage(&HttpReply::cutAfter);
+        QVERIFY(exportedWith("ann's").startsWith("error"));
+        QVERIFY(exportedWith("bob's").startsWith("error"));
+        QCOMPARE(server.requestCount("*/submitJob*"), 2);
+        QVERIFY(!server.requests("/out/a.tpk").back().headers.contains("range"));
+        QCOMPARE(exportedWith("bob's"), target());
+        QCOMPARE(server.requestCount("*/submitJob*"), 2);
+        QCOMPARE(leftOver(), QStringList{"town.tpk"});
+    }
+
     void aKilledExportTakesUpItsJob() {
         const auto killWhen = [&](auto condition) {
             QProcess child;
