@@ -195,6 +195,11 @@ DialogTest {
 
         server.answer("/sharing/rest/info", { status: 302, headers: { Location: "/info" } })
         server.answer("/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        server.answer("/token?password=@abc", { status: 302, headers: { Location: stranger.url("/token") } })
+        portal.signIn("ann", "@abc")
+        tryCompare(errors, "count", 2)
+        compare(stranger.requestCount("*"), 0)
+        grant("t1", 3600000)
         portal.signIn("ann", "@abc")
         tryCompare(portal, "signedIn", true)
     }

@@ -153,7 +153,7 @@ Item {
             address.fromString(url) // a text assigned to a URL would have its "%2F" decoded
             const request = requestComponent.createObject(_portal, { objectName: name, responseType: responseType || "json" })
             request.open(parameters ? "POST" : "GET", address.url)
-            if (name === "infoRequest") // the answer says where the password goes
+            if (["infoRequest", "generateToken"].includes(name)) // one tells where the password goes, one sends it
                 request._stayAtHome()
             requests.push(request)
             request.readyStateChanged.connect(() => {
