@@ -13,8 +13,10 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <filesystem>
 #include <future>
+#include <thread>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -229,6 +231,8 @@ TEST_F(Feature_cache_test, what_refers_to_a_deleted_feature_does_so_again_when_i
             ++count;
         return count;
     };
+    // Of edits in one moment only the last is kept.
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
     source->delete_rows_({2}, false);
     EXPECT_EQ(of_tree_2(), 0);
     source->revert_changes({}, {});
