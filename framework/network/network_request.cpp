@@ -152,6 +152,7 @@ void NetworkRequest::send(const QVariant& body) {
     } else if (plain.canConvert<QVariantMap>()) {
         sendMap(plain.toMap());
     } else {
+        // The word is only what the log says: nothing else can be a body.
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "TODO";
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "body:" << plain.typeName();
         setErrorText("The body must be a text or an object.");

@@ -28,11 +28,11 @@ public:
     // Those of them that only go with their owners.
     std::set<std::int64_t> parts_of(const Table_definition& table);
 
-    // The present version of an attachment whose insert or update the service refused.
     // Has an attachment that was replaced here be one of its own, which the service has yet to get.
     // Returns its global id.
     Guid make_new_file(const Table_definition& attachments, std::int64_t row);
 
+    // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
 
     // An update that is not to be sent unasked. Until somebody is told of it, whatever changes the

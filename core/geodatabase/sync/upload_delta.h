@@ -34,6 +34,7 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
 // and files that were deleted by themselves.
 std::set<Guid> rows_to_replace(Database& database);
 
+// Whether the delta has an edit of any of these rows.
 bool has_any_of(const std::shared_ptr<Database>& delta, const std::set<Guid>& rows);
 
 } // namespace Vorl_runtimecore::Geodatabase
