@@ -75,6 +75,14 @@ Script tag_of(UScriptCode code) {
     return hb_tag_from_string(uscript_getShortName(code), -1);
 }
 
+// Whether a face that has all of the text may have to leave some of it to one with colours.
+bool may_hold_emoji(std::u16string_view text) {
+    return std::ranges::any_of(text, [](char16_t unit) {
+        return (unit >= 0x231A && unit <= 0x2B55) || (unit >= 0xD83C && unit <= 0xD83E) ||
+               unit == 0xFE0F;
+    });
+}
+
 // Characters that one face shows; `lender` is its number in the typeface.
 struct Face_run {
     std::size_t start;
@@ -218,9 +226,11 @@ Shaped_text shape(const Font& font, std::u16string_view text, Script script, boo
     if (!font.typeface)
         throw Common::Null_ptr_exception("The font has no typeface.", Common::Library::hal);
     Shaped_text shaped;
-    shape_run(shaped, font, text, {0, text.size(), 0}, script, right_to_left);
-    if (std::ranges::find(shaped.glyphs, Glyph_id{0}) == shaped.glyphs.end())
-        return shaped;
+    if (!may_hold_emoji(text)) {
+        shape_run(shaped, font, text, {0, text.size(), 0}, script, right_to_left);
+        if (std::ranges::find(shaped.glyphs, Glyph_id{0}) == shaped.glyphs.end())
+            return shaped;
+    }
 
     std::vector<Face_run> runs = face_runs(*font.typeface, text);
     if (right_to_left)

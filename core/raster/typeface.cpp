@@ -77,6 +77,31 @@ bool covers(const FcPattern* candidate, char32_t character) {
            FcCharSetHasChar(characters, character);
 }
 
+// Whether its glyphs are coloured pictures instead of outlines.
+bool has_pictures(const FcPattern* candidate) {
+    FcBool colored = FcFalse; // stays so in the patterns of old font formats
+    FcBool outlined = FcFalse;
+    FcPatternGetBool(candidate, FC_COLOR, 0, &colored);
+    FcPatternGetBool(candidate, FC_OUTLINE, 0, &outlined);
+    return colored && !outlined;
+}
+
+bool has_pictures(const Typeface& typeface) {
+    return !FT_IS_SCALABLE(typeface.face().glyph_source.get());
+}
+
+// Whether these characters together are to be a coloured picture. A selector among them decides
+// that, and otherwise Unicode's data.
+bool is_emoji(std::u32string_view characters) {
+    constexpr std::u32string_view selectors = U"\uFE0E\uFE0F"; // text, emoji
+    const auto selector = characters.find_first_of(selectors);
+    return selector != characters.npos
+               ? characters[selector] == selectors.back()
+               : std::ranges::any_of(characters, [](char32_t each) {
+                     return u_hasBinaryProperty(UChar32(each), UCHAR_EMOJI_PRESENTATION);
+                 });
+}
+
 Glyph_id own_glyph(const Typeface& typeface, char32_t character) {
     hb_codepoint_t glyph = 0;
     hb_font_t* shaper = typeface.face().shaper.get();
@@ -258,31 +283,42 @@ Glyph_id Typeface::glyph(char32_t code_point) const {
 }
 
 unsigned Typeface::find_lender(std::u32string_view characters, unsigned preferred) const {
-    if (shows_all(*this, characters))
+    const bool as_emoji = is_emoji(characters);
+    const bool own_shows_all = shows_all(*this, characters);
+    if (own_shows_all && has_pictures(*this) == as_emoji)
         return 0;
     const char32_t first = characters.front();
     const auto kind = u_charType(UChar32(first));
     if (kind == U_CONTROL_CHAR || kind == U_PRIVATE_USE_CHAR)
         return 0;
-    if (const Typeface* known = lender(preferred); known && shows_all(*known, characters))
+    if (const Typeface* known = lender(preferred);
+        known && has_pictures(*known) == as_emoji && shows_all(*known, characters))
         return preferred;
 
     std::call_once(face_->sorting,
                    [this] { face_->others = faces_like(face_->family, face_->style); });
+    unsigned shows_all_otherwise = 0; // as a picture instead of an outline, or the reverse
     unsigned shows_first = 0;
     for (int i = 0; face_->others && i < std::min(face_->others->nfont, 0xFFFF); ++i) {
         const FcPattern* candidate = face_->others->fonts[i];
-        if (!covers(candidate, first))
+        const bool is_as_wanted = has_pictures(candidate) == as_emoji;
+        if ((!is_as_wanted && (own_shows_all || shows_all_otherwise != 0)) ||
+            !covers(candidate, first))
             continue;
         const unsigned number = unsigned(i) + 1;
         const Typeface* other = open_lender_(number);
         if (!other || !shows(*other, first))
             continue;
-        if (shows_all(*other, characters))
-            return number;
+        if (shows_all(*other, characters)) {
+            if (is_as_wanted)
+                return number;
+            shows_all_otherwise = number;
+        }
         if (shows_first == 0)
             shows_first = number;
     }
+    if (own_shows_all || shows_all_otherwise != 0)
+        return own_shows_all ? 0 : shows_all_otherwise;
     return shows(*this, first) ? 0 : shows_first;
 }
 

@@ -70,6 +70,7 @@ public:
 
     // The number, as in the upper half of a glyph's, of the face that shows these characters
     // together: 0 for the typeface itself, also if none can. `preferred` is asked right after it.
+    // Emoji come from a face with coloured pictures if there is one, anything else from outlines.
     unsigned find_lender(std::u32string_view characters, unsigned preferred = 0) const;
 
     // The face of a number that `find_lender` gave; null for any other.

@@ -1,9 +1,11 @@
 #include "core/raster/canvas.h"
 #include "core/raster/shaping.h"
 
+#include <fontconfig/fontconfig.h>
 #include <gmock/gmock.h>
 
 #include <future>
+#include <map>
 
 namespace Vorl_runtimecore::Raster {
 namespace {
@@ -147,6 +149,23 @@ TEST(Text, borrows_what_a_font_lacks) {
     EXPECT_THAT(right_to_left.char_indices, ElementsAre(3, 2, 1, 0));
     EXPECT_THAT(right_to_left.glyphs, ::testing::Each(::testing::Ne(0u)));
     EXPECT_EQ(font.typeface->glyph(0xE000), 0u) << "means something else in every font";
+}
+
+// The fixture has a coloured square for each character here. DejaVu Sans lacks the car, and has
+// outlines for the rest.
+TEST(Text, shows_all_emoji_in_colours_and_follows_their_selectors) {
+    const char* file = "data/colored_squares.ttf";
+    ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(file)));
+    const Font font{.typeface = Typeface::find("DejaVu Sans", {.bold = true}), .size = 20};
+    for (const auto& [text, colored] : std::map<std::u16string, bool>{{u"\U0001F600", true},
+                                                                      {u"\U0001F697", true},
+                                                                      {u"\U0001F600\uFE0E", false},
+                                                                      {u"\u2600", false},
+                                                                      {u"\u2600\uFE0F", true}}) {
+        const Shaped_text shaped = shape(font, u"a" + text, latin, false);
+        EXPECT_EQ(font.typeface->outline(shaped.glyphs[1]).picture != nullptr, colored);
+        EXPECT_EQ(shaped.glyphs[0], font.typeface->glyph('a'));
+    }
 }
 
 TEST(Text, falls_into_runs) {
