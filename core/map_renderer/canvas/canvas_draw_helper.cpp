@@ -161,7 +161,7 @@ void Canvas_draw_helper::replay_display_list() {
     display_list_.replay(target_, clip_, cancelable_);
     if (display_list_.has_highlight() && !highlighter_)
         highlighter_ = Display_list::Highlighter::create(size_(), highlight_color_, glow_pixels_());
-    if (display_list_.has_highlight() && highlighter_)
+    if (highlighter_)
         display_list_.mirror(*highlighter_, clip_);
     display_list_.clear();
 }
@@ -174,8 +174,12 @@ void Canvas_draw_helper::finish() {
 
 void Canvas_draw_helper::record_(Display_list::Content content, const Raster::Paint& paint,
                                  bool is_fill) {
+    using enum Display_list::Role;
     const bool glows = selected_ && (highlight_fills_ || !is_fill) && glow_pixels_() > 0;
-    display_list_.add_item(level_(), std::move(content), paint, glows);
+    display_list_.add_item(level_(), std::move(content), paint,
+                           glows     ? selected
+                           : is_fill ? ground
+                                     : symbol);
 }
 
 Raster::Paint Canvas_draw_helper::paint_of_(Color_RGBA color) const {

@@ -61,8 +61,7 @@ Raster::Paint silhouette_of(Raster::Paint paint) {
 
 } // namespace
 
-void Display_list::add_item(int level, Content content, const Raster::Paint& paint,
-                            bool highlighted) {
+void Display_list::add_item(int level, Content content, const Raster::Paint& paint, Role role) {
     // Fills and their outlines alternate, so a paint is most often one of the last few.
     const auto recent = styles_.end() - std::min<std::ptrdiff_t>(std::ssize(styles_), 4);
     const auto style = std::uint32_t(std::find(recent, styles_.end(), paint) - styles_.begin());
@@ -71,9 +70,9 @@ void Display_list::add_item(int level, Content content, const Raster::Paint& pai
 
     const auto* shape = std::get_if<Shape>(&content);
     weight_ += shape ? 8 + shape->path.points().size() : 32;
-    has_highlight_ |= highlighted;
+    has_highlight_ |= role == Role::selected;
     const Raster::Rect bounds = bounds_of(content, paint);
-    items_[level].push_back({std::move(content), bounds, style, highlighted});
+    items_[level].push_back({std::move(content), bounds, style, role});
 }
 
 void Display_list::clear() {
@@ -83,7 +82,8 @@ void Display_list::clear() {
     has_highlight_ = false;
 }
 
-void Display_list::paint_(Raster::Canvas& canvas, const Raster::Rect& area, bool as_mirror,
+template <class Paint_item>
+void Display_list::paint_(Raster::Canvas& canvas, const Raster::Rect& area, Paint_item paint,
                           const Cancelable* cancelable) const {
     for (const auto& [level, items] : items_) {
         int open_clips = 0;
@@ -97,14 +97,10 @@ void Display_list::paint_(Raster::Canvas& canvas, const Raster::Rect& area, bool
                     --open_clips;
                     canvas.restore();
                 }
-            } else if (overlap(item.bounds, area) && (item.highlighted || !as_mirror)) {
+            } else if (overlap(item.bounds, area)) {
                 if (is_canceled(cancelable))
                     return;
-                const Raster::Paint& paint = styles_[item.style];
-                if (as_mirror)
-                    draw_content(canvas, item.content, silhouette_of(paint));
-                else
-                    draw_content(canvas, item.content, paint);
+                paint(item);
             }
         }
         for (; open_clips > 0; --open_clips)
@@ -126,8 +122,10 @@ void Display_list::replay(Raster::Bitmap& target, const std::optional<Raster::Re
         Raster::Canvas canvas(target, top, rows);
         if (clip)
             canvas.clip_path(Raster::Path::rectangle(*clip));
-        paint_(canvas, {0, double(top), double(target.width()), double(top + rows)}, false,
-               cancelable);
+        paint_(
+            canvas, {0, double(top), double(target.width()), double(top + rows)},
+            [&](const Item& item) { draw_content(canvas, item.content, styles_[item.style]); },
+            cancelable);
     });
 }
 
@@ -136,16 +134,29 @@ void Display_list::mirror(Highlighter& highlighter, const std::optional<Raster::
     const Raster::Size size = highlighter.silhouettes_.size();
     const Raster::Rect area =
         Raster::Rect{0, 0, double(size.width), double(size.height)}.moved(-margin, -margin);
-    for (const auto& [level, items] : items_)
-        for (const Item& item : items)
-            if (item.highlighted && overlap(item.bounds, area))
-                highlighter.bounds_.join(item.bounds);
-
-    Raster::Canvas canvas(highlighter.silhouettes_);
-    canvas.translate(margin, margin);
-    if (clip)
-        canvas.clip_path(Raster::Path::rectangle(*clip));
-    paint_(canvas, area, true, nullptr);
+    const auto paint_on = [&](Raster::Bitmap& bitmap, auto choose) {
+        Raster::Canvas canvas(bitmap);
+        canvas.translate(margin, margin);
+        if (clip)
+            canvas.clip_path(Raster::Path::rectangle(*clip));
+        paint_(
+            canvas, area,
+            [&](const Item& item) {
+                const Raster::Paint& paint = styles_[item.style];
+                if (choose(item))
+                    draw_content(canvas, item.content,
+                                 item.role == Role::selected ? silhouette_of(paint) : paint);
+            },
+            nullptr);
+    };
+    if (has_highlight_)
+        paint_on(highlighter.silhouettes_,
+                 [](const Item& item) { return item.role == Role::selected; });
+    paint_on(highlighter.covers_, [&](const Item& item) {
+        if (item.role == Role::selected)
+            highlighter.note_selected_(item.bounds);
+        return item.role == Role::symbol && highlighter.may_glow_at_(item.bounds);
+    });
 }
 
 std::unique_ptr<Display_list::Highlighter>
@@ -156,9 +167,39 @@ Display_list::Highlighter::create(Raster::Size size, Raster::Color color, double
     highlighter->glow_color_ = color;
     highlighter->glow_width_ = width > 0 ? std::min(width, widest_glow) : 0;
     const int margin = highlighter->margin_ = int(std::ceil(highlighter->glow_width_));
-    if (!highlighter->silhouettes_.allocate(size.width + 2 * margin, size.height + 2 * margin))
+    const int full_width = size.width + 2 * margin;
+    const int full_height = size.height + 2 * margin;
+    if (!highlighter->silhouettes_.allocate(full_width, full_height) ||
+        !highlighter->covers_.allocate(full_width, full_height))
         return nullptr;
+    highlighter->glowing_cells_.resize(std::size_t(full_width / cell_side + 1) *
+                                       std::size_t(full_height / cell_side + 1));
     return highlighter;
+}
+
+template <class Visit>
+void Display_list::Highlighter::visit_cells_(const Raster::Rect& bounds, Visit visit) {
+    const auto cell = [this](double place, int side) {
+        return int(std::clamp(place + margin_, 0.0, double(side)) / cell_side);
+    };
+    const int columns = covers_.width() / cell_side + 1;
+    const int left = cell(bounds.left, covers_.width());
+    const int right = cell(bounds.right, covers_.width());
+    const int bottom = cell(bounds.bottom, covers_.height());
+    for (int row = cell(bounds.top, covers_.height()); row <= bottom; ++row)
+        for (int column = left; column <= right; ++column)
+            visit(glowing_cells_[std::size_t(row) * std::size_t(columns) + std::size_t(column)]);
+}
+
+void Display_list::Highlighter::note_selected_(const Raster::Rect& bounds) {
+    bounds_.join(bounds);
+    visit_cells_(bounds.outset(2 * glow_width_), [](char& glows) { glows = true; });
+}
+
+bool Display_list::Highlighter::may_glow_at_(const Raster::Rect& bounds) {
+    bool any = false;
+    visit_cells_(bounds, [&](char glows) { any |= glows != 0; });
+    return any;
 }
 
 bool Display_list::Highlighter::halo_(Raster::Bitmap& coverage,
@@ -180,8 +221,8 @@ bool Display_list::Highlighter::output(Raster::Bitmap& target, const Cancelable*
     const int top = within(std::floor(wanted.top), silhouettes_.height());
     const int width = within(std::ceil(wanted.right), silhouettes_.width()) - left;
     const int height = within(std::ceil(wanted.bottom), silhouettes_.height()) - top;
-    const auto silhouette_at = [&](int x, int y) {
-        return silhouettes_.pixel(left + x, top + y) >> 24;
+    const auto alpha_at = [&](const Raster::Bitmap& bitmap, int x, int y) {
+        return bitmap.pixel(left + x, top + y) >> 24;
     };
 
     Raster::Bitmap coverage;
@@ -192,7 +233,7 @@ bool Display_list::Highlighter::output(Raster::Bitmap& target, const Cancelable*
     std::uint8_t* byte = coverage.bytes().data();
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            *byte++ = std::uint8_t(silhouette_at(x, y));
+            *byte++ = std::uint8_t(alpha_at(silhouettes_, x, y));
     if (!halo_(coverage, cancelable))
         return false;
 
@@ -202,7 +243,9 @@ bool Display_list::Highlighter::output(Raster::Bitmap& target, const Cancelable*
         for (int x = 0; x < width; ++x, ++byte) {
             if (*byte == 0)
                 continue;
-            const unsigned alpha = *byte * (255 - silhouette_at(x, y)) * glow_color_.alpha / 65025;
+            const unsigned bare =
+                (255 - alpha_at(silhouettes_, x, y)) * (255 - alpha_at(covers_, x, y)) / 255;
+            const unsigned alpha = *byte * bare * glow_color_.alpha / 65025;
             row[x] = glow_color_.with_alpha(std::uint8_t(alpha)).premultiplied();
         }
     }

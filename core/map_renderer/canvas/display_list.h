@@ -36,9 +36,15 @@ public:
 
     using Content = std::variant<Shape, Image, Text, Clip>;
 
-    // A highlighted item belongs to a selected feature.
+    // What the glow of a selection does with an item.
+    enum class Role {
+        ground,   // lies on it
+        symbol,   // lies on it only if the item is painted before what is selected there
+        selected, // surrounds it
+    };
+
     void add_item(int level, Content content, const Raster::Paint& paint = {},
-                  bool highlighted = false);
+                  Role role = Role::symbol);
     void clear();
 
     bool has_highlight() const { return has_highlight_; }
@@ -52,7 +58,7 @@ public:
     void replay(Raster::Bitmap& target, const std::optional<Raster::Rect>& clip,
                 const Cancelable* cancelable) const;
 
-    // Paints only what is highlighted, for the glow to be made from.
+    // Paints what is selected, for the glow to be made from, and what lies above that glow.
     void mirror(Highlighter& highlighter, const std::optional<Raster::Rect>& clip) const;
 
 private:
@@ -60,10 +66,12 @@ private:
         Content content;
         Raster::Rect bounds; // of all that it may paint
         std::uint32_t style;
-        bool highlighted;
+        Role role;
     };
 
-    void paint_(Raster::Canvas& canvas, const Raster::Rect& area, bool as_mirror,
+    // Calls `paint` for each item that may show in the area, with the canvas clipped for it.
+    template <class Paint_item>
+    void paint_(Raster::Canvas& canvas, const Raster::Rect& area, Paint_item paint,
                 const Cancelable* cancelable) const;
 
     std::map<int, std::vector<Item>> items_;
@@ -79,17 +87,26 @@ public:
     static std::unique_ptr<Highlighter> create(Raster::Size size, Raster::Color color,
                                                double width);
 
-    // Paints the glow over the target, except where the silhouettes are. Returns whether it did.
+    // Paints the glow over the target, except where the silhouettes and what lies above it are.
+    // Returns whether it did.
     bool output(Raster::Bitmap& target, const Cancelable* cancelable) const;
 
 private:
     friend Display_list;
 
     Highlighter() = default;
+    template <class Visit>
+    void visit_cells_(const Raster::Rect& bounds, Visit visit);
+    void note_selected_(const Raster::Rect& bounds);
+    bool may_glow_at_(const Raster::Rect& bounds);
     bool halo_(Raster::Bitmap& coverage, const Cancelable* cancelable) const;
 
-    Raster::Bitmap silhouettes_; // with a margin on every side
-    Raster::Rect bounds_;        // of those, in the target's pixels
+    static constexpr int cell_side = 32;
+
+    Raster::Bitmap silhouettes_;      // with a margin on every side
+    Raster::Bitmap covers_;           // what lies above the glow, likewise
+    Raster::Rect bounds_;             // of the silhouettes, in the target's pixels
+    std::vector<char> glowing_cells_; // of `cell_side` pixels, row after row
     Raster::Color glow_color_;
     double glow_width_ = 0;
     int margin_ = 0;

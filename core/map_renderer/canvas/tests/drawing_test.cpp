@@ -350,6 +350,23 @@ TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that)
     }
 }
 
+TEST(Canvas_drawing, lays_the_glow_of_a_selection_below_later_symbols_and_on_areas) {
+    const auto square = [](Color_RGBA color) {
+        return Simple_marker_symbol::create(Marker_style::square, 10, color);
+    };
+    Sheet sheet(80, 1);
+    sheet.helper.set_highlight(red_ink, 6);
+    sheet.draw(square(ink), point_at(-13, 0));
+    sheet.helper.set_selected(true, false);
+    sheet.draw(square(Color_RGBA::white()), point_at(0, 0));
+    sheet.helper.set_selected(false, false);
+    sheet.draw(Simple_fill_symbol::create(ink), area_of({-5, 5, 5, 20}));
+    const auto& picture = sheet.draw(square(ink), point_at(13, 0)).finish();
+    EXPECT_GT(picture.pixel(40 - 10, 40) >> 16 & 0xff, 50u); // on the earlier marker
+    EXPECT_EQ(picture.pixel(40 + 10, 40), ink.premultiplied());
+    EXPECT_GT(picture.pixel(40, 40 - 7) >> 16 & 0xff, 50u); // on the area
+}
+
 TEST(Legend_swatch, fits_the_symbol_into_the_picture) {
     using Geometry::Geometry;
     const auto marker = Simple_marker_symbol::create(Marker_style::square, 12, ink);
