@@ -163,7 +163,7 @@ TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
         return placed(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 12, red),
                       alignment);
     };
-    const auto text = Text_symbol::create("MMM", {}, {.background_color = red});
+    const auto text = Text_symbol::create("M M", {}, {.background_color = red});
     const auto upright =
         List_layer::create({{point_at(0, 0), marker(Marker_angle_alignment::screen)},
                             {point_at(0, 100), placed(text, Marker_angle_alignment::screen)}});
