@@ -12,6 +12,10 @@ namespace Vorl_runtimecore::Map_renderer {
 // other, so that older pixels never cover newer ones; those that wait are merged. The GPU stretches
 // what there is while the map zooms. A pass that begins in a zoom out is for the view to which that
 // leads, or else the old picture would shrink in an empty window.
+//
+// Until that pass ends, the window has an empty margin, unless an older picture shows there. None
+// is drawn ahead: a single notch of a wheel brings four times the area into view, and to draw so
+// much more after each move would take longest just where the margin stays long.
 class Canvas_drawable final : public Image_drawable,
                               public std::enable_shared_from_this<Canvas_drawable> {
     struct Private_key {};
