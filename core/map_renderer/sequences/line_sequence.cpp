@@ -29,6 +29,7 @@ public:
     Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution,
             const Line_shape& shape, Part part)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
+          tile_count_(glyph.tile_count), tile_height_(glyph.texture_coordinates.get_height()),
           shape_(shape), only_core_(part != Part::whole),
           opacity_step_(shape.dashes.empty() || part == Part::whole ? 0
                         : part == Part::core                        ? 2
@@ -80,7 +81,7 @@ public:
         const std::size_t count = points_.size();
         distance_ = 0;
         if (count == 1 && path.size() > 1) {
-            tile_length_ = period_ * resolution_;
+            stretch_tiles_(0, false);
             add_segment_(points_[0], points_[0], {1, 0}, cap_(), cap_());
         }
         if (count < 2)
@@ -149,39 +150,53 @@ private:
 
     Ending cap_() const { return {.is_cap = true}; }
 
+    // How far a dash goes on beyond its end, in pixels.
+    double reach_of_cap_() const {
+        using enum Cim_rasterizer::Cap_type;
+        return (shape_.cap == round || shape_.cap == square ? radius_ : 0.5) * cap_stretch_;
+    }
+
+    // Whether the caps of some neighbouring dashes leave room between them.
+    bool leaves_gaps_() const {
+        double widest = 0;
+        for (std::size_t i = 0; i < shape_.dashes.size(); ++i) {
+            const double next = i + 1 < shape_.dashes.size() ? shape_.dashes[i + 1].from
+                                                             : shape_.dashes[0].from + period_;
+            widest = std::max(widest, next - shape_.dashes[i].to);
+        }
+        return cap_stretch_ > 0 && widest * stretch_ > 2 * reach_of_cap_();
+    }
+
     // In a gap between dashes there is no cap or join. But the cap of the dash before may reach
     // beyond that place on the path, by this many pixels, or that of the next one begin before it,
     // which is negative. Nothing within a dash.
     std::optional<Ending> ending_in_gap_(double distance) const {
-        if (shape_.dashes.empty() || shape_.has_glow)
+        if (shape_.dashes.empty() || shape_.has_glow || !has_gaps_)
             return std::nullopt;
-        const double cap = shape_.cap == Cim_rasterizer::Cap_type::round ||
-                                   shape_.cap == Cim_rasterizer::Cap_type::square
-                               ? radius_
-                               : 0.5;
         constexpr double tolerance = 1e-3;
+        const double period = period_ * stretch_;
+        const double cap = reach_of_cap_();
         double behind = -INFINITY;
         double ahead = -INFINITY;
         for (const auto& [from, to] : shape_.dashes) {
-            const double place = distance / tile_length_ * period_ - from + tolerance;
-            const double since_start = place - std::floor(place / period_) * period_ - tolerance;
-            const double since_end = since_start - (to - from);
+            const double place = distance / resolution_ - from * stretch_ + tolerance;
+            const double since_start = place - std::floor(place / period) * period - tolerance;
+            const double since_end = since_start - (to - from) * stretch_;
             if (since_start > tolerance && since_end < -tolerance)
                 return std::nullopt;
             if (since_end >= -tolerance)
                 behind = std::max(behind, cap - since_end);
-            ahead = std::max(ahead, cap - (since_start > tolerance ? period_ - since_start : 0));
+            ahead = std::max(ahead, cap - (since_start > tolerance ? period - since_start : 0));
         }
-        const double pixels = tile_length_ / (period_ * resolution_);
         Ending ending;
         if (behind + ahead + 2 * soft_edge <= 0)
-            ending.clear_place = std::clamp(0.0, behind + soft_edge, -ahead - soft_edge) * pixels;
+            ending.clear_place = std::clamp(0.0, behind + soft_edge, -ahead - soft_edge);
 
         // A dot in the very place counts as both.
         behind = std::max(behind, 0.0);
         ahead = std::max(ahead, 0.0);
         const bool shows_next = ahead > behind + (distance > 0 ? tolerance : -tolerance);
-        ending.reach = (shows_next ? -ahead : behind) * pixels;
+        ending.reach = shows_next ? -ahead : behind;
         return ending;
     }
 
@@ -214,14 +229,18 @@ private:
                 .is_bent = needs_centre || pull > most};
     }
 
+    // Chooses the tile of the path, too.
     void stretch_tiles_(std::size_t segment_count, bool to_fit) {
-        tile_length_ = period_ * resolution_;
-        if (!to_fit)
-            return;
         double length = 0;
-        for (std::size_t i = 0; i < segment_count; ++i)
+        for (std::size_t i = 0; to_fit && i < segment_count; ++i)
             length += Point_2D::distance(points_[i], points_[(i + 1) % points_.size()]);
-        tile_length_ = length / std::max(std::round(length / tile_length_), 1.0);
+        const double periods = length / (period_ * resolution_);
+        stretch_ = to_fit ? periods / std::max(std::round(periods), 1.0) : 1;
+        tile_length_ = period_ * resolution_ * stretch_;
+        const Stretched_tile tile = Stretched_tile::nearest_to(stretch_, tile_count_);
+        tile_top_ = tile.index * tile_height_;
+        cap_stretch_ = tile.stretch > 0 ? stretch_ / tile.stretch : 0;
+        has_gaps_ = leaves_gaps_();
     }
 
     // Cuts the segment at each seam of the world.
@@ -312,8 +331,8 @@ private:
 
     double v_of_(const Corner& corner) const {
         const bool is_solid = shape_.dashes.empty() && shape_.width > 0;
-        return is_solid ? corner.v
-                        : fold_in(corner.place.pixels * resolution_ / tile_length_, corner.v);
+        const double v = corner.v - tile_top_;
+        return is_solid ? v : fold_in(corner.place.pixels * resolution_ / tile_length_, v);
     }
 
     // `inwards` is 1 where the band starts, and -1 where it ends.
@@ -435,6 +454,8 @@ private:
     const Color_RGBA color_;
     const double resolution_;
     const double period_;
+    const int tile_count_;
+    const double tile_height_; // in the texture
     const Line_shape shape_;
     const bool only_core_;
     const std::uint32_t opacity_step_; // the ends of dashes are parts of the edge, too
@@ -445,8 +466,14 @@ private:
     double largest_step_; // of round joins and caps, in radians
 
     std::vector<Point_2D> points_;
+    double distance_ = 0; // along the path
+
+    // How the tile fits this path.
     double tile_length_ = 0; // on the map
-    double distance_ = 0;    // along the path
+    double stretch_ = 1;
+    double cap_stretch_ = 1; // of the ends of dashes, which should not be; 0 without gaps
+    bool has_gaps_ = false;
+    double tile_top_ = 0; // in the texture, below that of the first tile
 };
 
 Line_sequence::Line_sequence(std::shared_ptr<Texture_mosaic> atlas, const Setting& setting,
@@ -474,8 +501,7 @@ void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
             stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
     };
     is_soft_edge_ = shape.is_soft_edge;
-    tints_once_ = is_soft_edge_ || (shape.width > 2 * Stroker::core_depth &&
-                                    (shape.is_translucent || color.alpha < 255));
+    tints_once_ = is_soft_edge_ || (shape.width > 2 * Stroker::core_depth && color.alpha < 255);
     if (tints_once_ && !is_soft_edge_ && paths.get_point_count() > 2) {
         add_all(Stroker::Part::core);
         add_all(Stroker::Part::more_than_half);

@@ -16,7 +16,6 @@ struct Line_shape {
     bool has_glow = false;           // needs room for the glow of selection
     std::vector<Line_dash> dashes{}; // of its tile; none for a solid line
     bool fits_whole_tiles = false;   // the tile stretches, so that a path ends where a tile does
-    bool is_translucent = false;     // by its tile; the colour given besides may be so, too
 
     // The line is the soft edge of an area that lies just below it and is `soft_edge_inset`
     // smaller: from there it fades out until as far beyond the path.

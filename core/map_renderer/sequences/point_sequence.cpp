@@ -10,7 +10,7 @@ bool is_quarter_turn(double angle) {
 
 bool Point_sequence::nearest_optimizable() const {
     return orientation_mode_ == HAL::Orientation_mode::screen_aligned && on_pixel_grid_ &&
-           is_quarter_turn(orientation());
+           !is_dense_ && is_quarter_turn(orientation());
 }
 
 void Point_sequence::add_glyph(const Texture_glyph& glyph, Point_2D position, Point_2D offset,
@@ -19,6 +19,7 @@ void Point_sequence::add_glyph(const Texture_glyph& glyph, Point_2D position, Po
     box.move(offset.x, offset.y);
     add_quad_(position, box, glyph.texture_coordinates, {angle, centre}, color);
     on_pixel_grid_ &= is_quarter_turn(angle);
+    is_dense_ |= glyph.density > 1;
 }
 
 void Point_sequence::add_quad(const Texture_glyph& glyph, Point_2D position, Point_2D corner_a,
@@ -63,8 +64,10 @@ void Point_sequence::on_offsets_changed_() {
 }
 
 void Point_sequence::on_vertices_taken_(const Sequence& other) {
-    if (const auto* points = dynamic_cast<const Point_sequence*>(&other))
+    if (const auto* points = dynamic_cast<const Point_sequence*>(&other)) {
         glyph_height_sq_ = points->glyph_height_sq_;
+        is_dense_ = points->is_dense_;
+    }
     on_offsets_changed_();
 }
 

@@ -37,6 +37,7 @@ private:
     void on_vertices_taken_(const Sequence& other) final;
 
     bool on_pixel_grid_ = true;
+    bool is_dense_ = false;      // some picture has more texels than pixels
     double glyph_height_sq_ = 0; // of the first quad, as it was added
 };
 

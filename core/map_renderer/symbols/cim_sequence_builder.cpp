@@ -37,9 +37,14 @@ Similarity breakdown_transformation(const Geometry::Transformation_2D& matrix) {
             Clockwise_turn(-angle, {})({matrix.xd, matrix.yd}), angle};
 }
 
+struct Tile_stroke {
+    Line_shape shape{};
+    Cim_rasterizer::Color_RGBA color = Cim_rasterizer::Color_RGBA::white(); // tints the tile
+};
+
 // A dashed stroke comes as a tile, but is to have caps and joins like any other. A wave ends where
 // it has come back to the line.
-Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
+Tile_stroke stroke_of_tile(const Cim_rasterizer::Marker& marker) {
     namespace Cim = Cim_rasterizer;
     namespace Dashes = Cim::Properties::Dashes;
     const auto* tile = dynamic_cast<const Cim::Vector_marker*>(&marker);
@@ -51,7 +56,7 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
     if (!layer || !layer->stroke_ || layer->get_effect_count() != 1)
         return {};
     if (layer->get_effect(0)->type_ == Cim::Property_set_type::wave)
-        return {.fits_whole_tiles = true};
+        return {{.fits_whole_tiles = true}};
     if (layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
         return {};
     const Cim::Geometric_effect& effect = *layer->get_effect(0);
@@ -71,13 +76,13 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
         dashes.push_back({place * pixels_per_point(), end * pixels_per_point()});
         place = end + pattern.next_value();
     }
-    return {.width = std::max(layer->stroke_->width_ * pixels_per_point(), 1.0),
-            .cap = layer->stroke_->cap_,
-            .join = layer->stroke_->join_,
-            .dashes = std::move(dashes),
-            .fits_whole_tiles =
-                ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap,
-            .is_translucent = layer->stroke_->get_color().alpha < 255};
+    return {{.width = std::max(layer->stroke_->width_ * pixels_per_point(), 1.0),
+             .cap = layer->stroke_->cap_,
+             .join = layer->stroke_->join_,
+             .dashes = std::move(dashes),
+             .fits_whole_tiles =
+                 ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap},
+            layer->stroke_->get_color()};
 }
 
 // This back end makes a sequence of each drawing call. Its device unit is the point.
@@ -170,16 +175,19 @@ private:
         result_->add(line);
     }
 
-    // Nothing for a marker without extent.
-    std::optional<Texture_glyph> tile_of_(const Marker_ptr& marker, Picture_kind kind) const {
+    // Nothing for a marker without extent. `shape` is that of a line.
+    std::optional<Texture_glyph> tile_of_(const Marker_ptr& marker, Picture_kind kind,
+                                          const Line_shape& shape = {}) const {
         const bool is_line = kind == Picture_kind::line_tile;
         const Geometry::Envelope_2D box = marker ? marker->get_envelope() : Geometry::Envelope_2D{};
         if (!has_area(box))
             return std::nullopt;
         const double scale = pixels_per_point();
         const auto make_image = [&](int halo_size) {
-            return is_line ? Glyph_rasterizer::create_line_tile(marker, scale, halo_size + 1)
-                           : Glyph_rasterizer::create_fill_tile(marker, scale);
+            return !shape.dashes.empty() ? create_dashed_image(shape.width, box.get_width() * scale,
+                                                               shape.dashes, shape.cap, halo_size)
+                   : is_line ? Glyph_rasterizer::create_line_tile(marker, scale, halo_size + 1)
+                             : Glyph_rasterizer::create_fill_tile(marker, scale);
         };
         auto glyph = textures_.get_symbol_glyph(
             make_glyph_key(Symbol_type::cim, kind, get_content_key(*marker), scale), is_line,
@@ -216,27 +224,33 @@ private:
 
     bool supports_stroke_textures() const override { return true; }
     void draw_textured_stroke(const Multi_path& path, const Marker_ptr& marker) override {
-        Line_shape shape = marker ? shape_of_tile(*marker) : Line_shape{};
-        shape.has_glow = has_glow_;
-        add_line_(path, tile_of_(marker, Picture_kind::line_tile), Color_RGBA::white(), shape);
+        Tile_stroke stroke = marker ? stroke_of_tile(*marker) : Tile_stroke{};
+        stroke.shape.has_glow = has_glow_;
+        add_line_(path, tile_of_(marker, Picture_kind::line_tile, stroke.shape), stroke.color,
+                  stroke.shape);
     }
 
     // Pictures are markers, and never get here.
     void draw_image(const std::shared_ptr<Cim_rasterizer::Image>&, const Placement&) override {}
 
     // A marker that is larger than a screen is drawn smaller, and stretched.
-    std::optional<Texture_glyph> marker_glyph_(double scale) const {
+    std::optional<Texture_glyph> marker_glyph_(double scale, double angle) const {
         constexpr double largest_side = 1024;
+        constexpr double largest_finer_side = 64; // or it would need its own texture
         const double side = std::max(batch_.box.get_width(), batch_.box.get_height());
         if (!(side * scale > 0 && std::isfinite(side * scale)))
             return std::nullopt;
         const auto drawn_scale = float(std::min(scale, largest_side / side));
+        const int density =
+            side * scale > largest_finer_side ? 1 : Glyph_rasterizer::density_for(angle);
         const auto make_image = [&](int halo_size) {
-            return Glyph_rasterizer::create_symbol_image(batch_.marker, drawn_scale, halo_size + 2);
+            return Glyph_rasterizer::create_symbol_image(batch_.marker, drawn_scale, halo_size + 2,
+                                                         density);
         };
-        auto glyph = textures_.get_symbol_glyph(
-            make_glyph_key(Symbol_type::cim, Picture_kind::marker, batch_.content, drawn_scale),
-            true, make_image, Textures_manager::Storage_hint::shared);
+        auto glyph =
+            textures_.get_symbol_glyph(make_glyph_key(Symbol_type::cim, Picture_kind::marker,
+                                                      batch_.content, drawn_scale, density),
+                                       true, make_image, Textures_manager::Storage_hint::shared);
         if (glyph && side * scale > largest_side)
             glyph->rectangle.scale(scale / drawn_scale);
         return glyph;
@@ -255,7 +269,7 @@ private:
             batch_ = {marker, get_content_key(*marker), envelope_with_lettering(marker)};
         const Similarity place = breakdown_transformation(transformation);
         const double pixels = part_scale_ * pixels_per_point();
-        const auto glyph = marker_glyph_(place.scale * pixels);
+        const auto glyph = marker_glyph_(place.scale * pixels, rotation_ + place.angle);
         if (!glyph)
             return;
 

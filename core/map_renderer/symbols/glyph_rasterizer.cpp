@@ -4,6 +4,7 @@
 #include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/canvas/canvas_draw_helper.h"
+#include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/view/support.h"
 
@@ -52,12 +53,19 @@ double stretch_to_pixels(double length) {
 
 } // namespace
 
+int Glyph_rasterizer::density_for(double angle) {
+    constexpr float fine_screen = 144; // pixels per inch
+    return is_quarter_turn(angle) || pixels_per_inch() >= fine_screen ? 1 : 2;
+}
+
 Glyph_image Glyph_rasterizer::create_symbol_image(const Marker_ptr& marker, double scale,
-                                                  int margin) {
-    return paint_marker(
-        marker,
-        whole_pixels_around(envelope_in_pixels(envelope_with_lettering(marker), scale), margin),
-        {scale, scale});
+                                                  int margin, int density) {
+    scale *= density;
+    const Geometry::Envelope_2D box = envelope_in_pixels(envelope_with_lettering(marker), scale);
+    Glyph_image image =
+        paint_marker(marker, whole_pixels_around(box, margin * density), {scale, scale});
+    image.density = density;
+    return image;
 }
 
 Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double scale) {
@@ -86,7 +94,9 @@ Glyph_image Glyph_rasterizer::create_line_tile(const Marker_ptr& marker, double 
 }
 
 Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& picture,
-                                                   Raster::Size size, int margin) {
+                                                   Raster::Size size, int margin, int density) {
+    size = {size.width * density, size.height * density};
+    margin *= density;
     if (!picture.has_data() || std::max(size.width, size.height) > 2 * largest_glyph_side)
         return {};
     std::shared_ptr<const Raster::Bitmap> source = picture.bitmap();
@@ -100,7 +110,9 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
     if (!bitmap)
         return {};
     bitmap->copy_from(*source, margin, margin);
-    return {bitmap, {bitmap->width() * 0.5, bitmap->height() * 0.5}};
+    return {.bitmap = bitmap,
+            .anchor = {bitmap->width() * 0.5, bitmap->height() * 0.5},
+            .density = density};
 }
 
 Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,

@@ -25,17 +25,22 @@ public:
 
     Glyph_rasterizer() = delete;
 
-    // Anchored at the marker's origin.
-    static Glyph_image create_symbol_image(const Marker_ptr& marker, double scale, int margin);
+    // How many texels for each pixel keep a marker or letter crisp that is turned by `angle`
+    // degrees: it never meets the pixels of its picture, which shows where they are large.
+    static int density_for(double angle);
+
+    // Anchored at the marker's origin, with `density` texels for each pixel.
+    static Glyph_image create_symbol_image(const Marker_ptr& marker, double scale, int margin,
+                                           int density = 1);
 
     // The marker's envelope as one period of a fill; or of a line along its x axis, with the margin
     // on both sides of that, and two texels for each pixel to keep it crisp at any angle.
     static Glyph_image create_fill_tile(const Marker_ptr& marker, double scale);
     static Glyph_image create_line_tile(const Marker_ptr& marker, double scale, int margin);
 
-    // Stretched to `size`, and anchored in its middle.
+    // Stretched to `size` pixels, and anchored in its middle.
     static Glyph_image create_picture_image(const HAL::Image_ARGB_32& picture, Raster::Size size,
-                                            int margin);
+                                            int margin, int density = 1);
 
     // With halo and background, anchored as the text is aligned.
     static Glyph_image create_text_image(const Layout_font_ptr& font, const Text_layout& layout,

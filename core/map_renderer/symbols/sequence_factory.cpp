@@ -52,8 +52,16 @@ namespace {
 
 using Storage_hint = Textures_manager::Storage_hint;
 
+// The picture of a larger marker has its own texture, which would cost more than it is worth.
+int density_of_marker(double angle, Raster::Size size) {
+    constexpr int largest_finer_side = 64;
+    return std::max(size.width, size.height) > largest_finer_side
+               ? 1
+               : Glyph_rasterizer::density_for(angle);
+}
+
 std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
-                                                 const Simple_marker_symbol& symbol) {
+                                                 const Simple_marker_symbol& symbol, double angle) {
     if (!(symbol.width() > 0))
         return std::nullopt;
     const auto& outline = symbol.outline();
@@ -61,15 +69,17 @@ std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
     const float outline_width = outline ? outline->width_points() : 0;
     const Color_RGBA outline_color = outline ? outline->color() : Color_RGBA{};
     const double scale = pixels_per_point();
+    const int side = Geometry::convert_value<int>(symbol.width() * scale);
+    const int density = density_of_marker(angle, {side, side});
     const auto make_image = [&](int halo_size) {
         const Cim_symbol_ptr drawing =
             create_symbol_sms(symbol.style(), symbol.width(), symbol.color(), outline_style,
                               outline_width, outline_color, 0, 0, 0);
         const auto& layer =
             dynamic_cast<const Cim_rasterizer::Marker_layer&>(*drawing->get_layer(0));
-        return Glyph_rasterizer::create_symbol_image(layer.marker_, scale, halo_size + 1);
+        return Glyph_rasterizer::create_symbol_image(layer.marker_, scale, halo_size + 1, density);
     };
-    return textures.get_marker_glyph(make_glyph_key(symbol.type(), scale, symbol.style(),
+    return textures.get_marker_glyph(make_glyph_key(symbol.type(), scale, density, symbol.style(),
                                                     symbol.width(), symbol.color(), outline_style,
                                                     outline_width, outline_color),
                                      symbol.has_halo(), make_image, Storage_hint::shared);
@@ -78,7 +88,8 @@ std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
 // A marker's picture has a margin and is anchored as the marker says; without one it is a tile. A
 // side of 0 points is the picture's own.
 std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Symbol_image& source,
-                                           float width, float height, const Marker_symbol* marker) {
+                                           float width, float height, const Marker_symbol* marker,
+                                           double angle = 0) {
     const Symbol_image::Image_ptr picture = source.image();
     if (!picture || !picture->has_data())
         return std::nullopt;
@@ -89,12 +100,14 @@ std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Sym
                             pixels_of(height, picture->height())};
     if (size.width < 1 || size.height < 1)
         return std::nullopt;
+    const int density = picture->width() > size.width ? density_of_marker(angle, size) : 1;
     const auto make_image = [&](int halo_size) {
-        return Glyph_rasterizer::create_picture_image(*picture, size, marker ? halo_size : 0);
+        return Glyph_rasterizer::create_picture_image(*picture, size, marker ? halo_size : 0,
+                                                      density);
     };
     auto glyph = textures.get_marker_glyph(
         make_glyph_key(marker ? Symbol_type::picture_marker : Symbol_type::picture_fill,
-                       picture->checksum(), picture->width(), size),
+                       picture->checksum(), picture->width(), size, density),
         marker && marker->has_halo(), make_image,
         marker ? Storage_hint::shared : Storage_hint::own_texture);
     if (glyph && marker)
@@ -273,11 +286,12 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     const auto* picture = dynamic_cast<const Picture_marker_symbol*>(&symbol);
     if (picture && picture->image_download_required())
         return Multi_sequence::create(placeholder_for(*picture, Sequence_type::point));
+    const double angle = request.angle + symbol.angle();
     const auto glyph =
-        picture
-            ? picture_glyph(request.textures, *picture, symbol.width(), symbol.height(), &symbol)
-            : simple_marker_glyph(request.textures,
-                                  dynamic_cast<const Simple_marker_symbol&>(symbol));
+        picture ? picture_glyph(request.textures, *picture, symbol.width(), symbol.height(),
+                                &symbol, angle)
+                : simple_marker_glyph(request.textures,
+                                      dynamic_cast<const Simple_marker_symbol&>(symbol), angle);
     if (!glyph)
         return nullptr;
 
@@ -288,7 +302,7 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     const double scale = pixels_per_point();
     for (const Point_2D position : positions)
         markers->add_glyph(*glyph, position, Point_2D{symbol.xoffset(), symbol.yoffset()} * scale,
-                           color, request.angle + symbol.angle(), request.anchor * scale);
+                           color, angle, request.anchor * scale);
     auto result = Multi_sequence::create(markers);
     if (picture && picture->has_error_icon()) // the picture may still arrive
         result->add(placeholder_for(*picture, Sequence_type::point));

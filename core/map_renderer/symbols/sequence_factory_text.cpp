@@ -11,8 +11,6 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-constexpr float fine_screen = 144; // pixels per inch
-
 constexpr std::uint32_t bar_styles =
     Layout_engine_font::underline | Layout_engine_font::strike_through;
 
@@ -38,7 +36,7 @@ public:
 
     // `centre` is in pixels.
     Multi_sequence_ptr build(double angle, Point_2D centre) {
-        is_turned_ = std::fmod(angle, 90) != 0;
+        angle_ = angle;
         if (!(font_->descriptor().size > 0))
             return nullptr;
         constexpr double largest_glyph =
@@ -116,9 +114,8 @@ private:
                     continue;
                 const Color_RGBA tint =
                     coloured ? Color_RGBA::white().with_alpha(color.alpha) : color;
-                const bool is_slanted = is_turned_ || std::fmod(run.angles[i], 90) != 0;
                 if (const auto glyph =
-                        is_slanted && pixels_per_inch() < fine_screen
+                        Glyph_rasterizer::density_for(angle_ + run.angles[i]) > 1
                             ? finer_glyph_of_(*letters, run.glyphs[i], pass)
                             : glyph_of_(*letters, run.glyphs[i], pass, halo_size_of(info_)))
                     add_everywhere_(*glyph, tint, place_of(i), run.angles[i]);
@@ -172,16 +169,17 @@ private:
                                           Textures_manager::Storage_hint::letters);
     }
 
-    // From a picture of twice the size. A slanted letter never meets the pixels of its picture,
-    // which makes some letters pale and others dark where pixels are large.
+    // From a picture of twice the size; or else some slanted letters would be pale, others dark.
     std::optional<Texture_glyph> finer_glyph_of_(const Layout_engine_font& font,
                                                  Raster::Glyph_id glyph, std::uint32_t pass) const {
         Layout_engine_font::Descriptor descriptor = font.descriptor();
         descriptor.size *= 2;
         auto finer = glyph_of_(*Layout_font_factory::create(descriptor), glyph, pass,
                                2 * halo_size_of(info_));
-        if (finer)
+        if (finer) {
             finer->rectangle.scale(0.5);
+            finer->density = 2;
+        }
         return finer;
     }
 
@@ -212,7 +210,7 @@ private:
     const Layout_font_ptr font_;
     const std::shared_ptr<const Text_layout> layout_;
     const Point_2D offset_; // pixels
-    bool is_turned_ = false;
+    double angle_ = 0;
 
     const Multi_sequence_ptr result_ = Multi_sequence::create();
     std::shared_ptr<Text_sequence> current_;

@@ -3,6 +3,8 @@
 #include "core/map_renderer/view/support.h"
 #include "core/raster/bitmap.h"
 
+#include <array>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -37,6 +39,51 @@ double pattern_unit(double width) {
     return width > thinnest + rounding ? width : 2 * thinnest;
 }
 
+constexpr float widest_line = 1024; // the tile of a wider one may take gigabytes
+constexpr double most_rows = 4096;  // no GPU need hold more, with the glow
+
+// So close to each other that nobody sees the ends of dashes to be out of round. A path shorter
+// than one and a half periods has one, which may be much shorter; if it is far too short, it has no
+// gaps.
+constexpr std::array stretches{0.0,  0.12, 0.17, 0.24, 0.33, 0.42, 0.5,  0.56, 0.63, 0.69, 0.75,
+                               0.81, 0.87, 0.93, 1.0,  1.07, 1.14, 1.22, 1.31, 1.4,  1.48};
+constexpr double shortest_with_gaps = 0.1;
+
+double height_of_tile(double width, int halo_size) {
+    return std::ceil(width) + 2 * halo_size + 2;
+}
+
+// `covered_at` gets a tile's number, a place along its period and the distance from the line.
+template <class Covered_at>
+Glyph_image create_tiles(double period, double width, int halo_size, int count,
+                         Covered_at covered_at) {
+    using Geometry::convert_value;
+
+    // Thin lines need more texels than pixels, or they would blur.
+    const double height = height_of_tile(width, halo_size);
+    const int density =
+        std::clamp(int(std::min(32 / width, most_rows / (2 * count * height))), 1, 4);
+    const int rows = convert_value<int>(height * density);
+    const auto bitmap =
+        Raster::Bitmap::create(std::max(convert_value<int>(period * density + 0.5), 2),
+                               convert_value<int>(double(rows) * count));
+    if (!bitmap)
+        return {};
+    const Raster::Point middle{0, rows * 0.5};
+    for (int row = 0; row < bitmap->height(); ++row) {
+        const double y = std::abs(row % rows + 0.5 - middle.y) / density;
+        if (y >= width / 2 + 0.5)
+            continue;
+        for (int column = 0; column < bitmap->width(); ++column) {
+            const double x = (column + 0.5) / bitmap->width() * period;
+            const double covered = std::clamp(covered_at(row / rows, x, y), 0.0, 1.0);
+            bitmap->row(row)[column] =
+                std::max(unsigned(covered * 255 + 0.5), y <= width / 2 ? 1u : 0u) * 0x01010101;
+        }
+    }
+    return {bitmap, middle, Geometry::Point_2D{period, width}, density, count};
+}
+
 // Of a tile that stands for 7.5 points. The lines are a point wide, as on a canvas.
 unsigned hatch_alpha(Hatch_lines hatch, int x, int y, int side) {
     if (hatch == Hatch_lines())
@@ -49,44 +96,57 @@ unsigned hatch_alpha(Hatch_lines hatch, int x, int y, int side) {
 
 } // namespace
 
+Stretched_tile Stretched_tile::nearest_to(double stretch, int tile_count) {
+    if (tile_count == 1)
+        return {0, 1};
+    if (stretch < shortest_with_gaps)
+        return {0, 0};
+    const auto nearest =
+        std::min_element(stretches.begin() + 1, stretches.end(), [=](double a, double b) {
+            return std::abs(a - stretch) < std::abs(b - stretch);
+        });
+    return {int(nearest - stretches.begin()), *nearest};
+}
+
 Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size) {
-    using Geometry::convert_value;
-    constexpr float widest_line = 1024; // the tile of a wider one may take gigabytes
     if (width > widest_line)
         return {};
     if (!(width > 0))
         style = Simple_line_symbol_style::null;
+    if (const std::vector<Line_dash> dashes = dashes_of_line(width, style); !dashes.empty())
+        return create_dashed_image(width, pattern_of(style).period * pattern_unit(width), dashes,
+                                   Cim_rasterizer::Cap_type::round, halo_size);
     const double drawn_width = std::max(double(width), 1.0);
-    const double period = pattern_of(style).period * pattern_unit(width);
-    const std::vector<Line_dash> dashes = dashes_of_line(width, style);
+    const bool is_null = style == Simple_line_symbol_style::null;
+    return create_tiles(2, drawn_width, halo_size, 1, [&](int, double, double y) {
+        return is_null ? 0 : drawn_width / 2 + 0.5 - y;
+    });
+}
 
-    // Thin lines need more texels than pixels, or they would blur.
-    const int density = std::clamp(int(32 / drawn_width), 1, 4);
-    const auto bitmap = Raster::Bitmap::create(
-        period > 0 ? convert_value<int>(period * density + 0.5) : 2,
-        convert_value<int>((std::ceil(drawn_width) + 2 * halo_size + 2) * density));
-    if (!bitmap)
+Glyph_image create_dashed_image(double width, double period, std::span<const Line_dash> dashes,
+                                Cim_rasterizer::Cap_type cap, int halo_size) {
+    using Cim_rasterizer::Cap_type;
+    if (!(width <= widest_line && period > 0))
         return {};
-    const Raster::Point middle{0, bitmap->height() * 0.5};
-
-    const auto alpha_at = [&](double x, double y) {
-        double distance = dashes.empty() ? y : INFINITY;
+    width = std::max(width, 1.0);
+    const double radius = width / 2;
+    const double reach = cap == Cap_type::square ? radius : 0;
+    const bool all_fit = 2 * stretches.size() * height_of_tile(width, halo_size) <= most_rows;
+    const int tile_count = all_fit && cap != Cap_type::butt ? int(stretches.size()) : 1;
+    const auto covered_at = [&](int tile, double x, double y) {
+        const double stretch = tile_count > 1 ? stretches[std::size_t(tile)] : 1;
+        double covered = stretch == 0 ? radius + 0.5 - y : 0;
         for (const auto& [from, to] : dashes) {
-            const double from_middle = std::abs(std::remainder(x - (from + to) / 2, period));
-            distance =
-                std::min(distance, std::hypot(std::max(from_middle - (to - from) / 2, 0.0), y));
+            const double from_middle =
+                std::abs(std::remainder(x - (from + to) / 2, period)) * stretch;
+            const double beyond = from_middle - (to - from) / 2 * stretch;
+            covered = std::max(covered, cap == Cap_type::round
+                                            ? radius + 0.5 - std::hypot(std::max(beyond, 0.0), y)
+                                            : std::min(reach + 0.5 - beyond, radius + 0.5 - y));
         }
-        const double covered = style == Simple_line_symbol_style::null
-                                   ? 0
-                                   : std::clamp(drawn_width / 2 + 0.5 - distance, 0.0, 1.0);
-        return std::max(unsigned(covered * 255 + 0.5), y <= drawn_width / 2 ? 1u : 0u);
+        return covered;
     };
-    for (int row = 0; row < bitmap->height(); ++row)
-        for (int column = 0; column < bitmap->width(); ++column)
-            bitmap->row(row)[column] = alpha_at((column + 0.5) / bitmap->width() * period,
-                                                std::abs(row + 0.5 - middle.y) / density) *
-                                       0x01010101;
-    return {bitmap, middle, Geometry::Point_2D{period > 0 ? period : 2, drawn_width}, density};
+    return create_tiles(period, width, halo_size, tile_count, covered_at);
 }
 
 std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style) {

@@ -66,7 +66,8 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
     ++picture_count_;
 
     const Raster::Rect box =
-        Raster::Rect{0, 0, double(region.width), double(region.height)}.outset(border);
+        Raster::Rect{0, 0, double(region.width), double(region.height) / image.tile_count}.outset(
+            border);
     const Raster::Rect in_atlas = box.moved(region.left, region.top);
     const Raster::Rect from_anchor = box.moved(-image.anchor.x, -image.anchor.y);
     const double scale = 1.0 / image.density;
@@ -77,7 +78,9 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
              -from_anchor.top * scale},
             {in_atlas.left / width, 1 - in_atlas.bottom / height, in_atlas.right / width,
              1 - in_atlas.top / height},
-            image.period.value_or(Geometry::Point_2D{box.width(), box.height()} * scale)};
+            image.period.value_or(Geometry::Point_2D{box.width(), box.height()} * scale),
+            image.density,
+            image.tile_count};
 }
 
 void Texture_mosaic::clear() {

@@ -23,6 +23,9 @@ struct Glyph_image {
     std::optional<Geometry::Point_2D> period{};
 
     int density = 1; // texels of the bitmap for each pixel of the screen
+
+    // Tiles of equal height below each other; the anchor is that of the first.
+    int tile_count = 1;
 };
 
 // A glyph says where in an atlas a picture lies. It keeps that atlas from being dropped.
@@ -31,6 +34,8 @@ struct Texture_glyph {
     Geometry::Envelope_2D rectangle;           // pixels from the anchor, y upwards
     Geometry::Envelope_2D texture_coordinates; // of the rectangle
     Geometry::Point_2D nominal_size{};         // of one repeat, in pixels
+    int density = 1;                           // texels for each pixel
+    int tile_count = 1; // the others lie below the first, to which the rest belongs
 };
 
 // A mosaic is an atlas: pictures in one bitmap, and the texture made from that. With two halves,

@@ -1,5 +1,4 @@
-// How a KartixFeatureLayer edits features and their attachments on the service. This is for
-// programs in C++: the QML type of that name offers none of it.
+// How a KartixFeatureLayer edits features and their attachments on the service.
 
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"

@@ -262,6 +262,28 @@ TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
     }
 }
 
+// Only what lies between the ends of two dashes gives way to the line's length.
+TEST(Sequence_drawing, dots_are_round_however_short_the_line) {
+    for (const double length : {11.0, 21.0, 27.0, 52.0}) {
+        constexpr auto style = Simple_line_symbol_style::dot;
+        Vector_scene scene(120, 120);
+        scene.show({0, 0}, 1);
+        Sequence_maker{scene.buffer}.line(
+            {{-length / 2, 0}, {length / 2, 0}}, 8, 1, style, 1,
+            {.dashes = dashes_of_line(8, style), .fits_whole_tiles = true});
+        const double gap_count = std::max(std::round(length / 16), 1.0);
+        std::vector<std::vector<Point_2D>> dots;
+        for (int i = 0; i <= gap_count; ++i) {
+            const Point_2D middle{length * (i / gap_count - 0.5), 0};
+            dots.push_back({middle, middle});
+        }
+        EXPECT_LT(difference_from_canvas(*scene.draw(), dots,
+                                         {.stroke_width = 8, .cap = Raster::Paint::Cap::round}),
+                  12)
+            << length;
+    }
+}
+
 TEST(Sequence_drawing, dashes_look_the_same_in_a_zoom_as_when_they_are_made_anew) {
     constexpr auto style = Simple_line_symbol_style::dash;
     const auto draw = [](double resolution) {

@@ -93,7 +93,7 @@ void add_rest_samples(std::vector<Symbol_sample>& samples) {
     add("thin", bent_line, same, simple_line("Solid", "1.125"));
     add("solid", bent_line, loose, simple_line("Solid", "3")); // the GPU's ends are flush
     for (const string style : {"Dash", "Dot", "DashDot", "DashDotDot"})
-        add(style, bent_line, tiled, simple_line(style, "2.25"));
+        add(style, bent_line, same, simple_line(style, "2.25"));
     for (const string style : {"BackwardDiagonal", "ForwardDiagonal", "Cross", "DiagonalCross",
                                "Horizontal", "Vertical"})
         add(style, area, shifted, simple_fill(style));
@@ -236,7 +236,7 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     const string dashes = effect("Dashes", "'dashTemplate':[9,3]");
     const string offset = effect("Offset", "'offset':6,'joinStyle':'Round'");
     add_effect("dashes", straight_line, same, dashes);
-    add_effect("dashes, fitted", bent_line, tiled,
+    add_effect("dashes, fitted", bent_line, same,
                effect("Dashes", "'dashTemplate':[6,3,1.5,3],'lineDashEnding':'HalfPattern'"));
     add_effect("offset", bent_line, same, offset);
     add_effect("dashes, offset", straight_line, same, dashes + "," + offset);
