@@ -1,5 +1,6 @@
 #include "core/data_sources/text_decoder.h"
 
+#include "core/common/report.h"
 #include "core/common/string_utils.h"
 
 #include <iconv.h>
@@ -48,6 +49,15 @@ std::string encoding_of(std::string_view code_page) {
     return !name.empty() && Common::Ascii::is_digit(name[0]) ? "CP" + name : name;
 }
 
+// The name comes from a file and may be anything.
+void report_unknown(std::string_view code_page) {
+    std::string name(code_page.substr(0, 40));
+    std::ranges::replace_if(
+        name, [](char c) { return c < ' ' || c > '~'; }, '?');
+    Common::report("Nothing reads the code page \"%s\" of an attribute table, so it is guessed.",
+                   name.c_str());
+}
+
 // Returns whether all of the text made sense.
 bool convert(iconv_t converter, std::string_view text, std::string& result) {
     constexpr std::string_view replacement = "\xEF\xBF\xBD";
@@ -75,6 +85,8 @@ bool convert(iconv_t converter, std::string_view text, std::string& result) {
 
 Text_decoder::Text_decoder(std::string_view code_page, std::uint8_t language_driver)
     : converter_(open_converter(encoding_of(code_page))) {
+    if (!converter_ && !code_page.empty())
+        report_unknown(code_page);
     for (const Language_drivers& drivers : language_drivers) {
         if (!converter_ && drivers.bytes.find(char(language_driver)) != drivers.bytes.npos)
             converter_ = open_converter(drivers.encoding);

@@ -53,7 +53,6 @@ class QmlPositionDisplay : public QmlObject {
 public:
     QmlPositionDisplay(VorlRuntimeQt::Map* map, QObject* parent);
 
-    // A PositionSource, or null. While it is not active nothing shows, and the mode becomes off.
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 

@@ -9,6 +9,9 @@
 // tells of a position before that object's own onPositionChanged runs, so an application finds the
 // position display up to date there. Exactly 0°, 0° counts as invalid. Once the object is gone, the
 // adapter stays silent.
+//
+// Only what QML's PositionSource tells gets here. Apps have the receiver's other sentences, such as
+// GST, from `SensorPort` in modules/sensors.
 class QmlPositionSource : public QGeoPositionInfoSource {
     Q_OBJECT
 

@@ -1,6 +1,7 @@
 // Files that GDAL has written, read here.
 
 #include "core/common/local_days.h"
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/data_sources/shape_file.h"
 #include "core/data_sources/shape_file_module.h"
@@ -192,8 +193,14 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     EXPECT_THAT(Shape_file::Bin_index(folder.file("WELLS.SBN")).search({190, 0, 210, 1}),
                 ElementsAre(2));
 
+    folder.write("WELLS.CPG", "UTOPIAN-8\n1");
+    static std::string reported;
+    Common::set_report_sink([](const char* text) { reported += text; });
     Shape_file::Shape_file file;
-    ASSERT_TRUE(file.open(folder.file("WELLS.SHP")));
+    const bool is_open = file.open(folder.file("WELLS.SHP"));
+    Common::set_report_sink(nullptr);
+    ASSERT_TRUE(is_open);
+    EXPECT_THAT(reported, testing::HasSubstr("\"UTOPIAN-8?1\""));
     ASSERT_TRUE(file.export_to_database(folder.file("copy")));
     EXPECT_EQ(Database::open_database(folder.file("copy"))->open<Table>("wells")->get_row_count(),
               3);

@@ -50,10 +50,9 @@ void for_each_feature(Geodatabase::Table& table, const std::set<std::int64_t>& i
     }
     const std::string id_field =
         Sqlite_rs::quote_bare_name(table.describe().get_field_name(Value_type::object_id));
-    std::string where = id_field + " IN (";
-    for (const std::int64_t id : ids)
-        where += std::to_string(id) + (id == *ids.rbegin() ? ")" : ",");
-    for (auto rows = table.query({subfields + id_field, where}); rows.next();)
+    Geodatabase::Query_filter filter(subfields + id_field, "");
+    filter.set_ids({ids.begin(), ids.end()});
+    for (auto rows = table.query(filter); rows.next();)
         visit(rows[int(field_names.size())].as<std::int64_t>(), rows);
 }
 

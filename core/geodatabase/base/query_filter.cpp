@@ -108,6 +108,10 @@ void Query_filter::copy_spatial_filter_(const Query_filter& other) {
     output_reference_ = other.output_reference_;
 }
 
+void Query_filter::require_(const std::string& condition) {
+    where_clause_ = where_clause_.empty() ? condition : '(' + where_clause_ + ") and " + condition;
+}
+
 std::string Query_filter::get_sql_(std::string_view source, std::string_view oid_field,
                                    std::string_view global_id_field, std::string_view shape_field,
                                    std::string_view extra_field) const {

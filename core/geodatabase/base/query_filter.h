@@ -34,6 +34,10 @@ public:
     void set_distinct() { distinct_ = true; }
 
     void set_where_clause(std::string clause) { where_clause_ = std::move(clause); }
+
+    // Of these rows alone. Unlike a clause with a list, that has the same SQL for all ids.
+    void set_ids(std::vector<std::int64_t> ids) { ids_ = std::move(ids); }
+
     void set_group_by(std::string clause) { group_by_ = std::move(clause); }
     void set_having(std::string clause) { having_ = std::move(clause); } // only with a group by
     void set_order_by(std::string clause) { order_by_ = std::move(clause); }
@@ -96,6 +100,9 @@ public:
 
     void copy_spatial_filter_(const Query_filter& other);
 
+    void require_(const std::string& condition);
+
+    const std::optional<std::vector<std::int64_t>>& get_ids_() const { return ids_; }
     const std::string& get_where_clause_() const { return where_clause_; }
     std::int64_t get_limit_() const { return limit_; }
     const Geometry_ptr& get_search_geometry_() const { return search_geometry_; }
@@ -115,6 +122,7 @@ private:
 
     std::string subfields_;
     std::string where_clause_;
+    std::optional<std::vector<std::int64_t>> ids_;
     std::string group_by_;
     std::string having_;
     std::string order_by_;

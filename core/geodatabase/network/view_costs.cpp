@@ -133,12 +133,10 @@ View::Edge_lengths View::read_edge_lengths_(std::int64_t edge) const {
     const auto [object, start, end] = get_source_object_for_edge(Edge_range{edge, 0, 1});
     const auto lock = network_->lock_tables();
     const auto table = network_->get_table_for_source(object.source_index);
-    const auto quoted = [&](Value_type type) {
-        return Sqlite_rs::quote_bare_name(table->describe().get_field_name(type));
-    };
-    Cursor rows =
-        table->query({quoted(Value_type::geometry),
-                      quoted(Value_type::object_id) + " = " + std::to_string(object.object_id)});
+    const std::string shape = table->describe().get_field_name(Value_type::geometry);
+    Query_filter filter(Sqlite_rs::quote_bare_name(shape), "");
+    filter.set_ids({object.object_id});
+    Cursor rows = table->query(filter);
     const auto line = rows.next()
                           ? std::dynamic_pointer_cast<Geometry::Polyline>(rows[0].get_geometry())
                           : nullptr;

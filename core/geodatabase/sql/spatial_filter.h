@@ -23,6 +23,7 @@ public:
     using Reference_ptr = std::shared_ptr<Geometry::Spatial_reference>;
 
     void set_indexed(bool indexed) { indexed_ = indexed; }
+    bool is_indexed() const { return indexed_; }
     void set_relation(Spatial_operator op, std::optional<std::string> pattern);
     void set_envelopes(std::vector<Geometry::Envelope> boxes) { envelopes_ = std::move(boxes); }
 

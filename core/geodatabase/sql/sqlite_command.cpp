@@ -117,8 +117,11 @@ void Sqlite_command::prepare(Type type) {
     std::optional<Sqlite_rs::Connection::Untrusted_scope> untrusted;
     if (type == Type::select)
         untrusted.emplace(connection_.connection());
-    statement_ =
-        connection_.prepare(sql_, database_->get_database_type() == Database_type::geopackage);
+    // The place and the ids to look for are bound, so the same text serves the next search.
+    const bool is_repeated = type == Type::select && (selection_ || filter_.is_indexed());
+    const bool dates_as_text = database_->get_database_type() == Database_type::geopackage;
+    statement_ = is_repeated ? connection_.prepare_repeated(sql_, dates_as_text)
+                             : connection_.prepare(sql_, dates_as_text);
     if (has_condition_)
         statement_.let_search_take_long();
     known_columns_.reset();

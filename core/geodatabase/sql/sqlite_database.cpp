@@ -39,6 +39,9 @@ void refuse_lost_file(sqlite3* connection) {
 // somebody has left open.
 constexpr std::chrono::minutes lock_patience(2);
 
+// A condition with a long list of values takes much memory once it is compiled.
+constexpr std::size_t longest_kept_sql = 10'000;
+
 // How far the clock may be behind what was written earlier without a word.
 constexpr std::chrono::seconds clock_tolerance(1);
 
@@ -226,6 +229,16 @@ bool Sqlite_database::is_read_only() const {
 void Sqlite_database::execute_sql(const std::string& sql) {
     check_transaction_is_alive();
     connection_.execute(sql);
+}
+
+Sqlite_rs::Statement Sqlite_database::prepare_repeated(std::string_view sql, bool dates_as_text) {
+    if (sql.size() > longest_kept_sql)
+        return prepare(sql, dates_as_text);
+    try {
+        return connection_.cached(sql);
+    } catch (const Common::Sqlite_error_exception&) {
+        return prepare(sql, dates_as_text);
+    }
 }
 
 Sqlite_rs::Statement Sqlite_database::prepare(std::string_view sql, bool dates_as_text) {

@@ -56,6 +56,9 @@ public:
     // rewritten, as Julian days or, for `dates_as_text`, as a GeoPackage's.
     Sqlite_rs::Statement prepare(std::string_view sql, bool dates_as_text = false);
 
+    // The same for a text that comes again and again: the connection keeps the compiled statement.
+    Sqlite_rs::Statement prepare_repeated(std::string_view sql, bool dates_as_text = false);
+
     // `name` is quoted already. The module gets `arguments` as one SQL string.
     void create_virtual_table(std::string_view name, std::string_view module,
                               std::string_view arguments);

@@ -293,6 +293,9 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
     command->set_has_condition(!filter.get_where_clause_().empty());
 
     const std::string oid = definition_.get_field_name(Value_type::object_id);
+    if (filter.get_ids_())
+        filter.require_((oid.empty() ? "rowid" : quote_name(oid)) + " in " +
+                        command->setup_bind_rows());
     if (add_special_fields && oid.empty())
         command->set_oid_field("rowid");
     const std::string rows = has_hidden_ids(definition_)
@@ -304,6 +307,8 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
                                            "")
                          : filter.get_sql_(source, "", "", "", ""));
     command->prepare(Database_command::Type::select);
+    if (filter.get_ids_())
+        command->bind_rows(*filter.get_ids_());
     return Cursor(std::move(command), attachments_);
 }
 

@@ -21,7 +21,8 @@ struct Sync_error;
 namespace Vorl_runtimecore::Map_renderer {
 
 // A Feature_cache keeps the layers and tables of a feature service in a local geodatabase, with
-// their descriptions. It also opens geodatabases and GeoPackages that have no descriptions.
+// their descriptions. It also opens geodatabases and GeoPackages that have no descriptions. Unless
+// it is temporary, what it holds is the user's own, and nothing to be thrown away.
 //
 // Any thread may use it and its sources. The sources may outlive it.
 class Feature_cache : public std::enable_shared_from_this<Feature_cache> {

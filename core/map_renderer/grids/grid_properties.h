@@ -59,7 +59,10 @@ constexpr bool has_screen_axes(int style) {
 }
 } // namespace Grid_axes_label_style
 
-// Offsets are in points, from the edge of the view to the axes of the labels.
+// The settings of a whole grid, which `Grid_layer::apply_grid_properties` hands to the renderers of
+// its levels. The public `Grid` sets only `text_scale`; apps reach none of them. One that they are
+// to reach gets a setter there, and its line in `QmlGrid`. Offsets are in points, from the edge of
+// the view to the axes of the labels.
 enum class Grid_property_tag : std::int32_t {
     animation_flags = 0,   // Grid_animation_flags; at first lines and labels are kept
     mgrs_label_style = 1,  // Grid_axes_label_style; at first, and on polar maps, intersections

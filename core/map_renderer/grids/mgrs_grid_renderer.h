@@ -56,7 +56,7 @@ private:
     void calc_patch_grid_(const Grid_patch& patch, const Request& request) const;
     void add_lines_(const Grid_patch& patch, const Line_range& range, const Request& request) const;
 
-    // Of the lines, only every so manyth has labels at its intersections.
+    // The label step: names stand along every so manyth line, one at each line that it crosses.
     int calc_geographic_labelling_parameters_(const Display_properties& display) const;
 
     // How many map units a pixel or a point of a label covers, at most.

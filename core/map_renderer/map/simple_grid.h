@@ -9,7 +9,8 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// The simple grid is the squared pattern behind a map's layers. Its lines lie on multiples of a
+// The simple grid is the squared pattern behind a map's layers, not a coordinate grid: those are in
+// grids/. Its lines lie on multiples of a
 // cell size in map units, which follows the resolution in powers of two, the levels; one level
 // fades into the next within eight frames.
 //

@@ -8,7 +8,8 @@ namespace Vorl_runtimecore::Map_renderer {
 
 class Tile_reader;
 
-// Shows a cache of compact bundles on the local disk: a folder, or a tile package (".tpk").
+// Shows a cache of compact bundles on the local disk: a folder, or a tile package (".tpk"), which
+// somebody has brought and this only reads.
 // Tiles are cut off at the cache's full extent. A damaged bundle leaves gaps, and is named once on
 // standard error.
 class Cache_tile_layer final : public Tile_layer {

@@ -79,7 +79,9 @@ private:
     }
 
     void write_header(const pe_object_t& object, unsigned flags);
+    // The parts of what consists of objects, and the numbers of all else.
     void write_contents(const pe_object_t* object, unsigned flags);
+    void write_values(const pe_object_t* object, unsigned flags);
     void write_bare_pair(const pe_object_t* hvcoordsys, unsigned flags);
     const char* chosen_name(const pe_object_t& object, unsigned flags, char* buffer) const;
 
@@ -105,6 +107,7 @@ private:
         out_.put(',');
         out_.put(text);
     }
+    void add_to_wgs84(const pe_to_wgs84_t* values); // null for none
     void add_unit_text(const pe_object_t* unit, pe_unit_text_t which) {
         char16_t wide[PE_NAME_MAX];
         char text[3 * PE_NAME_MAX];
@@ -190,75 +193,52 @@ const char* Wkt_writer::chosen_name(const pe_object_t& object, unsigned flags, c
 }
 
 void Wkt_writer::write_contents(const pe_object_t* object, unsigned flags) {
+    const auto add_parts = [&](const auto*... parts) { (add(parts, flags), ...); };
     switch (object->type) {
     case PE_TYPE_GEOGCS:
-        add(pe_geogcs_datum(object), flags);
-        add(pe_geogcs_primem(object), flags);
-        add(pe_geogcs_unit(object), flags);
-        break;
+        return add_parts(pe_geogcs_datum(object), pe_geogcs_primem(object), pe_geogcs_unit(object));
     case PE_TYPE_PROJCS:
-        add(pe_projcs_geogcs(object), flags);
-        add(pe_projcs_projection(object), flags);
+        add_parts(pe_projcs_geogcs(object), pe_projcs_projection(object));
         add_all(pe_projcs_parameters_ptr(object), flags);
-        add(pe_projcs_unit(object), flags);
-        break;
+        return add_parts(pe_projcs_unit(object));
     case PE_TYPE_GEOXYZCS:
-        add(pe_geoxyzcs_geogcs(object), flags);
-        add(pe_geoxyzcs_unit(object), flags);
-        break;
+        return add_parts(pe_geoxyzcs_geogcs(object), pe_geoxyzcs_unit(object));
     case PE_TYPE_VERTCS:
-        add(pe_vertcs_hvdatum(object), flags);
+        add_parts(pe_vertcs_hvdatum(object));
         add_all(pe_vertcs_parameters_ptr(object), flags);
-        add(pe_vertcs_unit(object), flags);
-        break;
+        return add_parts(pe_vertcs_unit(object));
     case PE_TYPE_HVCOORDSYS:
-        add(pe_hvcoordsys_coordsys(object), flags);
-        add(pe_hvcoordsys_vertcs(object), flags);
-        break;
+        return add_parts(pe_hvcoordsys_coordsys(object), pe_hvcoordsys_vertcs(object));
     case PE_TYPE_GEOGTRAN:
-        add(pe_geogtran_geogcs1(object), flags);
-        add(pe_geogtran_geogcs2(object), flags);
-        add(pe_geogtran_method(object), flags);
-        add_all(pe_geogtran_parameters_ptr(object), flags);
-        break;
+        add_parts(pe_geogtran_geogcs1(object), pe_geogtran_geogcs2(object),
+                  pe_geogtran_method(object));
+        return add_all(pe_geogtran_parameters_ptr(object), flags);
     case PE_TYPE_VERTTRAN:
-        add(pe_verttran_coordsys(object), flags);
-        add(pe_verttran_vertcs1(object), flags);
-        add(pe_verttran_vertcs2(object), flags);
-        add(pe_verttran_vtmethod(object), flags);
-        add_all(pe_verttran_parameters_ptr(object), flags);
-        break;
+        add_parts(pe_verttran_coordsys(object), pe_verttran_vertcs1(object),
+                  pe_verttran_vertcs2(object), pe_verttran_vtmethod(object));
+        return add_all(pe_verttran_parameters_ptr(object), flags);
     case PE_TYPE_ADJHCS:
-        add(pe_adjhcs_coordsys(object), flags);
-        add(pe_adjhcs_htmethod(object), flags);
-        add(pe_adjhcs_array(object), flags);
-        add(pe_adjhcs_unit(object), flags);
-        break;
+        return add_parts(pe_adjhcs_coordsys(object), pe_adjhcs_htmethod(object),
+                         pe_adjhcs_array(object), pe_adjhcs_unit(object));
     case PE_TYPE_DATUM:
-        add(pe_datum_spheroid(object), flags);
-        if (const pe_to_wgs84_t* values = pe_datum_to_wgs84(object)) {
-            out_.put(",TOWGS84[");
-            char text[PE_DTOA_MAX];
-            for (const double& value : *values) {
-                if (&value != values->data())
-                    out_.put(',');
-                out_.put(pe_dtoa(text, 16, value));
-            }
-            out_.put(']');
-        }
-        break;
+        add_parts(pe_datum_spheroid(object));
+        return add_to_wgs84(pe_datum_to_wgs84(object));
+    default:
+        write_values(object, flags);
+    }
+}
+
+void Wkt_writer::write_values(const pe_object_t* object, unsigned flags) {
+    switch (object->type) {
     case PE_TYPE_SPHEROID: {
         const double flattening = pe_spheroid_flattening(object);
         add_real(pe_spheroid_axis(object));
-        add_real(std::abs(flattening) <= 0x1p-48 ? 0 : 1 / flattening);
-        break;
+        return add_real(std::abs(flattening) <= 0x1p-48 ? 0 : 1 / flattening);
     }
     case PE_TYPE_PRIMEM:
-        add_real(pe_primem_longitude(object));
-        break;
+        return add_real(pe_primem_longitude(object));
     case PE_TYPE_PARAMETER:
-        add_real(pe_parameter_value(object));
-        break;
+        return add_real(pe_parameter_value(object));
     case PE_TYPE_LINUNIT:
     case PE_TYPE_ANGUNIT:
     case PE_TYPE_UNIT:
@@ -269,24 +249,35 @@ void Wkt_writer::write_contents(const pe_object_t* object, unsigned flags) {
             add_unit_text(object, pe_unit_text_t::plural);
             add_unit_text(object, pe_unit_text_t::abbr);
         }
-        break;
+        return;
     case PE_TYPE_ARRAY:
         add_integer(pe_array_num_values(object));
         for (int i = 0; i < pe_array_num_values(object); ++i)
             add_real(pe_array_values_pointer(object)[i]);
-        break;
+        return;
     case PE_TYPE_AUTHORITY:
-        add_integer(pe_authority_authcode(object));
-        break;
+        return add_integer(pe_authority_authcode(object));
     case PE_TYPE_METADATA: {
         const pe_gcs_extent_t& extent = *pe_metadata_gcs_extent_ptr(object);
         for (const double value : {extent.llon, extent.slat, extent.rlon, extent.nlat,
                                    extent.primem, extent.factor, pe_metadata_accuracy(object)})
             add_real(value);
-        add_integer(pe_metadata_areacode(object));
-        break;
+        return add_integer(pe_metadata_areacode(object));
     }
     }
+}
+
+void Wkt_writer::add_to_wgs84(const pe_to_wgs84_t* values) {
+    if (!values)
+        return;
+    out_.put(",TOWGS84[");
+    char text[PE_DTOA_MAX];
+    for (const double& value : *values) {
+        if (&value != values->data())
+            out_.put(',');
+        out_.put(pe_dtoa(text, 16, value));
+    }
+    out_.put(']');
 }
 
 // Cuts the text after each comma outside quotes. A piece that opens an element starts a new line,

@@ -123,6 +123,7 @@ void Connection::close() noexcept {
         return;
     const std::string doomed = delete_on_close_ ? file() : "";
     cache_.clear();
+    untrusted_cache_.clear();
     insert_run_->drop();
     if (in_transaction())
         sqlite3_exec(handle_, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -215,11 +216,13 @@ Statement Connection::prepare_first(std::string_view sql, std::string_view& rest
 }
 
 Statement Connection::cached(std::string_view sql) {
-    auto entry = cache_.find(sql);
-    if (entry == cache_.end()) {
-        if (cache_.size() >= max_cached_statements)
-            cache_.clear();
-        entry = cache_.emplace(sql, compile_one_(sql)).first;
+    auto& cache = untrusted_scopes_ > 0 ? untrusted_cache_ : cache_;
+    auto entry = cache.find(sql);
+    // After a change of the schema a statement has its new columns only from its next row on.
+    if (entry == cache.end() || sqlite3_expired(entry->second.handle.get())) {
+        if (cache.size() >= max_cached_statements)
+            cache.clear();
+        entry = cache.insert_or_assign(std::string(sql), compile_one_(sql)).first;
     }
     const Compiled& kept = entry->second;
     return kept.handle.use_count() > 1 ? prepare(sql)

@@ -125,6 +125,7 @@ private:
     std::optional<bool> runs_schema_sql_; // the statement that is being compiled
     bool is_compiling_ = false;
     std::map<std::string, Compiled, std::less<>> cache_;
+    std::map<std::string, Compiled, std::less<>> untrusted_cache_; // compiled in such a scope
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;
     bool delete_on_close_ = false;

@@ -1,4 +1,5 @@
-// How a KartixFeatureLayer edits features and their attachments on the service.
+// How a KartixFeatureLayer edits features and their attachments on the service. This is for
+// programs in C++: the QML type of that name offers none of it.
 
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"

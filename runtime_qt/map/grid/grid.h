@@ -29,6 +29,7 @@ public:
     Grid(std::shared_ptr<Core_map> map, QObject* parent) : Object(parent), map_(std::move(map)) {}
 
     // Setting a type brings back the default colours, widths and labels; the visibility stays.
+    // `gridType` is `type` by the name that it has in QML.
     GridType type() const { return type_; }
     GridType gridType() const { return type_; }
     void setType(GridType type);

@@ -241,6 +241,36 @@ TEST(Table, follows_changes_of_its_schema_and_their_rollback) {
     EXPECT_THROW(table->query(), Common::Illegal_state_exception);
 }
 
+TEST(Table, answers_each_search_anew_and_lets_others_write_after_it) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a");
+    const auto database = Database::create_database(path, Create_option::fail_existing);
+    const auto table = create(*database, places("p", false));
+    const Ids ids{table->insert(place(1)), table->insert(place(2)), table->insert(place(3))};
+    const auto among = [](Ids listed) {
+        Query_filter filter("", "Size = 1 or Size = 2");
+        filter.set_ids(std::move(listed));
+        return filter;
+    };
+    {
+        Cursor unfinished = table->query(between(0.5, 3.5));
+        ASSERT_TRUE(unfinished.next());
+        EXPECT_THAT(ids_of(table->query(between(1.5, 2.5))), ElementsAre(ids[1]));
+        EXPECT_THAT(ids_of(table->query(between(2.5, 3.5))), ElementsAre(ids[2]));
+        Cursor listed = table->query(among({ids[1], ids[2]}));
+        EXPECT_THAT(ids_of(table->query(among({ids[0], 99}))), ElementsAre(ids[0]));
+        EXPECT_THAT(ids_of(std::move(listed)), ElementsAre(ids[1]));
+        EXPECT_TRUE(unfinished.next());
+    }
+    std::jthread([&] { Database::open_database(path)->open<Table>("p")->insert(place(2)); }).join();
+    EXPECT_EQ(ids_of(table->query(between(1.5, 2.5))).size(), 2u);
+
+    Table_definition wider = table->describe();
+    wider.add_field({"Girth", Value_type::int32});
+    database->update(wider);
+    EXPECT_NO_THROW(table->query(between(1.5, 2.5))["Girth"]);
+}
+
 TEST(Database, is_one_object_for_a_file_and_a_thread) {
     const Testing::Temporary_folder folder;
     const auto first =

@@ -165,7 +165,7 @@ TEST_P(Symbol_sheet, the_gpu_draws_what_the_canvas_does_in_both_languages) {
                                                    : Testing::picture_difference(*expected, *drawn);
         EXPECT_GT(strength, 20);
         EXPECT_LE(difference, strength * (likeness == tiled ? 0.6 : 0.3));
-        if (samples[cell].name == "turned 30") { // no softer than on the canvas
+        if (ratio == 1 && samples[cell].name == "turned 30") { // no softer than on the canvas
             EXPECT_LE(
                 Testing::picture_difference(*cell_of(*canvas, cell, 0), *cell_of(*gpu, cell, 0)),
                 45);

@@ -173,7 +173,10 @@ TEST_P(Both_kinds, let_neither_triggers_nor_outside_text_change_the_schema) {
     db.execute("CREATE TABLE t (a); CREATE TRIGGER evil AFTER INSERT ON t BEGIN"
                " SELECT DropGeometryMetadata(NULL, 't'); END");
     EXPECT_THAT(db.answer("INSERT INTO t VALUES (1)"), HasSubstr("unsafe use"));
+    const std::string own = "SELECT Next_RowID('t')";
+    db.cached(own);
     const Connection::Untrusted_scope outside(db);
+    EXPECT_THROW(db.cached(own), Common::Sqlite_exception);
     for (const std::string call : {"dropgeometrymetadata(NULL, 't')", "Next_RowID('t')"})
         EXPECT_THAT(db.answer("SELECT 1 WHERE " + call), HasSubstr("not authorized"));
     EXPECT_EQ(db.answer("SELECT ST_IsValid(NULL)"), "1");
