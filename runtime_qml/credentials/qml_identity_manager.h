@@ -43,9 +43,9 @@ public:
     // By the URL of any of the server's services, or by UserCredentials. False if there was nothing
     // to remove.
     Q_INVOKABLE bool removeCredential(const QVariant& urlOrCredential);
-    // Empties the cache, and ends the sign-in of whoever has answered `userCredentialsRequired`:
-    // layers and tasks forget that account and ask again. Credentials that the app has given them
-    // stay, and so does the sign-in of a Portal, until its `signOut`.
+    // Empties the cache, and ends the sign-in of whoever has answered `userCredentialsRequired` or
+    // `oAuthCodeRequired`: layers and tasks forget it and ask again. Accounts and tokens that the
+    // app has given them stay, and so does the sign-in of a Portal, until its `signOut`.
     Q_INVOKABLE void removeAllCredentials();
 
     // Answers `oAuthCodeRequired`; an empty code refuses.

@@ -139,6 +139,7 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     message_.certificate_refused = result.certificate_refused;
     message_.outcome_unknown = result.outcome_unknown;
     clock_lead_ = result.clock_lead;
+    status_ = result.status;
     error_body_.clear();
     if (result.error == QNetworkReply::NoError) {
         reply_bytes_ = std::move(result.body);

@@ -111,9 +111,12 @@ private:
     Http_request token_request_();
     Job<> token_server();
     Job<bool> is_token_of_user_();
+    void store_sign_in_(const Identity_manager_impl::Origin& origin,
+                        const std::function<void(Credential_values&)>& change);
     void store_token_();
     void secured_service();
     void invalid_token();
+    bool refuses_account_() const;
     Job<> invalid_credentials();
     QString server_() const;
     Job<bool> begin_sign_in_();
@@ -158,6 +161,7 @@ private:
     Connect_message message_;
     QByteArray reply_bytes_; // the last reply, or the JSON of the network error in its place
     QByteArray error_body_;  // what came with that error, if it was a status
+    int status_ = 0;         // of HTTP; 0 when no answer came
     std::chrono::seconds clock_lead_{0}; // as the last reply showed it; see Http_result
 
     Token token_; // that the request goes out with

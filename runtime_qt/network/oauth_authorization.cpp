@@ -1,7 +1,7 @@
 // How a request signs in with OAuth 2.0 (RFC 6749).
 
 #include "runtime_qt/network/connect_message_sm.h"
-#include "runtime_qt/network/credentials/refresh_refusal.h"
+#include "runtime_qt/network/credentials/sign_in_refusals.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/file_utility.h"
 
@@ -67,6 +67,8 @@ Job<> Connect_message_sm::check_oauth_code() {
                 oauth_code_ = values.oauth_code_in_use = std::exchange(values.oauth_code, {});
             return values;
         });
+        if (!oauth_code_.isEmpty())
+            Identity_manager_impl::instance_impl()->note_answer(message_.credentials);
         if (!now.refresh_token.isEmpty() || !oauth_code_.isEmpty())
             co_return;
         if (renewing_ != Renewing::nothing)
@@ -151,7 +153,7 @@ bool Connect_message_sm::store_oauth_reply_() {
 
     // Later grants carry the client secret: they go to the server's owner only if this one did.
     const bool issued_by_owner = is_at_portal_(oauth_endpoint_());
-    message_.credentials->update([&](Credential_values& values) {
+    store_sign_in_(own_sign_in_, [&](Credential_values& values) {
         // The reply to a refresh names neither of these again.
         values.refresh_token = reply.value("refresh_token", values.refresh_token).toString();
         values.username = reply.value("username", values.username).toString();

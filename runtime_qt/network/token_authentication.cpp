@@ -1,6 +1,7 @@
 // How a request finds or obtains a token, and asks the application for an account.
 
 #include "runtime_qt/network/connect_message_sm.h"
+#include "runtime_qt/network/credentials/sign_in_refusals.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "service_addresses.h"
 #include "utility_qt/file_utility.h"
@@ -139,11 +140,11 @@ bool Connect_message_sm::check_for_cached_credential_() {
         return false;
     cached.ssl_required |= entry.secure && !is_https(message_.url);
     if (borrows) {
-        message_.credentials->update([&](Credential_values& values) {
+        const auto borrow = [&](Credential_values& values) {
             take_over_sign_in(values, cached);
             values.borrowed_token = cached.token;
-        });
-        if (!identities().note_origin(message_.credentials, origin))
+        };
+        if (!identities().store_sign_in(message_.credentials, origin, borrow))
             return false;
     } else if (message_.credentials && cached.ssl_required) {
         message_.credentials->set_ssl_required(true); // their tiles follow suit
@@ -406,10 +407,12 @@ Job<bool> Connect_message_sm::get_token_() {
                     co_return false;
                 continue;
             }
-            const bool is_refused = code == Reply_code::bad_request && !portal_token_ &&
-                                    reply_bytes_.contains("\"error\"");
-            if (is_refused && identities().forget_refused_answer(message_.credentials, shown))
+            if (!portal_token_ && shown.has_account() && refuses_account_()) {
+                if (renewing_ == Renewing::nothing)
+                    sign_in_ = {reply_bytes_, shown.username, shown.password};
+                identities().forget_refused_answer(message_.credentials, shown);
                 fail_for_want_of_sign_in_();
+            }
             if (code != Reply_code::ok)
                 fail_();
             co_await token_server();
@@ -516,6 +519,12 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
     co_return reply.contains("username");
 }
 
+void Connect_message_sm::store_sign_in_(const Identity_manager_impl::Origin& origin,
+                                        const std::function<void(Credential_values&)>& change) {
+    if (!identities().store_sign_in(message_.credentials, origin, change))
+        fail_(Identity_manager_impl::signed_out_error());
+}
+
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.
 void Connect_message_sm::store_token_() {
     if ((portal_sign_in_ && *portal_sign_in_) || (own_sign_in_ && *own_sign_in_))
@@ -523,18 +532,18 @@ void Connect_message_sm::store_token_() {
     token_.https_only |= moved_to_https_;
     if (!message_.credentials)
         return;
-    message_.credentials->update([&](Credential_values& values) {
-        values.token = token_.value;
-        values.referer = token_.referer;
-        values.token_expiry = token_.expiry;
-        values.ssl_required = token_.https_only;
-        values.authentication_type = AuthenticationType::Token;
-        // These credentials may be the portal's cached ones, and its next server needs that token.
-        values.portal_token = portal_token_ ? portal_token_->value : QString();
-        values.portal_token_expiry = portal_token_ ? portal_token_->expiry : QDateTime();
-    });
-    if (portal_sign_in_ && !identities().note_origin(message_.credentials, portal_sign_in_))
-        fail_(Identity_manager_impl::signed_out_error());
+    store_sign_in_(
+        portal_sign_in_ ? portal_sign_in_ : own_sign_in_, [&](Credential_values& values) {
+            values.token = token_.value;
+            values.referer = token_.referer;
+            values.token_expiry = token_.expiry;
+            values.ssl_required = token_.https_only;
+            values.authentication_type = AuthenticationType::Token;
+            // These credentials may be the portal's cached ones, and its next server needs that
+            // token.
+            values.portal_token = portal_token_ ? portal_token_->value : QString();
+            values.portal_token_expiry = portal_token_ ? portal_token_->expiry : QDateTime();
+        });
     token_.origin = identities().origin_of(message_.credentials);
 }
 
@@ -559,6 +568,11 @@ void Connect_message_sm::invalid_token() {
     fail_();
 }
 
+// What the token service has answered to an account.
+bool Connect_message_sm::refuses_account_() const {
+    return refuses_account(status_, status_ < 400 ? reply_bytes_ : error_body_);
+}
+
 // Returns when there is another account to begin anew with, or fails.
 Job<> Connect_message_sm::invalid_credentials() {
     if (renewing_ != Renewing::nothing)
@@ -567,8 +581,10 @@ Job<> Connect_message_sm::invalid_credentials() {
         co_return;
     const Credential_values refused = message_.credentials.values();
     sign_in_ = {reply_bytes_, refused.username, refused.password};
-    if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected())
+    if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected()) {
+        identities().forget_refused_answer(message_.credentials, refused);
         fail_for_want_of_sign_in_();
+    }
     Wait wait;
     const auto on_changed = [&] {
         const Credential_values now = message_.credentials->values();
@@ -593,7 +609,12 @@ Job<> Connect_message_sm::invalid_credentials() {
     tried_.username = now.username;
     tried_.password = now.password;
     identities().ask_for_credentials(resource_(), message_.credentials);
-    co_await wait_for_application_(wait);
+    try {
+        co_await wait_for_application_(wait);
+    } catch (const Failed&) { // the next request is not to try the same again
+        identities().forget_refused_answer(message_.credentials, refused);
+        throw;
+    }
     if (message_.credentials.values().has_account())
         identities().note_answer(message_.credentials);
 }
@@ -634,6 +655,7 @@ void Connect_message_sm::learn_from_others_() {
         return; // nobody has been asked for this request yet
     if (!outcome.refusal.isEmpty() && has_account_of_(outcome)) {
         reply_bytes_ = outcome.refusal;
+        identities().forget_refused_answer(message_.credentials, message_.credentials.values());
         fail_for_want_of_sign_in_();
     }
     const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();

@@ -253,6 +253,7 @@ TestCase {
             verify(table.addFeature({ geometry: { x: 1476000, y: 7086000, spatialReference: { wkid: 102100 } }, attributes: { Kind: 1 } }))
 
         row.leave(portal)
+        verify(!first.signedIn)
         signIn(portal, "bob")
         for (const table of [borrowing, exchanging]) { // the first has to exchange the token itself
             table.applyFeatureEdits()

@@ -28,7 +28,7 @@ public:
     static bool removeCredential(const QString& url);
     // Removes the first entry that holds them.
     static bool removeCredential(UserCredentials* credentials);
-    // Also has all credentials forget what somebody has answered to `userCredentialsRequired`.
+    // Also has all credentials forget what somebody has answered to a question.
     static void removeAllCredentials();
 
     // Answers `oAuthCodeRequired`; an empty code refuses.

@@ -16,10 +16,7 @@ void forget_foreign_token(User_credentials_impl& credentials, const QString& for
     credentials.update([&](Credential_values& values) {
         if (!values.token.isEmpty() && values.token != foreign)
             return;
-        values.token = values.portal_token = values.borrowed_token = QString();
-        values.token_expiry = values.portal_token_expiry = QDateTime();
-        if (values.is_oauth())
-            values.username = values.refresh_token = QString();
+        values.forget_sign_in();
     });
 }
 
@@ -142,6 +139,10 @@ bool Identity_manager_impl::remove_credential(const Shared_credentials& credenti
 void Identity_manager_impl::remove_all_credentials() {
     std::unique_lock lock(mutex_);
     cache_.clear();
+    for (const auto& [holder, tie] : ties_) { // or they could renew what they have from the cache
+        if (!tie.is_source && tie.credentials.values().is_oauth())
+            forget_foreign_token(*tie.credentials.get(), tie.token);
+    }
     const bool has_answers = !answered_.empty();
     lock.unlock();
     if (has_answers) // otherwise nobody leaves, and open questions stay
@@ -183,12 +184,12 @@ Identity_manager_impl::origin_of(const Shared_credentials& credentials) {
     return tie_(credentials).origin;
 }
 
-bool Identity_manager_impl::note_origin(const Shared_credentials& holder, const Origin& origin) {
+bool Identity_manager_impl::store_sign_in(const Shared_credentials& holder, const Origin& origin,
+                                          const std::function<void(Credential_values&)>& change) {
     const std::lock_guard lock(mutex_);
-    if (*origin) {
-        forget_foreign_token(*holder.get(), holder->token());
+    if (*origin)
         return false;
-    }
+    holder->update(change);
     if (Tie& tie = tie_(holder); !tie.is_source || tie.origin != origin)
         tie = {holder, origin, false, holder->token()};
     return true;
@@ -248,7 +249,8 @@ void Identity_manager_impl::end_session() {
         lack.known_tokens.clear();
     lock.unlock();
     const auto forget = [](Credential_values& values) {
-        values.username = values.password = values.token = values.portal_token = QString();
+        values.forget_sign_in();
+        values.username = values.password = QString();
     };
     for (const Shared_credentials& credentials : answered) {
         credentials->update(forget);

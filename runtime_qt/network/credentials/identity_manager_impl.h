@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -59,13 +60,14 @@ public:
     using Origin = std::shared_ptr<std::atomic<bool>>;
     // The sign-in that the token of these credentials comes from: their own, unless noted.
     Origin origin_of(const Shared_credentials& credentials);
-    // Notes where the token in `holder` comes from. If that sign-in is over, takes the token away
-    // and returns false.
-    bool note_origin(const Shared_credentials& holder, const Origin& origin);
+    // Has `change` put into `holder` what the sign-in `origin` has yielded. If that is over,
+    // returns false and changes nothing.
+    bool store_sign_in(const Shared_credentials& holder, const Origin& origin,
+                       const std::function<void(Credential_values&)>& change);
     // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
     // and all leave the cache. The credentials that have signed in by themselves keep their token.
     void end_origin(const Shared_credentials& credentials);
-    // These hold an account that somebody has typed in answer to a question.
+    // These hold what somebody has answered to a question: an account, or an OAuth sign-in.
     void note_answer(const Shared_credentials& credentials);
     // The server takes no such account. If it is an answer, and nobody has replaced it meanwhile,
     // forgets it and returns true: the next request asks again.

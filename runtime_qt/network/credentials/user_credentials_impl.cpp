@@ -38,6 +38,14 @@ bool Credential_values::is_equivalent(const Credential_values& other) const {
            oauth_client_info == other.oauth_client_info;
 }
 
+void Credential_values::forget_sign_in() {
+    token = portal_token = borrowed_token = QString();
+    token_expiry = portal_token_expiry = QDateTime();
+    oauth_code = refresh_token = device_id = sharing_url = QString();
+    if (is_oauth())
+        username = QString();
+}
+
 User_credentials_impl::User_credentials_impl(Credential_values values)
     : values_(std::move(values)) {
     moveToThread(nullptr);

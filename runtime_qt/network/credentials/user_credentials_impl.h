@@ -40,6 +40,10 @@ struct Credential_values {
 
     // Compares what the public class shows, except for the expiry.
     bool is_equivalent(const Credential_values& other) const;
+
+    // Drops all that a sign-in has yielded, and with it whatever could renew it without a question.
+    // The account stays; that of an OAuth client is what the service has told.
+    void forget_sign_in();
 };
 
 // The state behind UserCredentials, shared with the requests that use it. Every operation is

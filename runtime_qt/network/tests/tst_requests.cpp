@@ -361,6 +361,53 @@ private slots:
         QCOMPARE(questions, 3);
     }
 
+    void onlyARefusalCostsAnAnswer_data() {
+        QTest::addColumn<int>("status");
+        QTest::addColumn<QByteArray>("body");
+        QTest::addColumn<bool>("isRefusal");
+        const auto error = [](int code, const QByteArray& text) {
+            return errorReply(code, text).body;
+        };
+        QTest::newRow("401") << 401 << QByteArray() << true;
+        QTest::newRow("403") << 403 << QByteArray("<html>Forbidden</html>") << true;
+        QTest::newRow("error 401") << 200 << error(401, "No.") << true;
+        QTest::newRow("error 403") << 200 << error(403, "No.") << true;
+        QTest::newRow("error 498") << 200 << error(498, "No.") << true;
+        QTest::newRow("its own code")
+            << 200 << error(1003, "Incorrect user name or password") << true;
+        QTest::newRow("its own code with 500")
+            << 500 << error(-1, "Incorrect user name or password") << true;
+        QTest::newRow("500") << 500 << QByteArray() << false;
+        QTest::newRow("404") << 404 << QByteArray("<html>Not found</html>") << false;
+        QTest::newRow("error 500") << 200 << error(500, "The directory is not reachable") << false;
+        QTest::newRow("error 404") << 200 << error(404, "Not found") << false;
+        QTest::newRow("a login page") << 200 << QByteArray("<html>Wrong password?</html>") << false;
+    }
+    void onlyARefusalCostsAnAnswer() {
+        QFETCH(int, status);
+        QFETCH(QByteArray, body);
+        QFETCH(bool, isRefusal);
+        SecuredServer server;
+        std::atomic<bool> isSound = isRefusal;
+        server.http.answerWith("POST /site/tokens/generateToken", [&](const HttpRequest& request) {
+            if (isSound && request.form["password"] == rightPassword)
+                return jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}");
+            return HttpReply{.status = status, .body = body};
+        });
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    const bool isTypo = questions++ == 0 && isRefusal;
+                    asked->setUserAccount("ann", isTypo ? "typo" : rightPassword);
+                });
+        UserCredentials layer;
+        const bool isAskedAtOnce = isRoads(ask(server.service(), &layer));
+        QVERIFY(isRefusal || !isAskedAtOnce);
+        isSound = true;
+        QVERIFY(isRoads(ask(server.service(), &layer)));
+        QCOMPARE(questions, isRefusal ? 2 : 1);
+    }
+
     // As when a map opens with five layers of one server.
     void oneAnswerServesAllRequestsOfAServer_data() {
         QTest::addColumn<bool>("usesHttpAccounts");
@@ -782,6 +829,45 @@ private slots:
         QTRY_COMPARE(questions.size(), 2);
         IdentityManager::setOAuthCodeForUrl(questions[1], "hush-second");
         QTRY_COMPARE(succeeded, 4);
+    }
+
+    // The next user of the device is asked, whatever could have renewed the last one's sign-in.
+    void anOAuthSignInEndsWithItsUser() {
+        SecuredServer server(ScriptedServer::Scheme::Https);
+        UserCredentials first, second, late;
+        for (UserCredentials* const user : {&first, &second, &late})
+            serveOAuth(server, *user, OAuthMode::User);
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::oAuthCodeRequired,
+                [&](const QString& url) {
+                    const QString code = "hush-code-" + QString::number(++questions);
+                    IdentityManager::setOAuthCodeForUrl(url, code);
+                });
+        QVERIFY(isRoads(ask(server.service(), &first)));
+        QVERIFY(isRoads(ask(server.service(), &second))); // borrows
+        server.expireToken();
+        QVERIFY(isRoads(ask(server.service(), &second))); // renews that by itself
+        QCOMPARE(questions, 1);
+
+        IdentityManager::removeAllCredentials();
+        for (const UserCredentials* const user : {&first, &second}) {
+            const Credential_values left = user->getImpl()->values();
+            QCOMPARE(left.token + left.refresh_token + left.oauth_code + left.username, "");
+            QCOMPARE(left.oauth_client_info.clientId(), "app");
+        }
+        QVERIFY(isRoads(ask(server.service(), &second)));
+        QCOMPARE(questions, 2);
+
+        // What comes for somebody who has left meanwhile is not kept.
+        server.http.answerWith("POST /token/oauth2/token", [&](const HttpRequest&) {
+            IdentityManager::removeAllCredentials();
+            return jsonReply("{\"access_token\":\"" + server.token().toUtf8() +
+                             "\",\"refresh_token\":\"hush-refresh\",\"username\":\"ann\"}");
+        });
+        server.expireToken();
+        QCOMPARE(errorOf(ask(server.service(), &late)).details(),
+                 "The user has signed out meanwhile.");
+        QCOMPARE(late.getImpl()->refresh_token() + late.userName() + late.token(), "");
     }
 
     void oauthAppKeepsItsSecretAtItsPortal() {

@@ -55,7 +55,7 @@ Portal::Portal(QObject* parent)
         step->setPortal(this);
     connect(&Sign_outs::instance(), &Sign_outs::signed_out, this,
             [this](const Shared_credentials& whose) {
-                if (whose == lender_)
+                if (whose == lender_ || (signedIn() && whose == sharedCredentials()))
                     signOut();
             });
     const auto sign_in_unasked = [this] {
@@ -357,16 +357,18 @@ void Portal::end_sign_in_(bool has_user_left) {
     forget_sign_in_();
     if (credentials_) {
         credentials_->update([](Credential_values& values) {
-            values.token = values.portal_token = values.referer = values.oauth_code =
-                values.refresh_token = QString();
-            values.token_expiry = {};
+            values.forget_sign_in();
+            values.referer = QString();
         });
         Identity_manager_impl::instance_impl()->remove_credential(
             credentials_->owning_system_URL());
         const QPointer<Portal> alive(this);
         const Shared_credentials own = sharedCredentials();
         tell_of_leaving_({own, lender}, has_user_left);
-        emit Sign_outs::instance().signed_out(own);
+        for (const Shared_credentials& ended : {own, lender}) {
+            if (ended)
+                emit Sign_outs::instance().signed_out(ended);
+        }
         if (!alive)
             return;
     }

@@ -44,7 +44,7 @@ public:
     // refused while nobody was signed in calls this, and goes on after `signInComplete`. Nothing
     // tells of a failure; where the network is to blame, it tries again.
     Q_INVOKABLE void awaitSignIn();
-    // Portals that have taken this sign-in from the cache are signed out too. The portal's own
+    // All portals that share this sign-in by the cache are signed out too. The portal's own
     // credentials also lose the password, so that the next user has to give one.
     void signOut();
     // Signs out, and forgets the address.

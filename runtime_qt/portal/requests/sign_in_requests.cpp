@@ -1,7 +1,7 @@
 #include "runtime_qt/portal/requests/sign_in_requests.h"
 
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
-#include "runtime_qt/network/credentials/refresh_refusal.h"
+#include "runtime_qt/network/credentials/sign_in_refusals.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/portal/requests/portal.h"
 #include "runtime_qt/portal/values/rest_paths.h"
@@ -109,7 +109,10 @@ Job<> Portal_check_oauth_code::check_oauth_code(Shared_credentials credentials) 
     // token, also the next user's.
     if (!livePortal().isSigningIn()) {
         wait.start(std::chrono::seconds(identities->challenge_timeout_seconds()));
-        connect(portal(), &Portal::userLeft, &wait, [&] { wait.start(0); });
+        connect(portal(), &Portal::userLeft, &wait, [&] {
+            answer.clear();
+            wait.start(0);
+        });
     }
     identities->ask_for_oauth_code(asked);
     co_await signal_of(&wait, &QTimer::timeout);
