@@ -135,6 +135,7 @@ private:
     void searchPortal();
     void startSearch(int start);
     void processResponse(const QVariantMap& response);
+    bool maySearchOn(const QVariantMap& response);
     void onSearchFailed(const VelmoraError& cause);
     void endSearch();
     void mergePortalItems(int first);
@@ -162,6 +163,9 @@ private:
     QString m_searchQuery;
     QList<QVariantMap> m_portalItems;
     int m_searchStart = 0;
+    int m_searchPages = 0;
+    qint64 m_searchBytes = 0;
+    int m_announcedEntries = 0; // 0 if the portal has not said
     bool m_isRefreshing = false;
     bool m_signinRequired = true;
     bool m_autoRefresh = true;

@@ -1,8 +1,19 @@
 #include "framework/app/app_info_list.h"
 #include "framework/base/debug.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/network_utility.h"
 
 #include <QSet>
+
+namespace {
+
+constexpr int entriesPerPage = 50;
+// A search ends when the portal has no more pages. One that invents them has an end here: no portal
+// publishes so many apps, nor that many while it is searched.
+constexpr int largestPageCount = 2000;
+constexpr int lateEntries = 1000;
+
+} // namespace
 
 void AppInfoList::setPortal(QObject* newPortal) {
     if (newPortal == portal())
@@ -43,18 +54,32 @@ void AppInfoList::searchPortal() {
     m_isRefreshing = true;
     emit isRefreshingChanged();
     m_portalItems.clear();
+    m_searchPages = 0;
+    m_searchBytes = 0;
     startSearch(1);
 }
 
 void AppInfoList::startSearch(int start) {
     m_searchStart = start;
     const QString url = m_portal.restUrl() + "/search";
-    QVariantMap parameters{{"f", "pjson"}, {"start", start}, {"num", 50}, {"q", m_searchQuery}};
+    QVariantMap parameters{
+        {"f", "pjson"}, {"start", start}, {"num", entriesPerPage}, {"q", m_searchQuery}};
     qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << url << parameters;
     parameters["token"] = m_portal.token();
     if (!m_searchRequest.networkAccessManager() && qmlEngine(this)) // signed in before completion
         componentComplete();
     m_searchRequest.post(url, parameters);
+}
+
+// Counts a page. False if the search has gone beyond what the portal announced at first, or beyond
+// all measure.
+bool AppInfoList::maySearchOn(const QVariantMap& response) {
+    if (++m_searchPages == 1)
+        m_announcedEntries = response.value("total").toInt();
+    m_searchBytes += m_searchRequest.responseData().size();
+    return m_searchPages < largestPageCount &&
+           m_searchBytes <= NetworkUtility::largestAnswerInMemory &&
+           (m_announcedEntries <= 0 || m_portalItems.size() - lateEntries <= m_announcedEntries);
 }
 
 void AppInfoList::processResponse(const QVariantMap& response) {
@@ -77,7 +102,12 @@ void AppInfoList::processResponse(const QVariantMap& response) {
         scanFolders();
     else
         mergePortalItems(known);
-    if (nextStart > m_searchStart && bringsNew) {
+    const bool mayGoOn = maySearchOn(response);
+    if (nextStart > m_searchStart && bringsNew && !mayGoOn) {
+        qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "The search does not end" << nextStart;
+        onSearchFailed(VelmoraError("The portal's search does not end",
+                                    QString("%1 entries").arg(m_portalItems.size())));
+    } else if (nextStart > m_searchStart && bringsNew) {
         qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Search for next page of items" << nextStart;
         startSearch(nextStart);
     } else {

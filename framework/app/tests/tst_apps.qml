@@ -171,6 +171,17 @@ TestCase {
         compare([titles(list.apps), server.requestCount()], [["A"], 2])
     }
 
+    function test_aPortalThatInventsItemsWithoutEndIsLeft() {
+        const results = Array.from({ length: 1100 }, (_, index) => ({ id: "i" + index, title: "I" }))
+        server.answer("/sharing/rest/search", { json: { total: 3, nextStart: 1101, results } })
+        let message = ""
+        list.error.connect(error => message = error.message)
+        portal.signedIn = true
+        completions.wait()
+        compare([message, list.isRefreshing, list.apps.length, server.requestCount()],
+                ["The portal's search does not end", false, 1100, 1])
+    }
+
     function test_anotherPortalEndsTheSearch() {
         server.answer("/sharing/rest/search", { stall: true })
         portal.signedIn = true
