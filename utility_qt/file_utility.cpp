@@ -191,6 +191,24 @@ bool FileUtility::isPlainFileName(const QString& name) {
            !name.contains('\\') && !name.contains(QChar::Null);
 }
 
+QString FileUtility::visibleFileName(const QString& outside) {
+    const QString name = outside.mid(outside.lastIndexOf('\\') + 1); // other systems' folders
+    if (!isPlainFileName(name))
+        return {};
+    constexpr char32_t nonJoiner = 0x200C, joiner = 0x200D; // belong to words and emoji
+    QString visible;
+    for (const uint point : name.toUcs4()) {
+        const QChar::Category kind = QChar::category(point);
+        const bool isLetter = point == nonJoiner || point == joiner;
+        if (isLetter || (kind != QChar::Other_Control && kind != QChar::Other_Format &&
+                         kind != QChar::Separator_Line && kind != QChar::Separator_Paragraph))
+            visible += QString::fromUcs4(&point, 1);
+    }
+    while (visible.startsWith('.'))
+        visible.remove(0, 1);
+    return visible.isEmpty() ? QString() : visible;
+}
+
 bool FileUtility::mkpath(const QDir& folder) {
     return folder.exists() || QDir().mkpath(folder.path());
 }

@@ -61,6 +61,10 @@ public:
 
     // Whether a name from outside stays in the folder it is appended to, as one entry of it.
     static bool isPlainFileName(const QString& name);
+    // The name under which a file from outside goes among the user's own. It lacks what would hide
+    // the file, such as a dot at its start, or make it look like another: control characters, and
+    // marks that turn the direction of reading. Null unless a plain one remains.
+    static QString visibleFileName(const QString& outside);
 
     // Whether the folder exists afterwards.
     static bool mkpath(const QDir& folder);

@@ -59,7 +59,8 @@ public:
     // nothing changes.
     Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);
 
-    // `url` is a folder. Returns the file's path, or an empty text and an `error`.
+    // `url` is a folder. Returns the file's path, or an empty text and an `error`. A dot at the
+    // start of `name`, and invisible characters, are left out of the file's name.
     Q_INVOKABLE QString saveToFile(const QUrl& url, bool overWrite);
 
 signals:

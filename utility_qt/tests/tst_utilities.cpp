@@ -105,6 +105,27 @@ private slots:
         QVERIFY(PictureUtility::readFile(path).isNull());
     }
 
+    void aFileFromOutsideIsSeenForWhatItIs() {
+        const std::pair<const char16_t*, const char16_t*> cases[] = {
+            {u"Oak 1.jpg", u"Oak 1.jpg"},
+            {u"Žába.jpg", u"Žába.jpg"},
+            {u"می\u200cروم.jpg", u"می\u200cروم.jpg"},
+            {u".bashrc", u"bashrc"},
+            {u"\u200f..\u200e.profile", u"profile"},
+            {u"photo\u202egpj.desktop", u"photogpj.desktop"},
+            {u"a\n\u001b[2Jb.jpg", u"a[2Jb.jpg"},
+            {u"C:\\photos\\a.jpg", u"a.jpg"},
+            {u"../.bashrc", u""},
+            {u"/etc/passwd", u""},
+            {u"..\\..", u""},
+            {u"...", u""},
+            {u"", u""},
+        };
+        for (const auto& [name, visible] : cases)
+            QCOMPARE(FileUtility::visibleFileName(QString::fromUtf16(name)),
+                     QString::fromUtf16(visible));
+    }
+
     void showsNoPictureThatNamesFiles() {
         const QTemporaryDir folder;
         const QString photo = folder.filePath("photo.png");

@@ -1,6 +1,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_attachment.h"
 
 #include "core/geodatabase/base/attachment.h"
+#include "utility_qt/file_utility.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -49,11 +50,10 @@ GeodatabaseAttachment* GeodatabaseAttachment::clone(QObject* parent) const {
 }
 
 QString GeodatabaseAttachment::saveToFile(const QString& folder, bool overwrite) const {
-    const bool isFileName = !name_.isEmpty() && name_ != "." && name_ != ".." &&
-                            !name_.contains('/') && !name_.contains(QChar::Null);
-    if (folder.isEmpty() || !QDir(folder).isReadable() || !isFileName)
+    const QString name = FileUtility::visibleFileName(name_);
+    if (folder.isEmpty() || !QDir(folder).isReadable() || name.isEmpty())
         return {};
-    const QFileInfo target(folder + '/' + name_);
+    const QFileInfo target(folder + '/' + name);
     if ((target.exists() || target.isSymLink()) && !overwrite)
         return {};
     if (target.isSymLink() && !QFile::remove(target.filePath())) // or the write would follow it

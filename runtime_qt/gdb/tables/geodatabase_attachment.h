@@ -49,8 +49,9 @@ public:
     QByteArray constData() const { return data_; }
     void setData(const QByteArray& data) { data_ = data; }
 
-    // Writes a file of the attachment's name, and returns its absolute path. Null if that fails,
-    // which leaves an existing file as it was, and for a name that is more than a file's.
+    // Writes a file of the attachment's name, as FileUtility::visibleFileName has it, and returns
+    // its absolute path. Null if that fails, which leaves an existing file as it was, and for a
+    // name that is more than a file's.
     QString saveToFile(const QString& folder, bool overwrite) const;
 
 private:

@@ -149,7 +149,8 @@ Job<QString> Tile_cache_download::fetch(Service_request service, QString listing
     const std::optional<Server_folder> cache = co_await walk.find_cache(output, 0);
     if (!cache)
         throw Job_failure("The export's output holds no tile cache.");
-    const QString place = QDir(target_).absoluteFilePath(checked_name(cache->name()));
+    const QString name = checked_name(FileUtility::visibleFileName(cache->name()));
+    const QString place = QDir(target_).absoluteFilePath(name);
     const auto lock = claim_staging(cache_staging_);
     co_await walk.download(*cache, cache_staging_ + "/new", 0);
     put_cache_in_place(cache_staging_ + "/new", place, cache_staging_ + "/old");

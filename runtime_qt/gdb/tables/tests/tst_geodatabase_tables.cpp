@@ -1045,7 +1045,7 @@ private slots:
         QVERIFY(photo.data().startsWith("\x89PNG"));
         const QString folder = QString::fromStdString(m_folder.path());
         QVERIFY(photo.saveToFile(folder, true).isNull());
-        photo.setName("a.png");
+        photo.setName(".a.png");
         QCOMPARE(photo.saveToFile(folder, false), folder + "/a.png");
         QVERIFY(photo.saveToFile(folder, false).isNull());
     }
