@@ -86,7 +86,7 @@ bool Buffer_object::set_data(const void* data, int offset, int size, bool discar
     if (size == 0)
         return true;
     clear_gl_errors();
-    if (discard || (offset == 0 && size >= filled_))
+    if (filled_ > 0 && (discard || (offset == 0 && size >= filled_))) // else it is new
         orphan_();
     glBufferSubData(target_, offset, size, data);
     filled_ = std::max(filled_, offset + size);

@@ -340,7 +340,7 @@ bool Graphic_buffer::upload_changed_(const HAL::Device_ptr& device) {
     return upload_(device, changed);
 }
 
-// Neighbours go up together.
+// Neighbours go up together, and a large sequence in pieces, so that the copy stays in the cache.
 bool Graphic_buffer::upload_(const HAL::Device_ptr& device, std::span<Sequence* const> by_offset) {
     int start = 0;
     const auto staged_bytes = [&] { return int(upload_scratch_.size()) * gpu_vertex_bytes; };
@@ -350,22 +350,29 @@ bool Graphic_buffer::upload_(const HAL::Device_ptr& device, std::span<Sequence* 
         const bool is_sent =
             bytes == 0 || vbo_->set_data(device, upload_scratch_.data(), start, bytes, false);
         upload_scratch_.clear();
+        start += bytes;
         return is_sent;
     };
     for (const Sequence* sequence : by_offset) {
         const Block block = sequence->placement_.block;
         if (block.length == 0)
             continue;
-        if (block.offset != start + staged_bytes() ||
-            upload_scratch_.size() > vertices_per_upload) {
+        if (block.offset != start + staged_bytes()) {
             if (!flush())
                 return false;
             start = block.offset;
         }
         if (uploaded_world_width_ == 0 && sequence->world_width() > 0)
             uploaded_world_width_ = sequence->world_width();
-        sequence->vertex_list().append_world_origin_relative_vertices(
-            upload_scratch_, uploaded_origin_, uploaded_world_width_);
+        const Sequence_vertex_list& list = sequence->vertex_list();
+        for (auto rest = list.vertices(); !rest.empty();) {
+            const auto piece = rest.first(std::min(rest.size(), vertices_per_upload));
+            rest = rest.subspan(piece.size());
+            list.append_world_origin_relative_vertices(upload_scratch_, piece, uploaded_origin_,
+                                                       uploaded_world_width_);
+            if (upload_scratch_.size() >= vertices_per_upload && !flush())
+                return false;
+        }
     }
     return flush();
 }

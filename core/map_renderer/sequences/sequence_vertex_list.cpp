@@ -62,11 +62,11 @@ void Sequence_vertex_list::scale_by_ratio(double ratio, Point_2D centre) {
         change_offsets_([=](Point_2D offset) { return (offset - centre) * ratio + centre; });
 }
 
-void Sequence_vertex_list::append_world_origin_relative_vertices(std::vector<GPU_vertex>& out,
-                                                                 Point_2D world_origin,
-                                                                 double world_width) const {
+void Sequence_vertex_list::append_world_origin_relative_vertices(
+    std::vector<GPU_vertex>& out, std::span<const Sequence_vertex> vertices, Point_2D world_origin,
+    double world_width) const {
     const Point_2D shift = origin_ - world_origin;
-    for (const Sequence_vertex& vertex : vertices_) {
+    for (const Sequence_vertex& vertex : vertices) {
         Point_2D place = vertex.position + shift;
         int worlds = 0;
         if (world_width > 0 && std::abs(place.x) > world_width / 2) {

@@ -66,8 +66,9 @@ public:
     void rotate_delta(double angle, Geometry::Point_2D centre);
     void scale_by_ratio(double ratio, Geometry::Point_2D centre);
 
-    // `world_width` is not positive for a world that does not wrap.
+    // Of these of its vertices. `world_width` is not positive for a world that does not wrap.
     void append_world_origin_relative_vertices(std::vector<GPU_vertex>& out,
+                                               std::span<const Sequence_vertex> vertices,
                                                Geometry::Point_2D world_origin,
                                                double world_width) const;
 

@@ -31,9 +31,27 @@ QVariantMap read_description(QByteArray text) {
     return description;
 }
 
-Job<QVariantMap> fetch_description(Service_request request) {
+std::unique_ptr<DrawingInfo> read_drawing(QVariantMap json) {
+    auto drawing = std::make_unique<DrawingInfo>();
+    drawing->fromVariantMap(json);
+    return drawing;
+}
+
+// What a service says of a layer. A renderer may have very many classes, so the pool reads it.
+struct Layer_description {
+    QVariantMap json; // but for "drawingInfo"
+    std::shared_ptr<std::unique_ptr<DrawingInfo>> drawing;
+};
+
+Job<Layer_description> fetch_description(Service_request request) {
     const QByteArray text = co_await request_json_text(request);
-    co_return co_await on_pool(read_description, text);
+    Layer_description description;
+    description.json = co_await on_pool(read_description, text);
+    description.drawing = std::make_shared<std::unique_ptr<DrawingInfo>>();
+    QVariantMap drawing = description.json.take("drawingInfo").toMap();
+    if (!drawing.isEmpty())
+        *description.drawing = co_await on_pool(read_drawing, std::move(drawing));
+    co_return description;
 }
 
 constexpr char unprojected_collection[] = "The Feature collection need to be projected.";
@@ -103,12 +121,16 @@ void Kartix_feature_layer_impl::request_layer_info_() {
         request.add("layer", settings.dynamic_layer_info->toVariantMap());
     if (settings.use_advanced_symbology)
         request.add("returnAdvancedSymbols", "true");
-    const auto read = [this](const QVariantMap& json) {
+    const auto read = [this](const Layer_description& description) {
         try {
-            if (!read_layer_info_(json))
+            if (!read_layer_info_(description.json))
                 throw Job_failure("Failed to initialize layer");
         } catch (const std::exception&) {
             return fail_initialization(message_of_current_exception());
+        }
+        if (DrawingInfo* const drawing = description.drawing->release()) {
+            drawing->setParent(layer_info_);
+            layer_info_->setDrawingInfo(drawing);
         }
         complete_initialization();
     };
