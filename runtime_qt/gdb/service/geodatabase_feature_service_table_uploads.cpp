@@ -535,10 +535,17 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
         for (auto& [id, lost] : lostAttachments_)
             lost.other_ids.insert(edit.attachmentObjectId());
     }
+    QSet<qint64> listed = listedFeatures_;
     for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
-        const qint64 id = planned.attachmentObjectId();
+        const qint64 id = planned.attachmentObjectId(), featureId = planned.objectId();
         GeodatabaseEditError edit = planned;
         try {
+            if (planned.editOperation() == EditOperationAdd && featureId >= 0 &&
+                !lostAttachments_.contains(id) && !listed.contains(featureId)) {
+                const QSet<qint64> present = co_await list_attachment_ids(service(), featureId);
+                pending.known_ids.unite(present);
+                listed.insert(featureId);
+            }
             const std::optional<FeatureEditResult> result =
                 co_await sendAttachmentEdit(planned, pending.known_ids);
             if (result) {

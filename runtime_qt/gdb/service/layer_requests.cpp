@@ -188,6 +188,20 @@ Sent_file::Sent_file(const Attachment_file& file)
     : name(file.name), size(file.data.size()),
       digest(QCryptographicHash::hash(file.data, QCryptographicHash::Sha256)) {}
 
+Job<QSet<qint64>> list_attachment_ids(Service_request layer, qint64 feature_id) {
+    const Service_request list = layer.below(attachments_path(feature_id));
+    QSet<qint64> ids;
+    try {
+        const QByteArray reply = co_await request_json_text(list);
+        for (const AttachmentInfo& info : read_attachment_infos(reply))
+            ids.insert(info.attachmentId());
+    } catch (const Job_failure& failure) {
+        if (failure.cause() != Job_failure::Cause::other)
+            throw;
+    }
+    co_return ids;
+}
+
 Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
                                                           Lost_attachment lost) {
     const Service_request list = layer.below(attachments_path(feature_id));

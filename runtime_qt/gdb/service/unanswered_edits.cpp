@@ -3,6 +3,7 @@
 #include "core/common/json_parser.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
@@ -22,20 +23,15 @@ Row_values read_values(const Core_gdb::Table_definition& table, const auto& row,
                        const std::string& prefix = "") {
     Row_values values;
     for (const Core_gdb::Field_definition& field : table.get_fields()) {
-        const std::string& name = field.get_name();
-        const bool is_key = field.get_type() == Core_gdb::Value_type::object_id ||
-                            field.get_type() == Core_gdb::Value_type::global_id;
-        if (!is_key && !Core_gdb::is_change_tracking_field(name) &&
-            !Core_gdb::is_editor_field(table, name))
-            values.emplace(name, Core_gdb::Row_value(row[prefix + name]));
+        if (Core_gdb::is_entered_field(table, field))
+            values.emplace(field.get_name(), Core_gdb::Row_value(row[prefix + field.get_name()]));
     }
     return values;
 }
 
 // Any version of any row.
 std::optional<Row_values> read_version(Core_gdb::Table& table, std::int64_t version) {
-    Core_gdb::Cursor row = table.query_({"", "gdb_archive_oid = " + std::to_string(version)},
-                                        Core_gdb::quote_name(table.describe().get_name()), true);
+    Core_gdb::Cursor row = Core_gdb::query_version(table, version);
     return row.next() ? std::optional(read_values(table.describe(), row)) : std::nullopt;
 }
 

@@ -368,10 +368,13 @@ MapTestCase {
                 { tag: "the deletion is lost too", deletion: "After", left: [] },
                 { tag: "the deletion does not arrive", deletion: "Before", left: [] },
                 { tag: "its feature is gone", isOrphan: true, left: [] },
-                { tag: "cleared", isCleared: true, left: ["photo"] }]
+                { tag: "cleared", isCleared: true, left: ["photo"] },
+                { tag: "an older one is the same", moment: "Before", older: ["photo.txt"], left: ["photo"] }]
     }
     function test_aLostAttachmentIsOneWithWhatTheServiceHas(row) {
-        const table = filledTable()
+        const table = filledTable(), older = row.older || []
+        for (const name of older)
+            service.editAttachment({ REL_GLOBALID: service.rows(0)[1].GlobalID, ATT_NAME: name, CONTENT_TYPE: "text/plain", DATA: "photo" })
         const names = () => {
             run(table, "queryAttachmentInfos", completed, "2")
             return table.attachmentInfos.map(info => info.name)
@@ -380,12 +383,12 @@ MapTestCase {
         const id = table.addAttachmentResult.attachmentObjectId
         service.troubleNext("AddAttachment", "Cut", row.moment || "After")
         run(table, "applyAttachmentEdits", errored)
-        compare(names(), ["photo.txt"])
+        compare(names(), ["photo.txt"].concat(older))
         if (row.isCleared)
             table.clearEdits()
         else
             run(table, "deleteAttachment", completed, "2", id)
-        compare(names(), row.isCleared ? ["photo.txt"] : [])
+        compare(names(), row.isCleared ? ["photo.txt"] : older)
         if (row.isOrphan)
             service.remove(0, service.rows(0)[1].GlobalID)
         if (row.deletion) {
