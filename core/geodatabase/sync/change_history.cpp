@@ -181,6 +181,11 @@ std::optional<std::int64_t> find_version(Database& database, const Table_definit
     return version[0].integer();
 }
 
+Cursor query_version(Table& table, std::int64_t version) {
+    return table.query_({"", "gdb_archive_oid = " + std::to_string(version)},
+                        quote_name(table.describe().get_name()), true);
+}
+
 std::vector<std::pair<std::string, std::string>>
 pair_fields(const std::vector<Field_definition>& fields) {
     const std::string prefix = Change_tracking::GDB_ORIGINAL_QUALIFIER;

@@ -57,6 +57,9 @@ inline constexpr double latest_moment = 5'373'484;
 std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
                                          std::int64_t row, double moment);
 
+// Any version of any row, by its own id, with all fields.
+Cursor query_version(Table& table, std::int64_t version);
+
 // The condition on a version, called A, that makes it the last one of a row with this kind of
 // change since the moment ?1. The indexes alone decide it; only deletions take a scan of one.
 std::string change_condition(const Table_definition& table, Difference_type type);

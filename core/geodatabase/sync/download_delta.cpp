@@ -200,7 +200,7 @@ private:
     // what the other has replaced. What was replaced here becomes a new attachment beside theirs,
     // and theirs outlasts a deletion by somebody who has not seen it.
     void spare_files_(Table& sent) {
-        if (pending_.empty() || is_unanswered_) // theirs may be an earlier one from here
+        if (pending_.empty())
             return;
         const Table_definition& table = table_->describe();
         const std::string data = table.get_field_name(Value_type::blob);
@@ -213,27 +213,26 @@ private:
                 edited.emplace_back(*pending);
         }
         for (const auto& [id, row] : edited) {
-            const auto former = find_version(*local_, table, row, moment),
-                       present = find_version(*local_, table, row, latest_moment);
-            if (!former)
-                continue;
             Cursor theirs =
                 sent.query({quote_name(data), quote_name(global_id_) + " = '" +
                                                   to_string(id, Guid_option::registry) + '\''});
-            const auto is_theirs = [&](std::int64_t version) {
-                Cursor own = table_->query_(
-                    {quote_name(data), "gdb_archive_oid = " + std::to_string(version)},
-                    quote_name(name_), true);
-                return own.next() && Row_value(own[data], {}) == Row_value(theirs[data], {});
-            };
-            if (!theirs.next() || is_theirs(*former) || (present && is_theirs(*present)))
+            if (!theirs.next())
                 continue;
-            if (present)
+            bool is_from_here = false; // perhaps in an upload without an answer
+            for (Cursor own = table_->query_(
+                     {quote_name(data), quote_name(object_id_) + " = " + std::to_string(row)},
+                     quote_name(name_), true);
+                 !is_from_here && own.next();)
+                is_from_here = Row_value(own[data], {}) == Row_value(theirs[data], {});
+            if (is_from_here)
+                continue;
+            const bool is_present = find_version(*local_, table, row, latest_moment).has_value();
+            if (is_present)
                 pending_.emplace(held_edits_.make_new_file(table, row), row);
             else
                 revert_versions(*local_, table, moment, row);
             pending_.erase(id);
-            replaced_.note_file(row, present.has_value());
+            replaced_.note_file(row, is_present);
         }
     }
 
@@ -243,22 +242,19 @@ private:
         const auto present = find_version(*local_, table_->describe(), row, latest_moment);
         if (is_attachment_ || is_unanswered_ || !present || *present == former)
             return;
-        const auto read = [&](std::int64_t version) {
-            return table_->query_({"", "gdb_archive_oid = " + std::to_string(version)},
-                                  quote_name(name_), true);
-        };
-        Cursor own = read(*present), before = read(former);
+        Cursor own = query_version(*table_, *present), before = query_version(*table_, former);
         if (!own.next() || !before.next())
             return;
-        Row_copier::Names taken;
+        Row_copier::Names taken, disputed;
         const std::vector<Field_definition> sent = theirs.describe();
         for (const Field_definition& field : table_->describe().get_fields()) {
             const std::string& name = field.get_name();
             if (is_entered_field(table_->describe(), field) && field_exists(sent, name) &&
-                Row_value(own[name], {}) == Row_value(before[name], {}) &&
                 Row_value(theirs[name], {}) != Row_value(before[name], {}))
-                taken.insert(name);
+                (Row_value(own[name], {}) == Row_value(before[name], {}) ? taken : disputed)
+                    .insert(name);
         }
+        remember_disputed_values(*local_, table_->describe(), former, disputed);
         if (taken.empty())
             return;
         replaced_.note(theirs, row, &taken);

@@ -37,14 +37,9 @@ constexpr char deleted_at_service[] =
 
 constexpr char is_disputed[] = "Somebody else has changed the same values at the service. Change "
                                "the feature again to send yours.";
-constexpr char is_disputed_file[] =
-    "Somebody else has replaced this file at the service. Replace it again to send yours.";
 constexpr char may_be_disputed[] =
     "The service has given no answer, and somebody else may have changed the same values there "
     "since. Change the feature again to send yours.";
-constexpr char may_be_disputed_file[] =
-    "The service has given no answer, and somebody else may have replaced this file there since. "
-    "Replace it again to send yours.";
 
 constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
 
@@ -355,15 +350,13 @@ void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
 
 void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t row,
                                    bool is_certain) {
-    const bool is_file = table.is_attachment_table_();
-    const char* const reason = is_certain ? (is_file ? is_disputed_file : is_disputed)
-                                          : (is_file ? may_be_disputed_file : may_be_disputed);
     create_table_();
     sql_of(database_).run(
         std::string("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
                     " Description, ChangeType) values (?, ?, ") +
             any_version + ", -1, ?, ?)",
-        table.get_name(), row, std::string_view(reason), int(DataChangesDelta_type::updates));
+        table.get_name(), row, std::string_view(is_certain ? is_disputed : may_be_disputed),
+        int(DataChangesDelta_type::updates));
 }
 
 void Held_edits::note_told() {

@@ -35,9 +35,9 @@ public:
     // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
 
-    // An update that is not to be sent unasked. Until somebody is told of it, whatever changes the
-    // row decides nothing. Without certainty, nobody knows whether somebody else has changed the
-    // same values.
+    // An update of a feature that is not to be sent unasked. Until somebody is told of it, whatever
+    // changes the row decides nothing. Without certainty, nobody knows whether somebody else has
+    // changed the same values.
     void hold_disputed_row(const Table_definition& table, std::int64_t row, bool is_certain = true);
 
     // Somebody has read the list. Whoever changes a disputed row from now on means to send it.

@@ -90,16 +90,12 @@ public:
           left_out_(Held_edits(database_).left_out_of(uploaded_.to_unix_milliseconds(), name)) {
         const std::vector<Field_definition> offered = copy_->describe().get_fields();
         for (const Field_definition& field : definition_.get_fields()) {
-            const std::string& field_name = field.get_name();
-            if (field.get_type() == Value_type::object_id ||
-                field.get_type() == Value_type::global_id ||
-                field.get_type() == Value_type::raster || is_change_tracking_field(field_name) ||
-                is_editor_field(definition_, field_name) || !field_exists(offered, field_name))
+            if (!is_entered_field(definition_, field) || !field_exists(offered, field.get_name()))
                 continue;
             // A file is one thing with its name, type and size.
             if (parts_.empty() || !definition_.is_attachment_table_())
                 parts_.emplace_back();
-            parts_.back().insert(field_name);
+            parts_.back().insert(field.get_name());
         }
         const std::string global_id = definition_.get_field_name(Value_type::global_id);
         if (global_id.empty())
@@ -232,8 +228,7 @@ private:
                                 {}});
         }
         for (Version& version : versions) {
-            Cursor row =
-                table_->query_({"", "gdb_archive_oid = " + std::to_string(version.id)}, name, true);
+            Cursor row = query_version(*table_, version.id);
             if (row.next())
                 version.values = values_in_(row);
         }
@@ -250,76 +245,86 @@ private:
         const Values theirs = values_in_(their_row);
         // What the service may know from here. Unless somebody else has changed it, it has one of
         // these, and the last one if all uploads have arrived.
-        std::vector<const Values*> known;
+        std::vector<const Version*> known;
         for (const Version& version : versions) {
             if (version.is_former || (version.was_sent && may_have_upload))
-                known.push_back(&version.values);
+                known.push_back(&version);
         }
 
-        Row_copier::Names taken, arrived;
-        bool has_edits = false, is_disputed = false, is_in_doubt = false, is_theirs = false;
+        const Version& first = versions.front();
+        Row_copier::Names taken, arrived, sent, disputed, entered;
+        bool has_edits = false, is_disputed = false, has_theirs = false;
         for (const Row_copier::Names& part : parts_) {
             const auto agree = [&](const Values& one, const Values& other) {
                 return std::ranges::all_of(part, [&](const std::string& field) {
                     return one.at(field) == other.at(field);
                 });
             };
-            const auto is_known = [&](const Values& values) {
-                return std::ranges::any_of(
-                    known, [&](const Values* each) { return agree(*each, values); });
-            };
+            const bool is_from_here = std::ranges::any_of(
+                known, [&](const Version* each) { return agree(each->values, theirs); });
             const bool is_one =
-                !known.empty() && std::ranges::all_of(known, [&](const Values* each) {
-                    return agree(*each, *known.back());
+                !known.empty() && std::ranges::all_of(known, [&](const Version* each) {
+                    return agree(each->values, known.back()->values);
                 });
-            if (agree(own, theirs)) {
-                const Version& first = versions.front();
+            const bool is_same = agree(own, theirs);
+            for (const std::string& field : part) {
+                const Row_value &before = first.values.at(field), &mine = own.at(field);
+                if (is_same && (first.is_former ? mine != before : !mine.is_null()))
+                    arrived.insert(field);
+                if (theirs.at(field) == before)
+                    continue;
+                if (is_from_here && first.is_former)
+                    sent.insert(field);
+                else if (!is_from_here && mine != before)
+                    disputed.insert(field);
+            }
+            if (is_same)
+                continue;
+            const bool is_taken_back = first.is_former && !is_from_here && agree(own, first.values);
+            if (is_taken_back || (is_one && agree(own, known.back()->values))) {
+                taken.insert(part.begin(), part.end());
                 for (const std::string& field : part) {
-                    if (first.is_former ? own.at(field) != first.values.at(field)
-                                        : !own.at(field).is_null())
-                        arrived.insert(field);
+                    if (!first.is_former && !own.at(field).is_null())
+                        entered.insert(field);
                 }
                 continue;
             }
-            if (is_one && agree(own, *known.back())) {
-                taken.insert(part.begin(), part.end());
-                continue;
-            }
             has_edits = true;
-            is_in_doubt |= !is_one;
-            is_theirs |= !is_known(theirs);
+            has_theirs |= !is_from_here;
             is_disputed |=
-                !is_known(theirs) || !(is_one || (has_arrived && agree(theirs, *known.back())));
+                !is_from_here || !(is_one || (has_arrived && agree(theirs, known.back()->values)));
         }
+        if (definition_.is_attachment_table_() && has_theirs)
+            return; // the download keeps both files
         arrived_[id] = std::move(arrived);
+        replaced_.add_own_values(id, entered);
         if (!has_edits)
             return forget_edits_(id);
         replaced_.note(their_row, id, &taken);
-        rebase_(id, versions.back().id, their_row, taken, is_in_doubt);
-        if (is_disputed)
-            Held_edits(database_).hold_disputed_row(definition_, id, is_theirs);
+        rebase_(id, versions.back().id, their_row, taken, disputed, sent);
+        if (is_disputed && !definition_.is_attachment_table_())
+            Held_edits(database_).hold_disputed_row(definition_, id, has_theirs);
     }
 
     // From now on the edits begin from what the service has, and consist of one version.
     void rebase_(std::int64_t id, std::int64_t present, const Cursor& theirs,
-                 const Row_copier::Names& taken, bool is_in_doubt) {
+                 const Row_copier::Names& taken, const Row_copier::Names& disputed,
+                 const Row_copier::Names& sent) {
         backdate_insert(database_, definition_, id, moment_of_download_());
         const std::int64_t former =
             *find_version(database_, definition_, id, moment_of_download_());
+        remember_disputed_values(database_, definition_, former, disputed);
+        note_sent_values(database_, definition_, former, sent);
         const auto copy = [&](std::int64_t version, const std::optional<Row_copier::Names>& names) {
             Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
                               Row_copier::Pace::row_by_row, names);
             copier.copy_row(version);
             copier.finish();
         };
-        if (is_in_doubt) {
-            forget_former_values(database_, definition_, former);
-        } else {
+        remember_former_values(database_, definition_, former);
+        if (!taken.empty()) {
+            copy(former, taken);
             remember_former_values(database_, definition_, former);
-            if (!taken.empty()) {
-                copy(former, taken);
-                remember_former_values(database_, definition_, former);
-            }
         }
         copy(former, {});
         if (!taken.empty())

@@ -66,6 +66,16 @@ void store_own_fields(Database& database, const std::string& table, std::int64_t
 
 } // namespace
 
+std::string attachment_name(Database& database, const Table_definition& table, std::int64_t row) {
+    if (!table.is_attachment_table_())
+        return {};
+    Sqlite_rs::Statement name =
+        sql_of(database).query("select ATT_NAME from " + quote_name(table.get_name()) + " where " +
+                                   oid_column(table) + " = ? order by gdb_to_date desc",
+                               row);
+    return name.step() ? std::string(name[0].text()) : std::string();
+}
+
 bool is_entered_field(const Table_definition& table, const Field_definition& field) {
     const Value_type type = field.get_type();
     return type != Value_type::object_id && type != Value_type::global_id &&
@@ -126,6 +136,14 @@ Replaced_edits::Replaced_edits(Table& table) : table_(table) {
         own_rows_.insert(row[0].integer());
 }
 
+void Replaced_edits::add_own_values(std::int64_t object_id,
+                                    const std::set<std::string, iless>& fields) {
+    if (table_.describe().is_attachment_table_() || fields.empty())
+        return;
+    note_own_values(*table_.get_database(), table_.describe(), object_id, fields);
+    own_rows_.insert(object_id);
+}
+
 void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id,
                           const std::set<std::string, iless>* fields) {
     if (!own_rows_.contains(object_id))
@@ -143,12 +161,16 @@ void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id,
     store_own_fields(database, table, object_id, own);
 }
 
+void Replaced_edits::note_file(std::int64_t object_id, bool was_replaced) {
+    (was_replaced ? kept_files_ : returned_files_)[object_id] =
+        attachment_name(*table_.get_database(), table_.describe(), object_id);
+}
+
 void Replaced_edits::note_pending(const Cursor& incoming, std::int64_t object_id,
                                   std::int64_t version) {
     if (table_.describe().is_attachment_table_())
         return;
-    Cursor former = table_.query_({"", "gdb_archive_oid = " + std::to_string(version)},
-                                  quote_name(table_.describe().get_name()), true);
+    Cursor former = query_version(table_, version);
     if (!former.next())
         return;
     const std::set<std::string> fields = changed_fields_(incoming, object_id, &former);

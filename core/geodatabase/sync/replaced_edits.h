@@ -15,6 +15,9 @@ public:
     // Whether the row still has values that were entered here.
     bool may_concern(std::int64_t object_id) const { return own_rows_.contains(object_id); }
 
+    // These fields of the row were entered here, and the service has had them without an answer.
+    void add_own_values(std::int64_t object_id, const std::set<std::string, iless>& fields);
+
     // A row of the delta replaces this one, or these fields of it.
     void note(const Cursor& incoming, std::int64_t object_id,
               const std::set<std::string, iless>* fields = nullptr);
@@ -23,9 +26,7 @@ public:
     void note_pending(const Cursor& incoming, std::int64_t object_id, std::int64_t version);
 
     // Somebody else's file has come, and this one that was replaced or deleted here stays.
-    void note_file(std::int64_t object_id, bool was_replaced) {
-        (was_replaced ? kept_files_ : returned_files_)[object_id];
-    }
+    void note_file(std::int64_t object_id, bool was_replaced);
 
     void report() const;
 
@@ -39,6 +40,9 @@ private:
     std::set<std::int64_t> own_rows_;
     Fields_by_row replaced_, to_be_replaced_, kept_files_, returned_files_;
 };
+
+// Of the attachment in this row, which may be deleted; empty for the rows of other tables.
+std::string attachment_name(Database& database, const Table_definition& table, std::int64_t row);
 
 // Whether people enter the field's values.
 bool is_entered_field(const Table_definition& table, const Field_definition& field);

@@ -5,6 +5,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -15,8 +16,21 @@ constexpr char former_values_schema[] =
     "create table if not exists GDB_FormerValues (TableName TEXT(255) collate nocase, Version"
     " int64, Content TEXT, primary key (TableName, Version, Content)) without rowid";
 
-// One text of all that people enter. Scripts have only milliseconds for dates. The parentheses keep
-// the expression of a wide table below SQLite's limit for its depth.
+// Without a content, the service has the field's value from here.
+constexpr char former_fields_schema[] =
+    "create table if not exists GDB_FormerFields (TableName TEXT(255) collate nocase, Version"
+    " int64, Field TEXT collate nocase, Content TEXT, primary key (TableName, Version, Field,"
+    " Content)) without rowid";
+
+// A text of one value. Scripts have only milliseconds for dates.
+std::string content_of(const Field_definition& field, const std::string& version) {
+    const std::string value = version + '.' + quote_name(field.get_name());
+    return "quote(" +
+           (field.get_type() == Value_type::date ? "round(" + value + " * 86400000)" : value) + ')';
+}
+
+// One text of all that people enter. The parentheses keep the expression of a wide table below
+// SQLite's limit for its depth.
 std::string content_of(const Table_definition& table, const std::string& version) {
     constexpr int values_in_parentheses = 30;
     std::string content = "(''";
@@ -27,11 +41,8 @@ std::string content_of(const Table_definition& table, const std::string& version
         if (type == Value_type::object_id || type == Value_type::global_id ||
             is_change_tracking_field(name) || is_editor_field(table, name))
             continue;
-        const std::string value = version + '.' + quote_name(name);
         content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
-        content += "quote(" +
-                   (type == Value_type::date ? "round(" + value + " * 86400000)" : value) +
-                   ") || ','";
+        content += content_of(field, version) + " || ','";
     }
     return content + ')';
 }
@@ -76,6 +87,72 @@ std::vector<std::int64_t> rows_without_answer(Database& database, const Table_de
     return rows;
 }
 
+void copy_values(Database& database, const Table_definition& table, std::int64_t source,
+                 std::int64_t target, const std::vector<std::string>& fields) {
+    std::string columns;
+    for (const std::string& field : fields)
+        columns += (columns.empty() ? "" : ", ") + quote_name(field);
+    const std::string name = quote_name(table.get_name());
+    sql_of(database).run("update " + name + " set (" + columns + ") = (select " + columns +
+                             " from " + name +
+                             " where gdb_archive_oid = ?) where gdb_archive_oid = ?",
+                         source, target);
+}
+
+// Gives the rows the service's values in the disputed fields whose former ones somebody has put
+// back. Returns whether there are any.
+bool leave_disputed_fields(Database& database, const Table_definition& table) {
+    const std::string name = quote_name(table.get_name()), oid = oid_column(table);
+    bool any = false;
+    for (const Field_definition& field : table.get_fields()) {
+        std::vector<std::pair<std::int64_t, std::int64_t>> versions;
+        for (Sqlite_rs::Statement row = sql_of(database).query(
+                 "select B.gdb_archive_oid, A.gdb_archive_oid from GDB_FormerFields F cross join " +
+                     name + " B on B.gdb_archive_oid = F.Version cross join " + name + " A on A." +
+                     oid + " = B." + oid + " where F.TableName = ? and F.Field = ? and" +
+                     " A.gdb_to_date = " + infinite_date +
+                     " and F.Content = " + content_of(field, "A"),
+                 table.get_name(), field.get_name());
+             row.step();)
+            versions.emplace_back(row[0].integer(), row[1].integer());
+        for (const auto& [theirs, present] : versions)
+            copy_values(database, table, theirs, present, {field.get_name()});
+        any |= !versions.empty();
+    }
+    return any;
+}
+
+// The row has its former values again. Where the service has others from here, that is an edit. All
+// other fields become as the service has them. Returns whether there is such an edit.
+bool takes_back_sent_fields(Database& database, const Table_definition& table, double moment,
+                            std::int64_t row) {
+    const auto theirs = find_version(database, table, row, moment),
+               present = find_version(database, table, row, latest_moment);
+    std::set<std::string, iless> sent;
+    for (Sqlite_rs::Statement field = sql_of(database).query(
+             "select Field from GDB_FormerFields where TableName = ? and Version = ? and"
+             " Content = ''",
+             table.get_name(), theirs.value());
+         field.step();)
+        sent.emplace(field[0].text());
+    std::vector<std::string> others;
+    for (const Field_definition& field : table.get_fields()) {
+        if (is_entered_field(table, field) && !sent.contains(field.get_name()))
+            others.push_back(field.get_name());
+    }
+    if (sent.empty())
+        return false;
+    if (!others.empty())
+        copy_values(database, table, *theirs, present.value(), others);
+    const std::string name = quote_name(table.get_name());
+    return sql_of(database)
+        .query("select 1 from " + name + " A join " + name + " B on A.gdb_archive_oid = ? and" +
+                   " B.gdb_archive_oid = ? and " + content_of(table, "A") + " <> " +
+                   content_of(table, "B"),
+               *present, *theirs)
+        .step();
+}
+
 } // namespace
 
 void undo_edits(Database& database, const Table_definition& table, double moment,
@@ -113,11 +190,29 @@ void remember_former_values(Database& database, const Table_definition& table,
         .run();
 }
 
-void forget_former_values(Database& database, const Table_definition& table, std::int64_t version) {
-    if (sql_of(database).table_exists("GDB_FormerValues"))
+void remember_disputed_values(Database& database, const Table_definition& table,
+                              std::int64_t version, const std::set<std::string, iless>& fields) {
+    if (table.is_attachment_table_() || fields.empty())
+        return;
+    sql_of(database).execute(former_fields_schema);
+    for (const std::string& field : fields)
         sql_of(database)
-            .cached("delete from GDB_FormerValues where TableName = ? and Version = ?")
-            .bind_all(table.get_name(), version)
+            .cached("insert or ignore into GDB_FormerFields select ?1, A.gdb_archive_oid, ?3, " +
+                    content_of(*table.find_field(field), "A") + " from " +
+                    quote_name(table.get_name()) + " A where A.gdb_archive_oid = ?2")
+            .bind_all(table.get_name(), version, field)
+            .run();
+}
+
+void note_sent_values(Database& database, const Table_definition& table, std::int64_t version,
+                      const std::set<std::string, iless>& fields) {
+    if (table.is_attachment_table_() || fields.empty())
+        return;
+    sql_of(database).execute(former_fields_schema);
+    for (const std::string& field : fields)
+        sql_of(database)
+            .cached("insert or ignore into GDB_FormerFields values (?, ?, ?, '')")
+            .bind_all(table.get_name(), version, field)
             .run();
 }
 
@@ -139,7 +234,8 @@ void forget_refused_values(Database& database, const Table_definition& table, st
 bool end_undone_edits(Database& database) {
     const auto transaction = database.start_transaction();
     Sqlite_rs::Connection& sql = sql_of(database);
-    const bool has_former_values = sql.table_exists("GDB_FormerValues");
+    const bool has_former_values = sql.table_exists("GDB_FormerValues"),
+               has_former_fields = sql.table_exists("GDB_FormerFields");
     bool any = false;
     for (const Table_definition& table : tracked_tables(database)) {
         const bool is_of_files = table.is_attachment_table_();
@@ -147,12 +243,18 @@ bool end_undone_edits(Database& database) {
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
         const double moment = acknowledged_upload(database, table.get_name());
-        const bool may_have_former_values = has_former_values && !is_of_files;
-        if (may_have_former_values)
-            sql.run("delete from GDB_FormerValues where TableName = ?2 and Version not in (select"
-                    " B.gdb_archive_oid from " +
-                        name + " B where B" + is_before_edits + infinite_date + ')',
-                    moment, table.get_name());
+        const bool may_have_former_values = has_former_values && !is_of_files,
+                   may_have_former_fields = has_former_fields && !is_of_files;
+        for (const auto& [memory, exists] :
+             {std::pair("GDB_FormerValues", may_have_former_values),
+              std::pair("GDB_FormerFields", may_have_former_fields)}) {
+            if (exists)
+                sql.run(std::string("delete from ") + memory +
+                            " where TableName = ?2 and Version not in (select B.gdb_archive_oid"
+                            " from " +
+                            name + " B where B" + is_before_edits + infinite_date + ')',
+                        moment, table.get_name());
+        }
         std::string is_undone = is_of_files
                                     ? is_same_file(table)
                                     : content_of(table, "A") + " = " + content_of(table, "B");
@@ -160,22 +262,30 @@ bool end_undone_edits(Database& database) {
             is_undone = '(' + is_undone + " or " + content_of(table, "A") +
                         " in (select Content from GDB_FormerValues where TableName = ?2 and"
                         " Version = B.gdb_archive_oid))";
-        // A cross join begins with the edited rows, which are few.
-        Sqlite_rs::Statement rows =
-            sql.query("select A." + oid_column(table) + " from " + name + " A cross join " + name +
-                          " B on B." + oid_column(table) + " = A." + oid_column(table) +
-                          " where A.gdb_from_date > ?1 and A.gdb_to_date = " + infinite_date +
-                          " and B" + is_before_edits + infinite_date + " and " + is_undone,
-                      moment);
-        if (may_have_former_values)
-            rows.bind(2, table.get_name());
-        std::vector<std::int64_t> undone;
-        while (rows.step())
-            undone.push_back(rows[0].integer());
-        rows.reset();
-        for (const std::int64_t row : undone)
-            revert_versions(database, table, moment, row);
-        any |= !undone.empty();
+        const auto end_them = [&] {
+            // A cross join begins with the edited rows, which are few.
+            Sqlite_rs::Statement rows =
+                sql.query("select A." + oid_column(table) + " from " + name + " A cross join " +
+                              name + " B on B." + oid_column(table) + " = A." + oid_column(table) +
+                              " where A.gdb_from_date > ?1 and A.gdb_to_date = " + infinite_date +
+                              " and B" + is_before_edits + infinite_date + " and " + is_undone,
+                          moment);
+            if (may_have_former_values)
+                rows.bind(2, table.get_name());
+            std::vector<std::int64_t> undone;
+            while (rows.step())
+                undone.push_back(rows[0].integer());
+            rows.reset();
+            for (const std::int64_t row : undone) {
+                if (!may_have_former_fields ||
+                    !takes_back_sent_fields(database, table, moment, row))
+                    revert_versions(database, table, moment, row);
+            }
+            any |= !undone.empty();
+        };
+        end_them();
+        if (may_have_former_fields && leave_disputed_fields(database, table))
+            end_them();
     }
     transaction->commit();
     return any;

@@ -4,6 +4,8 @@
 
 #include "core/geodatabase/tables/table.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 // Puts the table, or one row of it, back to its state at a moment, which is a Julian day. What has
@@ -17,8 +19,15 @@ void undo_edits(Database& database, const Table_definition& table, double moment
 void remember_former_values(Database& database, const Table_definition& table,
                             std::int64_t version);
 
-// Whoever puts such values back enters them.
-void forget_former_values(Database& database, const Table_definition& table, std::int64_t version);
+// The same for single fields of the version that both sides have changed. Whoever puts one back
+// leaves that field to the others.
+void remember_disputed_values(Database& database, const Table_definition& table,
+                              std::int64_t version, const std::set<std::string, iless>& fields);
+
+// The service has these fields of the version as an upload without an answer has brought them.
+// Whoever puts the values before that back takes these back there.
+void note_sent_values(Database& database, const Table_definition& table, std::int64_t version,
+                      const std::set<std::string, iless>& fields);
 
 // The service has refused what the row was at the latest upload, and so never had that. To be
 // called before the upload is acknowledged.

@@ -3,6 +3,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -34,12 +35,15 @@ std::vector<Sent_value> sent_values(const Difference_cursor& row, const Table_de
     std::vector<Sent_value> values;
     for (const std::string& name : row.get_changed_fields()) {
         const Field_definition* const field = table.find_field(name);
-        if (!field || is_change_tracking_field(name) || is_editor_field(table, name) ||
-            field->get_type() == Value_type::raster)
+        if (!field || !is_entered_field(table, *field))
             continue;
         values.push_back({name, Row_value(row[Change_tracking::GDB_ORIGINAL_QUALIFIER + name], {}),
                           Row_value(row[name], {}), is_distinctive(*field)});
     }
+    const auto data =
+        std::ranges::find(values, table.get_field_name(Value_type::blob), &Sent_value::field);
+    if (table.is_attachment_table_() && data != values.end())
+        return {*data}; // another file may well have the same size
     return values;
 }
 

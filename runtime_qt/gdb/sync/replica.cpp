@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -95,8 +96,10 @@ QString list_rows(Core_gdb::Database& local, const std::string& name, Core_gdb::
     const auto table = local.describe<Core_gdb::Table>(name);
     QStringList ids;
     const auto sent = delta.open<Core_gdb::Table>(delta_table);
+    const bool has_names = table.is_attachment_table_() && sent->describe().find_field("ATT_NAME");
     Core_gdb::Cursor rows = sent->query(
-        {Core_gdb::quote_name(sent->describe().get_field_name(Core_gdb::Value_type::global_id)),
+        {Core_gdb::quote_name(sent->describe().get_field_name(Core_gdb::Value_type::global_id)) +
+             (has_names ? ", ATT_NAME" : ""),
          ""});
     int count = 0;
     for (; rows.next(); ++count) {
@@ -105,6 +108,11 @@ QString list_rows(Core_gdb::Database& local, const std::string& name, Core_gdb::
         const Core_gdb::Guid id = rows.get_global_id();
         const std::optional<std::int64_t> row = find_row(local, table, id);
         ids.append(row ? QString::number(*row) : Geodatabase_table_util::guid_to_text(id));
+        const std::string file = has_names ? rows["ATT_NAME"].as<std::string>()
+                                 : row     ? attachment_name(local, table, *row)
+                                           : "";
+        if (!file.empty())
+            ids.last() += QString(" \"%1\"").arg(QString::fromStdString(file));
     }
     return QString("%1 (%2%3)").arg(count).arg(ids.join(' '), count > ids.size() ? " …" : "");
 }
@@ -291,10 +299,15 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
     if (trace.has_arrived)
         acknowledge(*database, request, generation, {}, trace.missing);
     else if (is_given_up) {
-        for (const auto& [table, rows] : trace.disputed) {
-            for (const std::int64_t row : rows)
-                Core_gdb::Held_edits(*database).hold_disputed_row(
-                    database->describe<Core_gdb::Table>(table), row);
+        Core_gdb::Held_edits held(*database);
+        for (const auto& [name, rows] : trace.disputed) {
+            const auto table = database->describe<Core_gdb::Table>(name);
+            for (const std::int64_t row : rows) {
+                if (table.is_attachment_table_())
+                    held.make_new_file(table, row); // theirs stays, and comes with the next delta
+                else
+                    held.hold_disputed_row(table, row);
+            }
         }
     }
     transaction->commit();

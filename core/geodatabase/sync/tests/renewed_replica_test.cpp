@@ -111,6 +111,7 @@ TEST_P(Renewed_replica, holds_what_nobody_can_decide) {
         {"arrived, and edited on", 11, 13, 11, true, true, 13, false},
         {"arrived, and edited there", 11, 11, 12, false, true, 11, true},
         {"lost, and taken back here", 11, 10, 10, true, false, 10, false},
+        {"taken back here, and edited there", 11, 10, 12, true, false, 12, false},
     };
     for (const Depths& depths : cases) {
         SCOPED_TRACE(depths.what);
@@ -136,6 +137,31 @@ TEST_P(Renewed_replica, holds_what_nobody_can_decide) {
     }
 }
 
+// Somebody else has made the well 12 deep. If the upload has arrived, the service has the name from
+// here, and that goes too.
+TEST_P(Renewed_replica, leaves_the_others_value_when_the_old_one_is_put_back) {
+    for (const bool has_arrived : {false, true}) {
+        SCOPED_TRACE(has_arrived);
+        const auto replica = make(replica_id), renewed = make(new_id);
+        const auto table = replica->open<Table>(wells);
+        table->update(1, {{"Depth", 11}, {"Local", "mine"}});
+        if (has_arrived)
+            replica->create_delta_database(true, false);
+        serve(*renewed, {{"Key", 1}, {"Depth", 12}});
+        if (has_arrived)
+            serve(*renewed, {{"Key", 1}, {"Local", "mine"}});
+        renew_replica(replica, renewed, has_arrived);
+        EXPECT_EQ(Held_edits(*replica).list().size(), 1);
+        table->update(1, {{"Depth", 10}});
+        end_undone_edits(*replica);
+        EXPECT_EQ(rows_in(table->query({"", "Local = 'mine'"})), (Rows{{1, 12}}));
+        table->update(1, {{"Depth", 10}, {"Local", Row_value()}});
+        end_undone_edits(*replica);
+        EXPECT_EQ(rows_in(table->query({"", "Local is null"})).at(1), 12);
+        EXPECT_EQ(table->get_changed_rows_count(unsent), has_arrived);
+    }
+}
+
 // The row has been edited by two calls, and nobody here has touched the other field.
 TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
     const std::int64_t third = id_of(*ours, 3);
@@ -153,7 +179,8 @@ TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
-// Well 1 was synced. Well 2 was too, but without an answer, and well 3 has another edit that waits.
+// Well 1 was synced. Well 2 was too, but without an answer, as were the new ones, and wells 3 and 5
+// have other edits that wait.
 TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {
     const auto change = [&](int key, int depth) { ours->update(key, {{"Depth", depth}}); };
     change(1, 11);
@@ -161,15 +188,23 @@ TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {
     database->create_delta_database(true, false);
     acknowledge_upload(*database, {wells}, {});
     change(2, 22);
+    ours->insert(row(4, 40), true);
+    ours->insert(row(5, 50), true);
     database->create_delta_database(true, false);
     ours->update(3, {{"Local", "mine"}});
+    ours->update(id_of(*ours, 5), {{"Local", "mine"}});
     serve(*copy, {{"Key", 2}, {"Depth", 22}});
+    for (const int key : {4, 5}) {
+        serve(*copy, row(key, 10 * key));
+        serve(*copy, {{"Key", key}, {"Depth", key}});
+    }
     testing::internal::CaptureStderr();
     renew_replica(database, copy, true);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                testing::AllOf(testing::HasSubstr(R"(entered here, in Well's "A": 1 (Depth))"),
-                               testing::HasSubstr(R"(entered here, in Well's "A": 3 (Depth))"),
-                               testing::Not(testing::HasSubstr("2 (Depth)"))));
+    EXPECT_THAT(
+        testing::internal::GetCapturedStderr(),
+        testing::AllOf(testing::HasSubstr(R"(entered here, in Well's "A": -10 (Depth), 1 (Depth))"),
+                       testing::HasSubstr(R"(entered here, in Well's "A": -11 (Depth), 3 (Depth))"),
+                       testing::Not(testing::HasSubstr("2 (Depth)"))));
 
     serve(*copy, {{"Key", 2}, {"Depth", 20}});
     testing::internal::CaptureStderr();

@@ -111,20 +111,29 @@ SyncTestCase {
     }
 
     function test_nobodysFileGoesWithAnothers_data() {
-        return [].concat(...models.map(({ tag, model }) => [
-            { tag: "replaced twice, " + tag, model, edit: "updateAttachment", left: ["mine", "theirs"] },
-            { tag: "replaced and deleted, " + tag, model, edit: "deleteAttachment", left: ["theirs"] }
-        ]))
+        return [].concat(...[undefined, "forgotten", "unanswered and forgotten"].map(trouble => [].concat(
+            ...models.map(({ tag, model }) => [
+                { tag: "replaced twice, " + tag, model, trouble, edit: "updateAttachment", left: ["mine", "theirs"] },
+                { tag: "replaced and deleted, " + tag, model, trouble, edit: "deleteAttachment", left: ["theirs"] }
+            ])))).map(row => Object.assign(row, { tag: row.tag + (row.trouble ? ", " + row.trouble : "") }))
     }
     function test_nobodysFileGoesWithAnothers(row) {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const names = () => service.attachments().map(file => file.ATT_NAME).sort()
         const [file] = service.attachments()
-        service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
         table.queryAttachmentInfos("1")
         tryCompare(table, "queryAttachmentInfosStatus", completed)
         table[row.edit]("1", table.attachmentInfos[0].attachmentId, photo("mine"))
+        if (/unanswered/.test(row.trouble)) {
+            service.troubleNext("Synchronize", "Cut")
+            sync(geodatabase, errored)
+        }
+        service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
+        if (row.trouble) {
+            task.unregisterGeodatabase(geodatabase)
+            generate(row.model)
+        }
         sync(geodatabase, completed)
         compare([names(), geodatabase.hasLocalEdits], [row.left, false])
         table.queryAttachmentInfos("1")
