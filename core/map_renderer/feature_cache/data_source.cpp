@@ -186,7 +186,10 @@ Geometry::Envelope Feature_cache::Data_source::get_extent() const {
 }
 
 std::int64_t Feature_cache::Data_source::get_row_count() {
-    const Source_table table = lock_table();
+    std::optional<Shared_database::Access> access = database_->try_lock();
+    if (!access)
+        return read_table()->get_row_count();
+    const Source_table table(std::move(*access), table_name_);
     if (!is_row_count_current_(*table)) {
         const Geodatabase::Database& database = *table->open_database_();
         row_count_ = {database.get_connection_().get_change_stamp(), total_changes_of(database),

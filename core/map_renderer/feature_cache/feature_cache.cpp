@@ -215,7 +215,10 @@ Feature_cache::insert_shapefile(const std::string& path, std::size_t index) {
 std::vector<Geodatabase::Sync_error>
 Feature_cache::sync_replica_database(const std::string& delta_path) {
     std::vector<Geodatabase::Sync_error> errors;
-    get_database()->sync_replica_database(Geodatabase::Database::open_database(delta_path), errors);
+    database_->make_long_change([&](Geodatabase::Database& replica) {
+        errors.clear();
+        replica.sync_replica_database(Geodatabase::Database::open_database(delta_path), errors);
+    });
     for (const auto& source : get_feature_sources())
         source->send_data_changed();
     return errors;

@@ -3,6 +3,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
+#include "core/sqlite_rs/handles/schema_limits.h"
 
 #include <sqlite3.h>
 
@@ -21,6 +22,11 @@ constexpr std::chrono::milliseconds patience_without_log = 2s;
 
 // In bytes. SQLite itself merges the log when an edit has made it as long as this.
 constexpr std::uintmax_t most_merged_at_once = 4 << 20;
+
+constexpr int most_interruptions = 10;
+
+// Edits often come in groups, such as an observation and its photos.
+constexpr std::chrono::milliseconds pause_for_edits = 2s;
 
 struct Open_databases {
     std::mutex mutex;
@@ -181,12 +187,73 @@ void Shared_database::tell_of_edit_() noexcept {
 }
 
 Shared_database::Access Shared_database::lock() {
+    const std::shared_ptr<Shared_database> self = shared_from_this();
+    wait_for_writer_();
+    return locked_();
+}
+
+std::optional<Shared_database::Access> Shared_database::try_lock() {
+    if (!writer_mutex_.try_lock())
+        return std::nullopt;
+    return locked_();
+}
+
+// For who has just got the mutex.
+Shared_database::Access Shared_database::locked_() {
     std::shared_ptr<Shared_database> self = shared_from_this();
-    writer_mutex_.lock();
     if (lock_depth_++ == 0)
         changes_when_locked_ = total_changes_of(*writer_->database);
     writing_thread_ = std::this_thread::get_id();
     return Access(std::move(self), nullptr);
+}
+
+void Shared_database::wait_for_writer_() {
+    if (!Sqlite_rs::Schema_limits::is_thread_of_window())
+        return writer_mutex_.lock();
+    while (!writer_mutex_.try_lock()) {
+        {
+            const std::lock_guard guard(interruption_mutex_);
+            if (interruptible_) { // this does nothing between two statements
+                is_interrupted_ = true;
+                sqlite3_interrupt(interruptible_);
+            }
+        }
+        std::this_thread::sleep_for(5ms);
+    }
+}
+
+void Shared_database::make_long_change(const std::function<void(Geodatabase::Database&)>& make) {
+    for (int left = most_interruptions; !try_long_change_(make, left > 0); --left)
+        std::this_thread::sleep_for(pause_for_edits);
+}
+
+// False if it was interrupted. Whatever `make` has taken that for, nothing of it is kept.
+bool Shared_database::try_long_change_(const std::function<void(Geodatabase::Database&)>& make,
+                                       bool gives_way) {
+    const Access access = lock();
+    const auto transaction = access->start_transaction();
+    gives_way &= lock_depth_ == 1; // or it is part of another change
+    if (gives_way)
+        set_interruptible_(access->get_connection_().connection().handle());
+    std::exception_ptr failure;
+    try {
+        make(*access.database());
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (gives_way && set_interruptible_(nullptr))
+        return false;
+    if (failure)
+        std::rethrow_exception(failure);
+    transaction->commit();
+    return true;
+}
+
+// Returns whether the former one was interrupted.
+bool Shared_database::set_interruptible_(sqlite3* connection) {
+    const std::lock_guard guard(interruption_mutex_);
+    interruptible_ = connection;
+    return std::exchange(is_interrupted_, false);
 }
 
 Shared_database::Access Shared_database::read() {

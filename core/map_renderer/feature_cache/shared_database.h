@@ -11,6 +11,8 @@
 #include <thread>
 #include <vector>
 
+struct sqlite3;
+
 namespace Vorl_runtimecore::Geodatabase {
 class Database;
 class Table;
@@ -68,6 +70,14 @@ public:
     // The connection for edits. The thread that has it may ask for it again.
     Access lock();
 
+    // The same, but nothing if that would have to wait.
+    std::optional<Access> try_lock();
+
+    // Makes one change that takes long, and that can be made again. An edit from the thread of a
+    // window does not wait for it: `make` is stopped, undone, and called again a little later.
+    // After the tenth time such edits wait, too.
+    void make_long_change(const std::function<void(Geodatabase::Database&)>& make);
+
     // A connection for queries. The thread that holds the lock gets that one, with its own edits.
     Access read();
 
@@ -91,6 +101,10 @@ public:
 private:
     explicit Shared_database(std::shared_ptr<Geodatabase::Database> database);
 
+    Access locked_();
+    void wait_for_writer_();
+    bool try_long_change_(const std::function<void(Geodatabase::Database&)>& make, bool gives_way);
+    bool set_interruptible_(sqlite3* connection);
     void set_journal_mode_(std::chrono::milliseconds patience);
     bool gets_log_() noexcept;
     void tell_of_edit_() noexcept;
@@ -114,6 +128,10 @@ private:
     bool waits_for_log_ = false;                 // until another program lets the file have one
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
+
+    std::mutex interruption_mutex_; // guards the next two
+    sqlite3* interruptible_ = nullptr;
+    bool is_interrupted_ = false;
 
     std::mutex listeners_mutex_;
     std::vector<std::weak_ptr<Listener>> listeners_;

@@ -277,6 +277,10 @@ int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
     return code == SQLITE_ROW && bytes_of_row(statement) > longest_value ? SQLITE_TOOBIG : code;
 }
 
+bool Schema_limits::is_thread_of_window() {
+    return has_window;
+}
+
 void Schema_limits::let_no_window_hang_on_this_thread() {
     has_window = true;
 }

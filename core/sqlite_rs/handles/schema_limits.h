@@ -46,6 +46,7 @@ public:
     // to read, a little more in a larger file, and less after each that took too long; and some
     // seconds to change rows.
     static void let_no_window_hang_on_this_thread();
+    static bool is_thread_of_window();
 
     // During its life a step has only what is left of a second, which all Glances of the
     // connection share: for what is asked while a file is being opened.
