@@ -225,6 +225,8 @@ MapTestCase {
         server.answer("/sharing/rest/search", { json: { results: [] }, delayMs: 50 })
         server.answer("/sharing/rest/search?q=trees", { json: { results } })
         server.answer("*/items/a/info/t.png", { body: TestTiles.png("#ff00ff") })
+        const idle = createTemporaryObject(itemViews, test)
+        verify(!findChild(idle, "busy").running)
         const view = createTemporaryObject(itemViews, test, { query: "t" })
         compare([view.cells, view.calcCells(150)], [3, 1])
         tryVerify(() => server.requestCount("*/search?q=t") === 1)

@@ -203,8 +203,9 @@ Item {
 
     BusyIndicator {
         anchors.centerIn: parent
-        running: gridView.count === 0 && failure.text === "" && (search.requestStatus === Enums.PortalRequestStatusReady ||
-                                          search.requestStatus === Enums.PortalRequestStatusInProgress)
+        objectName: "busy"
+        // It would keep the screen drawing while there is nothing to wait for.
+        running: gridView.count === 0 && failure.text === "" && search.requestStatus === Enums.PortalRequestStatusInProgress
     }
 
     Dialog {
