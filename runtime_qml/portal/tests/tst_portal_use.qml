@@ -159,6 +159,16 @@ TestCase {
         compare([questions, town.requestCount(row.renewal) - before], [row.questions, 1])
     }
 
+    function test_aChangedPasswordIsTriedOnce() {
+        signIn(portal, account("ann"))
+        town.answer("*?password=*", { json: { error: { code: 400, message: "Wrong name or password" } } })
+        const before = town.requestCount("*?password=*")
+        town.expireTokens()
+        for (let request = 0; request < 3; ++request)
+            refused("downloadUserInfo")
+        compare(town.requestCount("*?password=*") - before, 1)
+    }
+
     function test_aBorrowedSignInIsRenewedForBoth() {
         const lender = portal
         signIn(lender, account("ann"))

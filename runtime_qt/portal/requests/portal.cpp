@@ -142,6 +142,7 @@ void Portal::awaitSignIn() {
 
 void Portal::start_sign_in_() {
     is_signing_in_ = true;
+    refused_password_.clear();
     const auto end = [this](const ServiceError& error) {
         const QPointer<Portal> alive(this);
         report_sign_in_(error);

@@ -80,6 +80,9 @@ public:
     QUrl tokenService() const;
     // The request that is renewing the token, if any.
     QPointer<QObject>& renewal() { return renewal_; }
+    // What a renewal was refused for since the last sign-in. If each request tried it again, they
+    // would lock the account.
+    QString& refused_password() { return refused_password_; }
     // What waits for the user's authorisation, if anything does: the latest to have asked.
     QPointer<QObject>& question() { return question_; }
     bool sslRequired() const;
@@ -119,6 +122,7 @@ private:
     Shared_credentials lender_; // the same from then on
     QString new_token_;         // from the time it is issued until the portal accepts it
     QString given_token_;
+    QString refused_password_;
     QPointer<QObject> renewal_;
     QPointer<QObject> question_;
     PortalInfo info_;

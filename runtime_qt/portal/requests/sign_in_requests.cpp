@@ -209,13 +209,18 @@ Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError
         credentials->set_refresh_token({});
         co_return false;
     }
+    const QString password = credentials->password();
+    if (!password.isEmpty() && password == livePortal().refused_password())
+        co_return false;
     // A user who has signed out meanwhile stays so.
     const std::function<bool()> is_wanted = [this, credentials] {
         return livePortal().signedIn() && livePortal().sharedCredentials() == credentials;
     };
     try {
         co_await renew_(credentials, &Portal_generate_oauth_token::generate_oauth_token, is_wanted);
-    } catch (const Job_failure&) {
+    } catch (const Job_failure& failure) {
+        if (!Portal_error::passes_by_itself(failure.error()))
+            livePortal().refused_password() = password;
         co_return false; // the caller reports the refusal, which says more
     }
     co_return livePortal().token() != refused_token;
