@@ -48,6 +48,7 @@ MapTestCase {
 
     Component { id: searches; WebMapSearch {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
+    Component { id: countedItems; Item { Component.onCompleted: errors.push("shown") } }
 
     function squares(color) {
         return { renderer: { type: "simple", symbol: { type: "vorlSMS", style: "vorlSMSSquare", size: 14, color } } }
@@ -267,6 +268,14 @@ MapTestCase {
         tryVerify(() => errors.length > 0)
     }
 
+    function test_showsNoMoreLayersThanTheDeviceCanHold() {
+        const operationalLayers = Array.from({ length: 400 }, () => ({ featureCollection: { layers: [{}] } }))
+        offer("vast", { baseMap: tiles("white"), operationalLayers })
+        const map = readyMap(webMaps, { webMapId: "vast" })
+        tryCompare(map.layers, "length", 300)
+        compare(errors, ["The web map has too many layers: 101 are left out."])
+    }
+
     function test_damagedEntriesSpareTheRest() {
         const log = createTemporaryObject(logs, test)
         const junk = [null, 7, "text", true, [], [[1]], {}, { type: "simple" }, { type: "uniqueValue", uniqueValueInfos: [7, {}] }]
@@ -412,6 +421,13 @@ MapTestCase {
         const report = "Der Stützpfeiler 7 ist ausgespült.\n".repeat(1400)
         popup.attributes = { Note: report }
         compare(value.text, report.replace(/\n/g, "<br>"))
+    }
+
+    function test_popupsHaveAnEnd() {
+        const many = Array(9000).fill({})
+        createTemporaryObject(popups, test, { fieldDelegate: countedItems, mediaDelegate: countedItems,
+                                              popupInfo: { fieldInfos: many, mediaInfos: many } })
+        compare(errors.length, 1100)
     }
 
     function test_aSearchMayEndWhileItAsks() {

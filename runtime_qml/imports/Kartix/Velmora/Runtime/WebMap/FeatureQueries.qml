@@ -1,5 +1,6 @@
 import QtQml 2.15
 import Kartix.Velmora.Runtime 1.0
+import "WebMap.js" as JS
 
 // Runs queries for the features of a web map's layers side by side, until they are given up.
 QtObject {
@@ -10,6 +11,8 @@ QtObject {
     // `query` holds properties of a Query, and gains what all queries for the map share. One of the two
     // functions is called in the end: with the FeatureSet, or with the ServiceError.
     function run(map, url, query, onResult, onError) {
+        if (running.length >= JS.mostLayers)
+            return onError({ message: "The web map has too many layers to ask them all.", details: "" })
         const parameters = KartixRuntime.createObject("Query", Object.assign({
             returnGeometry: true, outFields: ["*"], maxAllowableOffset: 2 * map.resolution }, query))
         parameters.outSpatialReference = map.spatialReference

@@ -3,6 +3,12 @@
 .import "../Controls/controls.js" as Controls
 .import "defaults.js" as Defaults
 
+// Whoever made a web map chose how many layers it names, and how much a popup shows. Each layer takes a
+// thread and more than a megabyte, and each field and picture of a popup some time.
+const mostLayers = 300
+const mostFields = 1000
+const mostPictures = 100
+
 function isDefined(value) {
     return value !== undefined
 }
@@ -16,6 +22,12 @@ function lookUp(object, ...keys) {
 function listAt(object, ...keys) {
     const value = lookUp(object, ...keys)
     return Array.isArray(value) ? value.filter(entry => entry !== null && entry !== undefined) : []
+}
+
+function firstOf(list, most, name) {
+    if (list.length > most)
+        console.warn(`A popup has ${list.length} ${name}. The first ${most} are shown.`)
+    return list.slice(0, most)
 }
 
 function niceScale(a) {

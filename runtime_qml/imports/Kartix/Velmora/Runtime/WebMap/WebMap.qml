@@ -198,7 +198,7 @@ Map {
     // Adds a graphics layer for each layer of the collection.
     function addFeatureCollection(layerInfo) {
         const showLegend = layerInfo.featureCollection.showLegend !== false
-        JS.listAt(layerInfo, "featureCollection", "layers").forEach((collectionLayer, index) => {
+        internal.withinLimit(JS.listAt(layerInfo, "featureCollection", "layers")).forEach((collectionLayer, index) => {
             const layer = internal.create(graphicsLayers, layerInfo, {
                 layerId: JS.ifString(layerInfo.id), layerTitle: JS.ifString(layerInfo.title), showLegend })
             layer.name = `${layerInfo.id}-${index}`
@@ -400,10 +400,17 @@ Map {
 
         function addAll(entries, inGroup, addOne) {
             const group = inGroup ? KartixRuntime.createObject("GroupLayer") : null
-            for (const entry of entries)
+            for (const entry of withinLimit(entries))
                 addOne(group, entry)
             if (group)
                 webMap.addLayer(group)
+        }
+
+        function withinLimit(entries) {
+            const room = Math.max(JS.mostLayers - layers.length, 0)
+            if (entries.length > room)
+                webMap.webMapError(`The web map has too many layers: ${entries.length - room} are left out.`, "")
+            return entries.slice(0, room)
         }
 
         function add(group, layer) {

@@ -3,7 +3,7 @@ import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
 // Shows a feature's attributes as a web map's popup describes them. A text that is longer than 50,000
-// characters ends there with "…".
+// characters ends there with "…", and beyond 1000 fields and 100 pictures there are no more.
 Rectangle {
     id: view
 
@@ -61,8 +61,14 @@ Rectangle {
             }
             Rectangle { width: parent.width; height: 1; color: "darkgrey"; visible: heading.visible }
 
-            Repeater { model: JS.listAt(view.popupInfo, "fieldInfos"); delegate: view.fieldDelegate }
-            Repeater { model: JS.listAt(view.popupInfo, "mediaInfos"); delegate: view.mediaDelegate }
+            Repeater {
+                model: JS.firstOf(JS.listAt(view.popupInfo, "fieldInfos"), JS.mostFields, "fields")
+                delegate: view.fieldDelegate
+            }
+            Repeater {
+                model: JS.firstOf(JS.listAt(view.popupInfo, "mediaInfos"), JS.mostPictures, "pictures")
+                delegate: view.mediaDelegate
+            }
         }
     }
 }
