@@ -235,6 +235,11 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     // another upload meets them again.
     const bool uploads = parameters.syncDirection() != SyncDirectionDownload;
     bool isOutdated = isOldJob || (isTakenUp && uploads && replica.has_local_edits());
+    if (isOldJob && parameters.syncDirection() == SyncDirectionBidirectional &&
+        !record.is_asked() && record.unanswered_generation() == 0) {
+        const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
+        exchanged.mustDownload |= mayReplace;
+    }
     for (int jobs = 1; jobs < mostJobsOfSync; ++jobs) {
         const bool hasErrors = exchanged.errors && !exchanged.errors->isEmpty();
         if (exchanged.hasUnstoredRows || (hasErrors && !uploads) ||

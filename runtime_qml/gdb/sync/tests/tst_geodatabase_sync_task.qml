@@ -95,10 +95,11 @@ SyncTestCase {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
-        for (const x of [1476333, 1476444]) {
+        for (const [x, trouble] of [[1476333], [1476444, ["RegisterUpload", "Cut"]], [1476555, ["Download", "CutBody"]]]) {
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
-            if (x === 1476444) { // also while an upload waits to go on
-                service.troubleNext("RegisterUpload", "Cut")
+            if (trouble) { // also while an upload or a download waits to go on
+                service.edit(0, { GlobalID: globalId, Count: 5 })
+                service.troubleNext(...trouble)
                 sync(geodatabase, errored)
             }
             service.edit(0, { GlobalID: globalId, Note: "theirs", geometry: { x: x, y: 7086000 } })
