@@ -88,10 +88,8 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
     }
     // QML assigns declared properties in no fixed order, so none may be lost to this one.
     GraphicsLayer* const layer = createRtLayer(RenderingMode(mode));
-    layer->setMarkerRotationMode(former->markerRotationMode());
+    layer->takeSettingsOf(*former);
     layer->setRenderer(former->renderer());
-    layer->setSelectionSymbol(former->selectionSymbol());
-    layer->setSelectionColor(former->selectionColor());
     const bool hadGraphics = former->numberOfGraphics() > 0;
     const QPointer<QmlGraphicsLayer> alive(this);
     exchangeRtLayer(layer);

@@ -62,9 +62,6 @@ void OnlineLayer::reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)()
                                     credentials() ? credentials()->rtObject() : nullptr,
                                     enumCast<VorlRuntimeQt::RenderingMode>(mode), false);
     layer->takeSettingsOf(*former);
-    layer->setMarkerRotationMode(former->markerRotationMode());
-    layer->setSelectionSymbol(former->selectionSymbol());
-    layer->setSelectionColor(former->selectionColor());
     // What the former source has supplied is no setting: the new one brings its own.
     const auto& described =
         static_cast<VorlRuntimeQt::Kartix_feature_layer_impl*>(former->getImpl())->layer_info();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/symbols/qml_line_symbol.h"
-#include "runtime_qt/symbols/symbols/fill_symbols.h"
+#include "runtime_qt/symbols/fill_symbols.h"
 
 // The QML type FillSymbol is what all symbols for areas share. Its `color` is that of the area, or
 // of the lines of its hatching.

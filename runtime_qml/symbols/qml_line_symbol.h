@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/symbols/qml_symbol.h"
-#include "runtime_qt/symbols/symbols/line_symbols.h"
+#include "runtime_qt/symbols/line_symbols.h"
 
 // The QML type LineSymbol is what all symbols for paths and outlines share: a `color` and a width.
 class QmlLineSymbol : public QmlSymbol {

@@ -2,7 +2,7 @@
 
 #include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qml/symbols/qml_line_symbol.h"
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 // The QML type MarkerSymbol is what all symbols for points share. Its `width` and `height` are in
 // points. A text has a size instead, and ignores them.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/geometry/qml_geometry.h"
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 class QmlSymbolImage;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/symbols/qml_marker_symbol.h"
-#include "runtime_qt/symbols/symbols/text_symbol.h"
+#include "runtime_qt/symbols/text_symbol.h"
 
 // The QML type TextSymbol writes a `text` at a point, at first in black letters, 15 points high.
 // They may also be `bold`, `italic`, `underline` and `strikeThrough`. A map shows the first 10,000

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/map_renderer/symbols/symbol_image.h"
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 #include <QObject>
 

@@ -10,7 +10,7 @@
 #include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/layers/features/selection_callback_handler.h"
 #include "runtime_qt/map/core_callbacks.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

@@ -142,6 +142,7 @@ void KartixFeatureLayer::setTimeInterval(TimeExtent* interval) {
 }
 
 void KartixFeatureLayer::takeSettingsOf(const KartixFeatureLayer& other) {
+    GraphicsLayer::takeSettingsOf(other);
     impl().settings = other.impl().settings;
 }
 

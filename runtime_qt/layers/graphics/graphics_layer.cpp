@@ -5,8 +5,8 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 
@@ -302,6 +302,12 @@ void GraphicsLayer::setSelectionSymbol(const Symbol& symbol) {
 
 void GraphicsLayer::clearSelectionSymbol() {
     graphicsImpl()->container().set_selection_symbol(nullptr);
+}
+
+void GraphicsLayer::takeSettingsOf(const GraphicsLayer& other) {
+    setMarkerRotationMode(other.markerRotationMode());
+    setSelectionSymbol(other.selectionSymbol());
+    setSelectionColor(other.selectionColor());
 }
 
 QColor GraphicsLayer::selectionColor() const {

@@ -111,6 +111,10 @@ public:
     QColor selectionColor() const;
     void setSelectionColor(QColor color);
 
+    // What an application has set, for the layer that takes this one's place. The renderer is not
+    // among it, as it may be the source's.
+    void takeSettingsOf(const GraphicsLayer& other);
+
     // Has `graphicIdsComplete` name the graphics whose symbols come within `tolerance` of a point
     // of the map's view, the topmost first; all in device-independent pixels. A count of 0 is no
     // limit, a negative one is 10. On no map, there is only a warning.

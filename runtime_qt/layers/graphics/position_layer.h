@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/layers/graphics/graphics_layer.h"
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 #include <QPointer>
 

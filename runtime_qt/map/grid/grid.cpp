@@ -4,7 +4,7 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/map/map_impl.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

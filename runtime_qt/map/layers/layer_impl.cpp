@@ -9,7 +9,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/jobs/service_request.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QPointer>

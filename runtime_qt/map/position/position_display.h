@@ -2,8 +2,8 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/point.h"
-#include "runtime_qt/symbols/symbols/fill_symbols.h"
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/fill_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 #include <QDeadlineTimer>
 #include <QGeoPositionInfo>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/geometry/point.h"
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 class QGeoPositionInfo;
 

@@ -1,6 +1,6 @@
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 #include <QDateTime>
 #include <QUuid>

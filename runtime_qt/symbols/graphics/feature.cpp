@@ -5,9 +5,9 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/point.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
 
 #include <QDateTime>
 #include <QUuid>

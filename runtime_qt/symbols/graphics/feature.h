@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 #include <QStringList>
 #include <QVariantMap>

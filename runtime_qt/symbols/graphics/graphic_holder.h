@@ -2,7 +2,7 @@
 
 #include "core/map_renderer/renderers/graphic.h"
 #include "runtime_qt/geometry/point.h"
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 #include <functional>
 

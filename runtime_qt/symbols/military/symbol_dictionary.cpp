@@ -5,7 +5,7 @@
 #include "core/map_renderer/military/dictionary_adapter.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 #include <QFileInfo>
 

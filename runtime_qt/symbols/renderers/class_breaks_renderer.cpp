@@ -4,9 +4,9 @@
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

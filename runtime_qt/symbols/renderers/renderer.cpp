@@ -2,7 +2,7 @@
 
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

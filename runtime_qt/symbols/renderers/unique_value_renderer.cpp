@@ -2,9 +2,9 @@
 
 #include "core/map_renderer/renderers/unique_value_renderer.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/graphics/feature.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
 
 #include <QDateTime>
 #include <QUuid>

@@ -1,4 +1,4 @@
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 #include "runtime_qt/symbols/tests/recording_holder.h"
 
 #include <QDateTime>

@@ -3,7 +3,7 @@
 #include "runtime_qt/symbols/graphics/feature.h"
 #include "runtime_qt/symbols/renderers/class_breaks_renderer.h"
 #include "runtime_qt/symbols/renderers/unique_value_renderer.h"
-#include "runtime_qt/symbols/symbols/text_symbol.h"
+#include "runtime_qt/symbols/text_symbol.h"
 
 #include <QDateTime>
 #include <QUuid>

@@ -1,8 +1,8 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "runtime_qt/geometry/point.h"
-#include "runtime_qt/symbols/symbols/fill_symbols.h"
-#include "runtime_qt/symbols/symbols/text_symbol.h"
+#include "runtime_qt/symbols/fill_symbols.h"
+#include "runtime_qt/symbols/text_symbol.h"
 
 #include <gtest/gtest.h>
 

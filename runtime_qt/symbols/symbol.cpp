@@ -1,11 +1,11 @@
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 #include <QDebug>
 

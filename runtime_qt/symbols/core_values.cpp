@@ -1,4 +1,4 @@
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 #include "core/hal/image_argb_32.h"
 

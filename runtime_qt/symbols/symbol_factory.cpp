@@ -2,8 +2,8 @@
 
 #include "core/map_renderer/symbols/symbol.h"
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/symbols/symbols/fill_symbols.h"
-#include "runtime_qt/symbols/symbols/text_symbol.h"
+#include "runtime_qt/symbols/fill_symbols.h"
+#include "runtime_qt/symbols/text_symbol.h"
 
 #include <algorithm>
 #include <array>

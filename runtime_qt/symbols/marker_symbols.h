@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qt/symbols/symbols/line_symbols.h"
+#include "runtime_qt/symbols/line_symbols.h"
 
 namespace VorlRuntimeQt {
 

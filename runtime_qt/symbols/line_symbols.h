@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qt/symbols/symbols/symbol.h"
+#include "runtime_qt/symbols/symbol.h"
 
 namespace VorlRuntimeQt {
 

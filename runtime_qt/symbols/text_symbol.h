@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,7 +1,7 @@
-#include "runtime_qt/symbols/symbols/text_symbol.h"
+#include "runtime_qt/symbols/text_symbol.h"
 
 #include "core/map_renderer/symbols/text_symbol.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,7 +1,7 @@
-#include "runtime_qt/symbols/symbols/fill_symbols.h"
+#include "runtime_qt/symbols/fill_symbols.h"
 
 #include "core/map_renderer/symbols/simple_symbols.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,8 +1,8 @@
-#include "runtime_qt/symbols/symbols/marker_symbols.h"
+#include "runtime_qt/symbols/marker_symbols.h"
 
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
-#include "runtime_qt/symbols/symbols/core_values.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
 
