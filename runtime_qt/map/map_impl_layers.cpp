@@ -1,6 +1,6 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
-#include "core/map_renderer/tiles/tiled_layer.h"
+#include "core/map_renderer/tiles/tile_drawing_layer.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/layers/group_layer.h"
@@ -176,7 +176,7 @@ void Map_impl::on_layer_initialize_complete(Layer* layer) {
     resolution_list_.addFromLayer(layer);
 
     const SpatialReference own = spatial_reference();
-    const auto tiled = layer->getImpl()->core_layer_as<Core_map::Tiled_layer>();
+    const auto tiled = layer->getImpl()->core_layer_as<Core_map::Tile_drawing_layer>();
     if (tiled && !own.isEmpty() &&
         !GeometryEngine::isSameSystem(layer->getImpl()->default_spatial_reference(), own))
         emit layer_add_error(

@@ -40,12 +40,12 @@ std::optional<double> Tile_layer::finest_resolution() const {
 }
 
 void Tile_layer::on_map_pause_() {
-    Tiled_layer::on_map_pause_();
+    Tile_drawing_layer::on_map_pause_();
     wait_for_fetches_();
 }
 
 void Tile_layer::on_unbind_from_map_() {
-    Tiled_layer::on_unbind_from_map_();
+    Tile_drawing_layer::on_unbind_from_map_();
     wait_for_fetches_();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/map_renderer/tiles/tiled_layer.h"
+#include "core/map_renderer/tiles/tile_drawing_layer.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -10,7 +10,7 @@ namespace Vorl_runtimecore::Map_renderer {
 //
 // A tile that has failed is not asked for again while it stays in view, unless its failure is
 // forgotten.
-class Tile_layer : public Tiled_layer {
+class Tile_layer : public Tile_drawing_layer {
 public:
     struct Tile_request {
         enum class Status { waiting = 0, started = 1, delivered = 2, no_tile = 3 };
@@ -38,7 +38,7 @@ public:
     void on_map_pause_() override;
 
 protected:
-    using Tiled_layer::Tiled_layer;
+    using Tile_drawing_layer::Tile_drawing_layer;
 
     void on_unbind_from_map_() override;
 

@@ -20,7 +20,7 @@ std::shared_ptr<Tile_layer_2D> Tile_layer_2D::create(std::shared_ptr<Tile_provid
 }
 
 Tile_layer_2D::Tile_layer_2D(Private_key, std::shared_ptr<Tile_provider> provider)
-    : Tile_layer_base(std::move(provider)), Tiled_layer(nullptr, Type::tile_2D) {
+    : Tile_layer_base(std::move(provider)), Tile_drawing_layer(nullptr, Type::tile_2D) {
     const auto& scheme = provider_->tiling_scheme();
     set_tiling_scheme_(scheme);
     set_spatial_reference_(scheme->spatial_reference(), nullptr);
@@ -33,7 +33,7 @@ Tile_layer_2D::~Tile_layer_2D() {
 }
 
 // The entry with that key, or else another repetition of the tile.
-Tiled_layer::Tile_table::iterator Tile_layer_2D::find_fetch_tile_(const Tile_key& key) {
+Tile_drawing_layer::Tile_table::iterator Tile_layer_2D::find_fetch_tile_(const Tile_key& key) {
     if (const auto exact = fetch_list_.find(key); exact != fetch_list_.end())
         return exact;
     return std::ranges::find_if(

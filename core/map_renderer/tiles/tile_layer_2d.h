@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/map_renderer/tiles/tile_drawing_layer.h"
 #include "core/map_renderer/tiles/tile_provider.h"
-#include "core/map_renderer/tiles/tiled_layer.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -24,9 +24,10 @@ protected:
     const std::shared_ptr<Tile_provider> provider_;
 };
 
-// Shows the tiles of a Tile_provider. It asks for those that are missing in every frame that it
-// prepares, also while the map moves; one that has failed not again while it stays in view.
-class Tile_layer_2D final : public Tile_layer_base, public Tiled_layer {
+// Shows the tiles of a Tile_provider, for an embedding component that has one; the layers of apps
+// are each a `Tile_layer`. This one asks for missing tiles in every frame that it prepares, also
+// while the map moves, but for one that has failed not again while it stays in view.
+class Tile_layer_2D final : public Tile_layer_base, public Tile_drawing_layer {
     struct Private_key {};
 
 public:
@@ -36,8 +37,8 @@ public:
     Tile_layer_2D(Private_key, std::shared_ptr<Tile_provider> provider);
     ~Tile_layer_2D() override;
 
+    using Tile_drawing_layer::prepare;
     using Tile_layer_base::prepare;
-    using Tiled_layer::prepare;
 
 private:
     bool prepare_source_() override { return Tile_layer_base::prepare(); }

@@ -1,6 +1,6 @@
 #include "runtime_qt/layers/tiled/adjustable_layer_impl.h"
 
-#include "core/map_renderer/tiles/tiled_layer.h"
+#include "core/map_renderer/tiles/tile_drawing_layer.h"
 
 namespace VorlRuntimeQt {
 
@@ -13,32 +13,35 @@ bool is_adjustment(float value) {
 } // namespace
 
 float Adjustable_layer_impl::brightness() const {
-    const auto core = core_layer_as<Core_map::Tiled_layer>();
+    const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
     return core ? core->brightness() : -1;
 }
 
 void Adjustable_layer_impl::set_brightness(float value) {
-    if (const auto core = core_layer_as<Core_map::Tiled_layer>(); core && is_adjustment(value))
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
+        core && is_adjustment(value))
         core->set_brightness(value);
 }
 
 float Adjustable_layer_impl::contrast() const {
-    const auto core = core_layer_as<Core_map::Tiled_layer>();
+    const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
     return core ? core->contrast() : 0;
 }
 
 void Adjustable_layer_impl::set_contrast(float value) {
-    if (const auto core = core_layer_as<Core_map::Tiled_layer>(); core && is_adjustment(value))
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
+        core && is_adjustment(value))
         core->set_contrast(value);
 }
 
 float Adjustable_layer_impl::gamma() const {
-    const auto core = core_layer_as<Core_map::Tiled_layer>();
+    const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
     return core ? core->gamma() : 0;
 }
 
 void Adjustable_layer_impl::set_gamma(float value) {
-    if (const auto core = core_layer_as<Core_map::Tiled_layer>(); core && is_adjustment(value))
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
+        core && is_adjustment(value))
         core->set_gamma(value);
 }
 

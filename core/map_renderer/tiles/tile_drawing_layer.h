@@ -14,12 +14,13 @@ class Tex_quad_shader_program;
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// What all layers of tiles share: deciding which tiles a view needs and when to ask for them, and
-// drawing those that have a texture. Where tiles come from is the subclass's business.
+// What all layers of tiles share: deciding which tiles a view needs and when to ask for them,
+// drawing those that have a texture, and letting them go. Where tiles come from is the subclass's
+// business: a `Tile_layer` fetches them itself, and so do all layers of apps.
 //
 // Until a view is complete, the tiles left over from earlier views show underneath. The public
 // operations that are not the map's are for any thread.
-class Tiled_layer : public Layer_2D, public Drawable, public Image_modifiers {
+class Tile_drawing_layer : public Layer_2D, public Drawable, public Image_modifiers {
 public:
     // Null until the layer is initialized.
     std::shared_ptr<const Tiling_scheme> tiling_scheme() const;

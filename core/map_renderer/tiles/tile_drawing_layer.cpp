@@ -1,4 +1,4 @@
-#include "core/map_renderer/tiles/tiled_layer.h"
+#include "core/map_renderer/tiles/tile_drawing_layer.h"
 
 #include "core/hal/device.h"
 #include "core/hal/tex_quad_shader_program.h"
@@ -29,27 +29,27 @@ Display_properties_ptr with_origin_in_view(const Display_properties_ptr& display
 
 } // namespace
 
-std::shared_ptr<const Tiling_scheme> Tiled_layer::tiling_scheme() const {
+std::shared_ptr<const Tiling_scheme> Tile_drawing_layer::tiling_scheme() const {
     const std::lock_guard lock(scheme_mutex_);
     return scheme_;
 }
 
-void Tiled_layer::set_tiling_scheme_(std::shared_ptr<const Tiling_scheme> scheme) {
+void Tile_drawing_layer::set_tiling_scheme_(std::shared_ptr<const Tiling_scheme> scheme) {
     const std::lock_guard lock(scheme_mutex_);
     scheme_ = std::move(scheme);
 }
 
-int Tiled_layer::lod_count() const {
+int Tile_drawing_layer::lod_count() const {
     const auto scheme = tiling_scheme();
     return scheme ? scheme->lod_count() : 0;
 }
 
-double Tiled_layer::lod_resolution(int level) const {
+double Tile_drawing_layer::lod_resolution(int level) const {
     const auto scheme = tiling_scheme();
     return scheme ? scheme->resolution(level) : Geometry::quiet_nan;
 }
 
-int Tiled_layer::lod_compute(const Display_properties& display) const {
+int Tile_drawing_layer::lod_compute(const Display_properties& display) const {
     const auto scheme = tiling_scheme();
     if (!scheme)
         return -1;
@@ -57,29 +57,29 @@ int Tiled_layer::lod_compute(const Display_properties& display) const {
                                maximum_scale(), display.inches_per_map_unit());
 }
 
-float Tiled_layer::tile_display_dpi() const {
+float Tile_drawing_layer::tile_display_dpi() const {
     if (const float own = render_pixels_per_inch(); own > 0)
         return std::min(own, pixels_per_inch());
     const auto scheme = tiling_scheme();
     return scheme && scheme->dpi() > 0 ? scheme->dpi() : 96;
 }
 
-std::optional<Geometry::Envelope_2D> Tiled_layer::full_extent() const {
+std::optional<Geometry::Envelope_2D> Tile_drawing_layer::full_extent() const {
     const auto scheme = tiling_scheme();
     return scheme && !scheme->extent().is_empty() ? std::optional(scheme->extent()) : std::nullopt;
 }
 
-void Tiled_layer::modify_(std::atomic<float>& field, float value) {
+void Tile_drawing_layer::modify_(std::atomic<float>& field, float value) {
     if (field.exchange(value) != value)
         set_dirty();
 }
 
-bool Tiled_layer::shows_in_(const Display_properties& display) const {
+bool Tile_drawing_layer::shows_in_(const Display_properties& display) const {
     return effective_visible() && is_in_scale_range(display.scale());
 }
 
-bool Tiled_layer::prepare(Render_properties_ptr& render_properties,
-                          const Display_properties_ptr& display) {
+bool Tile_drawing_layer::prepare(Render_properties_ptr& render_properties,
+                                 const Display_properties_ptr& display) {
     const Map_binding_locker binding(shared_from_this());
     const std::unique_lock requests(requests_mutex_, std::try_to_lock);
     if (!requests || !binding.locked() || !is_initialized() || !display)
@@ -116,7 +116,7 @@ bool Tiled_layer::prepare(Render_properties_ptr& render_properties,
     return true;
 }
 
-bool Tiled_layer::view_rests_(const Display_properties& display, bool changed) {
+bool Tile_drawing_layer::view_rests_(const Display_properties& display, bool changed) {
     using enum Render_action_tester::Status;
     switch (tester_.get_status(display, changed, is_time_aware())) {
     case request:
@@ -132,13 +132,13 @@ bool Tiled_layer::view_rests_(const Display_properties& display, bool changed) {
     return request_deferred_ || tiles_cleared_;
 }
 
-bool Tiled_layer::processing_() {
+bool Tile_drawing_layer::processing_() {
     const std::lock_guard lock(tiles_mutex_);
     return showing_ && (fading_ || (!fully_covered_ && (request_deferred_ || expects_tiles_())));
 }
 
 // With `requests_mutex_` held.
-void Tiled_layer::clear_tiles_() {
+void Tile_drawing_layer::clear_tiles_() {
     const auto map = bound_map();
     drop_requests_(map);
     Tile_table dropped;
@@ -154,7 +154,7 @@ void Tiled_layer::clear_tiles_() {
     fully_covered_ = fading_ = false;
 }
 
-void Tiled_layer::drop_everything_() {
+void Tile_drawing_layer::drop_everything_() {
     {
         const std::lock_guard requests(requests_mutex_);
         clear_requested_ = false;
@@ -167,7 +167,7 @@ void Tiled_layer::drop_everything_() {
         map->dispose_gpresource(std::move(program));
 }
 
-void Tiled_layer::release_graphics_hardware_resources() {
+void Tile_drawing_layer::release_graphics_hardware_resources() {
     const std::lock_guard requests(requests_mutex_);
     release_requests_();
     const std::lock_guard lock(tiles_mutex_);
@@ -177,12 +177,12 @@ void Tiled_layer::release_graphics_hardware_resources() {
     fully_covered_ = fading_ = false;
 }
 
-bool Tiled_layer::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
+bool Tile_drawing_layer::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
     return program_for_(device) != nullptr;
 }
 
 std::shared_ptr<HAL::Tex_quad_shader_program>
-Tiled_layer::program_for_(const HAL::Device_ptr& device) {
+Tile_drawing_layer::program_for_(const HAL::Device_ptr& device) {
     std::unique_lock lock(tiles_mutex_);
     if (program_)
         return program_;
@@ -194,9 +194,9 @@ Tiled_layer::program_for_(const HAL::Device_ptr& device) {
     return program_ = std::move(program);
 }
 
-void Tiled_layer::draw(const HAL::Device_ptr& device,
-                       const Render_properties_ptr& render_properties,
-                       const Display_properties_ptr& display) {
+void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
+                              const Render_properties_ptr& render_properties,
+                              const Display_properties_ptr& display) {
     const Map_binding_locker binding(shared_from_this());
     const auto* frame = dynamic_cast<const Tile_render_properties*>(render_properties.get());
     if (!binding.locked() || !frame || !display || !shows_in_(*display))
@@ -235,8 +235,8 @@ void Tiled_layer::draw(const HAL::Device_ptr& device,
     pass.finish();
 }
 
-bool Tiled_layer::hides_view(const Render_properties_ptr& render_properties,
-                             const Display_properties& display) {
+bool Tile_drawing_layer::hides_view(const Render_properties_ptr& render_properties,
+                                    const Display_properties& display) {
     const auto* frame = dynamic_cast<const Tile_render_properties*>(render_properties.get());
     if (!frame || !shows_in_(display) || effective_opacity() < 1)
         return false;
@@ -260,15 +260,15 @@ bool Tiled_layer::hides_view(const Render_properties_ptr& render_properties,
     return hidden.contains(frame->view);
 }
 
-const Tile* Tiled_layer::settled_tile_(const Tile_key& key) const {
+const Tile* Tile_drawing_layer::settled_tile_(const Tile_key& key) const {
     const auto found = ready_tiles_.find(key);
     const Tile* tile = found == ready_tiles_.end() ? nullptr : found->second.get();
     return tile && tile->status == Tile::Status::texture_ready && opacity_of_(*tile) >= 1 ? tile
                                                                                           : nullptr;
 }
 
-bool Tiled_layer::is_covered_(const Tile_render_properties& frame,
-                              const std::vector<Tile_key>& needed) const {
+bool Tile_drawing_layer::is_covered_(const Tile_render_properties& frame,
+                                     const std::vector<Tile_key>& needed) const {
     std::vector<Tile_key> replaced;
     for (const auto& [key, tile] : ready_tiles_)
         tile->key.lod_sub_keys_(replaced, frame.level);
@@ -279,8 +279,8 @@ bool Tiled_layer::is_covered_(const Tile_render_properties& frame,
 }
 
 // From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
-std::vector<Tiled_layer::Tile_quad>
-Tiled_layer::get_render_list_(const Tile_render_properties& frame) {
+std::vector<Tile_drawing_layer::Tile_quad>
+Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
     const std::vector<Tile_key> needed = frame.keys_from_center();
     std::vector<Tile_ptr> dropped; // their textures go after the lock
     const std::lock_guard lock(tiles_mutex_);
