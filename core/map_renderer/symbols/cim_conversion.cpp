@@ -62,31 +62,6 @@ std::vector<Geometry::Point_2D> circle_ring(double size) {
     return ring;
 }
 
-std::vector<Geometry::Point_2D> marker_ring_of(Simple_marker_symbol_style style, double size) {
-    const double h = size / 2;
-    const double t = std::max(0.1 * size, 0.75); // half the thickness of a bar
-    const double u = t * std::numbers::sqrt2;
-    const double k = size * std::numbers::inv_sqrt3;
-    switch (style) {
-        using enum Simple_marker_symbol_style;
-    case circle:
-        return circle_ring(size);
-    case cross:
-        return {{t, h},   {t, t},   {h, t},   {h, -t}, {t, -t}, {t, -h},
-                {-t, -h}, {-t, -t}, {-h, -t}, {-h, t}, {-t, t}, {-t, h}};
-    case diamond:
-        return {{-h, 0}, {0, h}, {h, 0}, {0, -h}};
-    case square:
-        return {{-h, -h}, {-h, h}, {h, h}, {h, -h}};
-    case x:
-        return {{0, u},  {h - u, h},  {h, h - u},  {u, 0},  {h, u - h},  {h - u, -h},
-                {0, -u}, {u - h, -h}, {-h, u - h}, {-u, 0}, {-h, h - u}, {u - h, h}};
-    case triangle:
-        return {{-k, -size / 3}, {0, 2 * size / 3}, {k, -size / 3}};
-    }
-    return {};
-}
-
 Cim_symbol_ptr symbol_of_marker(std::shared_ptr<Cim::Marker> marker) {
     return Cim::Symbol::create(std::make_shared<Cim::Marker_layer>(std::move(marker)));
 }
@@ -143,28 +118,25 @@ Cim_symbol_ptr build_fill_symbol(Color_RGBA fill_color, Color_RGBA outline_color
     return symbol;
 }
 
-Cim_symbol_ptr create_symbol_sms(Simple_marker_symbol_style style, double size, Color_RGBA color,
-                                 Simple_line_symbol_style outline_style, double outline_width,
-                                 Color_RGBA outline_color, double angle, double x_offset,
-                                 double y_offset) {
-    if (!(size > 0) || !std::isfinite(size))
+Cim_symbol_ptr create_symbol_sms(const Marker_look& look, double angle, Geometry::Point_2D offset) {
+    if (!(look.size > 0) || !std::isfinite(look.size))
         return symbol_of_marker(std::make_shared<Cim::Simple_marker>());
 
     auto marker = std::make_shared<Cim::Vector_marker>();
-    marker->size_ = size;
+    marker->size_ = look.size;
     marker->rotation_ = angle;
-    marker->offset_x_ = x_offset;
-    marker->offset_y_ = y_offset;
-    if (const std::vector<Geometry::Point_2D> ring = marker_ring_of(style, size); !ring.empty()) {
+    marker->offset_x_ = offset.x;
+    marker->offset_y_ = offset.y;
+    if (const Marker_style style = marker_style_of(look.style); !style.name.empty()) {
         auto shape = std::make_shared<Geometry::Polygon>();
-        shape->add_path(ring);
+        shape->add_path(style.corners ? style.corners(look.size) : circle_ring(look.size));
         // Corners are control points, at which the dashes of an outline begin anew.
-        if (style != Simple_marker_symbol_style::circle)
-            for (int corner = 1; corner < std::ssize(ring); ++corner)
-                shape->set_attribute(Geometry::Semantics::ID, corner, 0, 1);
+        for (int corner = 1; style.corners && corner < shape->get_point_count(); ++corner)
+            shape->set_attribute(Geometry::Semantics::ID, corner, 0, 1);
         auto paint = std::make_shared<Cim::Symbol>();
-        add_fill_layer(*paint, color, Simple_fill_symbol_style::solid);
-        add_stroke_layer(*paint, outline_color, std::min(outline_width, size / 3), outline_style,
+        add_fill_layer(*paint, look.color, Simple_fill_symbol_style::solid);
+        add_stroke_layer(*paint, look.outline_color,
+                         std::min<double>(look.outline_width, look.size / 3.0), look.outline_style,
                          Cim::Cap_type::round);
         marker->add_graphic(std::move(shape), std::move(paint));
     }

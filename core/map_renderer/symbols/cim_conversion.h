@@ -4,6 +4,8 @@
 #include "core/cim_rasterizer/model/types.h"
 #include "core/map_renderer/symbols/symbol.h"
 
+#include <tuple>
+
 // The CIM symbols that draw the symbols of the REST interface. Lengths are in points, angles in
 // degrees clockwise. What would be invisible adds no layer.
 namespace Vorl_runtimecore::Map_renderer {
@@ -19,11 +21,24 @@ void add_fill_layer(Cim_rasterizer::Symbol& target, Color_RGBA color,
 Cim_symbol_ptr build_fill_symbol(Color_RGBA fill_color, Color_RGBA outline_color,
                                  double outline_width);
 
-// The outline is at most a third of the size wide.
-Cim_symbol_ptr create_symbol_sms(Simple_marker_symbol_style style, double size, Color_RGBA color,
-                                 Simple_line_symbol_style outline_style, double outline_width,
-                                 Color_RGBA outline_color, double angle, double x_offset,
-                                 double y_offset);
+// All that the picture of a simple marker depends on.
+struct Marker_look {
+    // For the key of the picture. This does not compile while it lacks a member.
+    auto members() const {
+        const auto& [style_, size_, color_, line_style_, line_width_, line_color_] = *this;
+        return std::tie(style_, size_, color_, line_style_, line_width_, line_color_);
+    }
+
+    Simple_marker_symbol_style style;
+    float size;
+    Color_RGBA color;
+    Simple_line_symbol_style outline_style = Simple_line_symbol_style::null;
+    float outline_width = 0; // drawn at most a third of the size wide
+    Color_RGBA outline_color{};
+};
+
+Cim_symbol_ptr create_symbol_sms(const Marker_look& look, double angle = 0,
+                                 Geometry::Point_2D offset = {0, 0});
 
 // This says how large a picture is drawn, and where.
 struct Picture_placement {

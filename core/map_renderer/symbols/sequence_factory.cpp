@@ -64,25 +64,22 @@ std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
                                                  const Simple_marker_symbol& symbol, double angle) {
     if (!(symbol.width() > 0))
         return std::nullopt;
-    const auto& outline = symbol.outline();
-    const auto outline_style = outline ? outline->style() : Simple_line_symbol_style::null;
-    const float outline_width = outline ? outline->width_points() : 0;
-    const Color_RGBA outline_color = outline ? outline->color() : Color_RGBA{};
+    const Marker_look look = symbol.look();
     const double scale = pixels_per_point();
     const int side = Geometry::convert_value<int>(symbol.width() * scale);
     const int density = density_of_marker(angle, {side, side});
     const auto make_image = [&](int halo_size) {
-        const Cim_symbol_ptr drawing =
-            create_symbol_sms(symbol.style(), symbol.width(), symbol.color(), outline_style,
-                              outline_width, outline_color, 0, 0, 0);
+        const Cim_symbol_ptr drawing = create_symbol_sms(look);
         const auto& layer =
             dynamic_cast<const Cim_rasterizer::Marker_layer&>(*drawing->get_layer(0));
         return Glyph_rasterizer::create_symbol_image(layer.marker_, scale, halo_size + 1, density);
     };
-    return textures.get_marker_glyph(make_glyph_key(symbol.type(), scale, density, symbol.style(),
-                                                    symbol.width(), symbol.color(), outline_style,
-                                                    outline_width, outline_color),
-                                     symbol.has_halo(), make_image, Storage_hint::shared);
+    const auto key = std::apply(
+        [&](const auto&... members) {
+            return make_glyph_key(symbol.type(), scale, density, members...);
+        },
+        look.members());
+    return textures.get_marker_glyph(key, symbol.has_halo(), make_image, Storage_hint::shared);
 }
 
 // A marker's picture has a margin and is anchored as the marker says; without one it is a tile. A

@@ -1,7 +1,6 @@
 #include "core/map_renderer/symbols/simple_symbols.h"
 
 #include "core/cim_rasterizer/model/symbol.h"
-#include "core/map_renderer/symbols/cim_conversion.h"
 #include "core/map_renderer/symbols/rest_json.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -11,25 +10,23 @@ namespace {
 constexpr std::string_view line_style_names[] = {"vorlSLSDash",       "vorlSLSDashDot",
                                                  "vorlSLSDashDotDot", "vorlSLSDot",
                                                  "vorlSLSNull",       "vorlSLSSolid"};
-constexpr std::string_view marker_style_names[] = {"vorlSMSCircle",  "vorlSMSCross",
-                                                   "vorlSMSDiamond", "vorlSMSSquare",
-                                                   "vorlSMSX",       "vorlSMSTriangle"};
 
-constexpr auto fill_style_name = [](int style) {
-    return fill_style_of(Simple_fill_symbol_style(style)).name;
-};
-constexpr int fill_style_count = [] {
-    int count = 0;
-    while (!fill_style_name(count).empty())
-        ++count;
-    return count;
-}();
-constexpr auto fill_style_names = [] {
-    std::array<std::string_view, fill_style_count> names;
-    for (int style = 0; style < fill_style_count; ++style)
-        names[style] = fill_style_name(style);
+// The names in a table of styles, by their numbers.
+template <auto& style_of, class Style>
+constexpr auto names_of_styles = [] {
+    constexpr int count = [] {
+        int style = 0;
+        while (!style_of(Style(style)).name.empty())
+            ++style;
+        return style;
+    }();
+    std::array<std::string_view, count> names;
+    for (int style = 0; style < count; ++style)
+        names[style] = style_of(Style(style)).name;
     return names;
 }();
+constexpr auto marker_style_names = names_of_styles<marker_style_of, Simple_marker_symbol_style>;
+constexpr auto fill_style_names = names_of_styles<fill_style_of, Simple_fill_symbol_style>;
 
 Common::JSON_string_writer begin_simple_symbol(std::string_view type, Rest_json::Literals styles,
                                                int style, Color_RGBA color) {
@@ -101,6 +98,16 @@ void Simple_marker_symbol::set_outline(std::shared_ptr<Simple_line_symbol> outli
     set_dirty();
 }
 
+Marker_look Simple_marker_symbol::look() const {
+    Marker_look look{.style = style_, .size = width(), .color = color()};
+    if (const Simple_line_symbol* line = outline().get()) {
+        look.outline_style = line->style();
+        look.outline_width = line->width_points();
+        look.outline_color = line->color();
+    }
+    return look;
+}
+
 std::string Simple_marker_symbol::to_JSON() const {
     auto json = begin_simple_symbol("vorlSMS", marker_style_names, int(style_), color());
     Rest_json::write_measure(json, "size", width());
@@ -130,11 +137,7 @@ void Simple_marker_symbol::read_JSON_(Common::JSON_parser& parser) {
 }
 
 Cim_symbol_ptr Simple_marker_symbol::build_internal_symbol(Internal_symbol_use_case) const {
-    const Simple_line_symbol* line = outline().get();
-    return create_symbol_sms(style_, width(), color(),
-                             line ? line->style() : Simple_line_symbol_style::null,
-                             line ? line->width_points() : 0, line ? line->color() : Color_RGBA{},
-                             angle(), xoffset(), yoffset());
+    return create_symbol_sms(look(), angle(), {xoffset(), yoffset()});
 }
 
 std::shared_ptr<Simple_fill_symbol> Simple_fill_symbol::create(Color_RGBA color, Style style) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/map_renderer/symbols/cim_conversion.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -50,6 +51,8 @@ public:
     // May be null. It is shared, and a later change of it shows only after `set_dirty`.
     const std::shared_ptr<Simple_line_symbol>& outline() const { return outline_.symbol; }
     void set_outline(std::shared_ptr<Simple_line_symbol> outline);
+
+    Marker_look look() const;
 
 private:
     void read_JSON_(Common::JSON_parser& parser) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/map_renderer/view/fill_styles.h"
+#include "core/map_renderer/view/marker_styles.h"
 
 #include <cstdint>
 
@@ -27,15 +28,6 @@ enum class Symbol_type : std::int32_t {
 constexpr bool is_of_family(Symbol_type type, Symbol_type family) {
     return type != Symbol_type::none && (int(type) & int(family)) == int(family);
 }
-
-enum class Simple_marker_symbol_style : std::int32_t {
-    circle,
-    cross,
-    diamond,
-    square,
-    x,
-    triangle
-};
 
 enum class Simple_line_symbol_style : std::int32_t {
     dash,
