@@ -1,5 +1,6 @@
 // The text functions that the built-in styles define or configure.
 
+#include "core/dromik/model/turn_angles.h"
 #include "core/dromik/styles/style_writer.h"
 
 #include <span>
@@ -21,39 +22,47 @@ constexpr std::string_view aside = "<aside>";
 constexpr std::string_view behind = "<behind>";
 
 constexpr Range turn_shape[]{
-    {15, ahead, "Straight"},
-    {45, "BearRight", "BearRight"},
-    {110, "TurnRight", "TurnRight"},
-    {180, "MakeSharpRight", "SharpRight"},
-    {250, "MakeSharpLeft", "SharpLeft"},
-    {315, "TurnLeft", "TurnLeft"},
-    {345, "BearLeft", "BearLeft"},
+    {Turn_angles::straight_on, ahead, "Straight"},
+    {Turn_angles::bear_right, "BearRight", "BearRight"},
+    {Turn_angles::turn_right, "TurnRight", "TurnRight"},
+    {Turn_angles::sharp_right, "MakeSharpRight", "SharpRight"},
+    {Turn_angles::sharp_left, "MakeSharpLeft", "SharpLeft"},
+    {Turn_angles::turn_left, "TurnLeft", "TurnLeft"},
+    {Turn_angles::bear_left, "BearLeft", "BearLeft"},
     {360, ahead, "Straight"},
 };
 
 constexpr Range ramp_shape[]{
-    {15, ahead, "Straight"},
-    {45, "BearRight", "RampRight"},
-    {110, "TurnRight", "TurnRight"},
-    {180, "MakeSharpRight", "SharpRight"},
-    {250, "MakeSharpLeft", "SharpLeft"},
-    {315, "TurnLeft", "TurnLeft"},
-    {345, "BearLeft", "RampLeft"},
+    {Turn_angles::straight_on, ahead, "Straight"},
+    {Turn_angles::bear_right, "BearRight", "RampRight"},
+    {Turn_angles::turn_right, "TurnRight", "TurnRight"},
+    {Turn_angles::sharp_right, "MakeSharpRight", "SharpRight"},
+    {Turn_angles::sharp_left, "MakeSharpLeft", "SharpLeft"},
+    {Turn_angles::turn_left, "TurnLeft", "TurnLeft"},
+    {Turn_angles::bear_left, "BearLeft", "RampLeft"},
     {360, ahead, "Straight"},
 };
 
 constexpr Range bearing_shape[]{
-    {45, "BearRight", "BearRight"},        {110, "TurnRight", "TurnRight"},
-    {180, "MakeSharpRight", "SharpRight"}, {250, "MakeSharpLeft", "SharpLeft"},
-    {315, "TurnLeft", "TurnLeft"},         {360, "BearLeft", "BearLeft"},
+    {Turn_angles::bear_right, "BearRight", "BearRight"},
+    {Turn_angles::turn_right, "TurnRight", "TurnRight"},
+    {Turn_angles::sharp_right, "MakeSharpRight", "SharpRight"},
+    {Turn_angles::sharp_left, "MakeSharpLeft", "SharpLeft"},
+    {Turn_angles::turn_left, "TurnLeft", "TurnLeft"},
+    {360, "BearLeft", "BearLeft"},
 };
 
 constexpr Range walking_shape[]{
-    {5, "ContinueForward", "Straight"},    {15, "KeepRight", "Straight"},
-    {45, "BearRight", "BearRight"},        {110, "TurnRight", "TurnRight"},
-    {180, "MakeSharpRight", "SharpRight"}, {250, "MakeSharpLeft", "SharpLeft"},
-    {315, "TurnLeft", "TurnLeft"},         {345, "BearLeft", "BearLeft"},
-    {355, "KeepLeft", "Straight"},         {360, "ContinueForward", "Straight"},
+    {5, "ContinueForward", "Straight"},
+    {Turn_angles::straight_on, "KeepRight", "Straight"},
+    {Turn_angles::bear_right, "BearRight", "BearRight"},
+    {Turn_angles::turn_right, "TurnRight", "TurnRight"},
+    {Turn_angles::sharp_right, "MakeSharpRight", "SharpRight"},
+    {Turn_angles::sharp_left, "MakeSharpLeft", "SharpLeft"},
+    {Turn_angles::turn_left, "TurnLeft", "TurnLeft"},
+    {Turn_angles::bear_left, "BearLeft", "BearLeft"},
+    {355, "KeepLeft", "Straight"},
+    {360, "ContinueForward", "Straight"},
 };
 
 constexpr Range arrive_shape[]{{5, ahead}, {175, aside}, {185, behind}, {355, aside}, {360, ahead}};
@@ -104,7 +113,7 @@ constexpr Sector_row sector_tokens[]{
      .id = "TurnActionBeforeElevation",
      .shape = std::span(turn_shape).subspan(1, 6),
      .typed = Typed::none,
-     .from = 15,
+     .from = Turn_angles::straight_on,
      .stem = "BeforeElevationAction"},
     with_stem("", {campus, "DoorSide", side_shape}),
     {roads, "Azimuth", azimuth_shape},

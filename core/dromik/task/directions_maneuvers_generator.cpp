@@ -1,6 +1,7 @@
 #include "core/dromik/task/directions_maneuvers_generator.h"
 
 #include "core/dromik/model/attribute_units_converter.h"
+#include "core/dromik/model/turn_angles.h"
 
 namespace Vorl_runtimecore::Dromik {
 namespace {
@@ -8,21 +9,21 @@ namespace {
 using Maneuver_type = Route_result::Direction_maneuver_type;
 
 Maneuver_type classify_turn(double angle) {
-    if (angle <= 15 || angle >= 345)
+    if (angle <= Turn_angles::straight_on || angle >= Turn_angles::bear_left)
         return Maneuver_type::straight;
-    if (angle <= 45)
+    if (angle <= Turn_angles::bear_right)
         return Maneuver_type::bear_right;
-    if (angle <= 110)
+    if (angle <= Turn_angles::turn_right)
         return Maneuver_type::turn_right;
-    if (angle < 180)
+    if (angle < Turn_angles::sharp_right)
         return Maneuver_type::sharp_right;
-    if (angle == 180)
+    if (angle == Turn_angles::sharp_right)
         return Maneuver_type::u_turn;
-    if (angle < 250)
+    if (angle < Turn_angles::sharp_left)
         return Maneuver_type::sharp_left;
-    if (angle < 315)
+    if (angle < Turn_angles::turn_left)
         return Maneuver_type::turn_left;
-    return angle < 345 ? Maneuver_type::bear_left : Maneuver_type::unknown;
+    return angle < Turn_angles::bear_left ? Maneuver_type::bear_left : Maneuver_type::unknown;
 }
 
 // What a stop adds of a cost. It counts at the arrival, and not again at the departure.
