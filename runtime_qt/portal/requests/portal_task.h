@@ -9,6 +9,10 @@
 
 class QPixmap;
 
+// The getter and the setter of a member of a task's answer; see PORTAL_MEMBER.
+#define PORTAL_ANSWER(kind, getter, setter, key, ...)                                              \
+    PORTAL_MEMBER_OF(response, kind, getter, setter, key, __VA_ARGS__)
+
 namespace VorlRuntimeQt {
 
 struct Http_request;

@@ -18,12 +18,8 @@ public:
 
     void addItem(const PortalItemInfo& itemInfo);
 
-    QString folder() const { return response(PortalConstants::KEY_FOLDER).toString(); }
-    void setFolder(const QString& value) {
-        response(PortalConstants::KEY_FOLDER).fromString(value);
-    }
-    QString itemId() const { return response(PortalConstants::KEY_ID).toString(); }
-    void setItemId(const QString& value) { response(PortalConstants::KEY_ID).fromString(value); }
+    PORTAL_ANSWER(String, folder, setFolder, KEY_FOLDER)
+    PORTAL_ANSWER(String, itemId, setItemId, KEY_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -37,8 +33,7 @@ public:
 
     void updateItem(const PortalItemInfo& itemInfo);
 
-    QString itemId() const { return response(PortalConstants::KEY_ID).toString(); }
-    void setItemId(const QString& value) { response(PortalConstants::KEY_ID).fromString(value); }
+    PORTAL_ANSWER(String, itemId, setItemId, KEY_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -52,10 +47,7 @@ public:
 
     void deleteItem(const PortalItemInfo& itemInfo);
 
-    QString itemId() const { return response(PortalConstants::KEY_ITEM_ID).toString(); }
-    void setItemId(const QString& value) {
-        response(PortalConstants::KEY_ITEM_ID).fromString(value);
-    }
+    PORTAL_ANSWER(String, itemId, setItemId, KEY_ITEM_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -69,10 +61,7 @@ public:
 
     void shareItem(const PortalItemInfo& itemInfo, const PortalShareItemParameters& parameters);
 
-    QString itemId() const { return response(PortalConstants::KEY_ITEM_ID).toString(); }
-    void setItemId(const QString& value) {
-        response(PortalConstants::KEY_ITEM_ID).fromString(value);
-    }
+    PORTAL_ANSWER(String, itemId, setItemId, KEY_ITEM_ID)
 };
 
 // A PortalAddResource gives a portal a file of its own.
@@ -110,12 +99,7 @@ public:
 
     void analyze(const PortalAnalyzeParameters& parameters);
 
-    QVariantMap publishParameters() const {
-        return response(PortalConstants::KEY_PUBLISH_PARAMETERS).toVariantMap();
-    }
-    void setPublishParameters(const QVariantMap& value) {
-        response(PortalConstants::KEY_PUBLISH_PARAMETERS).fromVariantMap(value);
-    }
+    PORTAL_ANSWER(VariantMap, publishParameters, setPublishParameters, KEY_PUBLISH_PARAMETERS)
 };
 
 // A PortalPublishItem makes a service of an item and waits for the portal's job, which may fail.

@@ -72,10 +72,7 @@ public:
 
     void downloadUserContent(const QString& folder = {});
 
-    QString username() const { return response(PortalConstants::KEY_USERNAME).toString(); }
-    void setUsername(const QString& value) {
-        response(PortalConstants::KEY_USERNAME).fromString(value);
-    }
+    PORTAL_ANSWER(String, username, setUsername, KEY_USERNAME)
     PortalFolderInfo currentFolder() const {
         return response(PortalConstants::KEY_CURRENT_FOLDER).to<PortalFolderInfo>();
     }
@@ -99,22 +96,10 @@ public:
     void downloadNextResources();
     void downloadPreviousResources();
 
-    int start() const {
-        return response(PortalConstants::KEY_START).toInt(PortalConstants::DEFAULT_START);
-    }
-    void setStart(int value) { response(PortalConstants::KEY_START).fromInt(value); }
-    int limit() const {
-        return response(PortalConstants::KEY_NUM).toInt(PortalConstants::DEFAULT_NUM);
-    }
-    void setLimit(int value) { response(PortalConstants::KEY_NUM).fromInt(value); }
-    int nextStart() const {
-        return response(PortalConstants::KEY_NEXT_START).toInt(PortalConstants::DEFAULT_NEXT_START);
-    }
-    void setNextStart(int value) { response(PortalConstants::KEY_NEXT_START).fromInt(value); }
-    int total() const {
-        return response(PortalConstants::KEY_TOTAL).toInt(PortalConstants::DEFAULT_TOTAL);
-    }
-    void setTotal(int value) { response(PortalConstants::KEY_TOTAL).fromInt(value); }
+    PORTAL_ANSWER(Int, start, setStart, KEY_START, PortalConstants::DEFAULT_START)
+    PORTAL_ANSWER(Int, limit, setLimit, KEY_NUM, PortalConstants::DEFAULT_NUM)
+    PORTAL_ANSWER(Int, nextStart, setNextStart, KEY_NEXT_START, PortalConstants::DEFAULT_NEXT_START)
+    PORTAL_ANSWER(Int, total, setTotal, KEY_TOTAL, PortalConstants::DEFAULT_TOTAL)
     QList<PortalResourceInfo> resources() const {
         return response(PortalConstants::KEY_RESOURCES).toList<PortalResourceInfo>();
     }

@@ -15,24 +15,11 @@ class Portal_search : public PortalTask {
 public:
     using PortalTask::PortalTask;
 
-    QString query() const { return response(PortalConstants::KEY_QUERY).toString(); }
-    void setQuery(const QString& value) { response(PortalConstants::KEY_QUERY).fromString(value); }
-    int start() const {
-        return response(PortalConstants::KEY_START).toInt(PortalConstants::DEFAULT_START);
-    }
-    void setStart(int value) { response(PortalConstants::KEY_START).fromInt(value); }
-    int limit() const {
-        return response(PortalConstants::KEY_NUM).toInt(PortalConstants::DEFAULT_NUM);
-    }
-    void setLimit(int value) { response(PortalConstants::KEY_NUM).fromInt(value); }
-    int nextStart() const {
-        return response(PortalConstants::KEY_NEXT_START).toInt(PortalConstants::DEFAULT_NEXT_START);
-    }
-    void setNextStart(int value) { response(PortalConstants::KEY_NEXT_START).fromInt(value); }
-    int totalResults() const {
-        return response(PortalConstants::KEY_TOTAL).toInt(PortalConstants::DEFAULT_TOTAL);
-    }
-    void setTotalResults(int value) { response(PortalConstants::KEY_TOTAL).fromInt(value); }
+    PORTAL_ANSWER(String, query, setQuery, KEY_QUERY)
+    PORTAL_ANSWER(Int, start, setStart, KEY_START, PortalConstants::DEFAULT_START)
+    PORTAL_ANSWER(Int, limit, setLimit, KEY_NUM, PortalConstants::DEFAULT_NUM)
+    PORTAL_ANSWER(Int, nextStart, setNextStart, KEY_NEXT_START, PortalConstants::DEFAULT_NEXT_START)
+    PORTAL_ANSWER(Int, totalResults, setTotalResults, KEY_TOTAL, PortalConstants::DEFAULT_TOTAL)
 
     bool hasNextPage() const { return nextStart() != -1; }
     bool hasPreviousPage() const { return start() >= 2; }

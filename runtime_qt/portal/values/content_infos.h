@@ -46,40 +46,12 @@ public:
     void setSpatialReference(const SpatialReference& value);
 
     // A content is uploaded under the name that `file` or `thumbnail` gives, and only with one.
-    QByteArray fileContentBytes() const { return item(PortalConstants::KEY_FILE).contentBytes(); }
-    void setFileContentBytes(const QByteArray& value) {
-        item(PortalConstants::KEY_FILE).setContentBytes(value);
-    }
-    QIODevice* fileContentDevice() const { return item(PortalConstants::KEY_FILE).contentDevice(); }
-    void setFileContentDevice(QIODevice* value) {
-        item(PortalConstants::KEY_FILE).setContentDevice(value);
-    }
-    QString fileContentPath() const { return item(PortalConstants::KEY_FILE).contentPath(); }
-    void setFileContentPath(const QString& value) {
-        item(PortalConstants::KEY_FILE).setContentPath(value);
-    }
+    PORTAL_CONTENT(fileContent, setFileContent, KEY_FILE)
     QString fileContentText() const { return item(PortalConstants::KEY_FILE).contentText(); }
     void setFileContentText(const QString& value) {
         item(PortalConstants::KEY_FILE).setContentText(value);
     }
-    QByteArray thumbnailContentBytes() const {
-        return item(PortalConstants::KEY_THUMBNAIL).contentBytes();
-    }
-    void setThumbnailContentBytes(const QByteArray& value) {
-        item(PortalConstants::KEY_THUMBNAIL).setContentBytes(value);
-    }
-    QIODevice* thumbnailContentDevice() const {
-        return item(PortalConstants::KEY_THUMBNAIL).contentDevice();
-    }
-    void setThumbnailContentDevice(QIODevice* value) {
-        item(PortalConstants::KEY_THUMBNAIL).setContentDevice(value);
-    }
-    QString thumbnailContentPath() const {
-        return item(PortalConstants::KEY_THUMBNAIL).contentPath();
-    }
-    void setThumbnailContentPath(const QString& value) {
-        item(PortalConstants::KEY_THUMBNAIL).setContentPath(value);
-    }
+    PORTAL_CONTENT(thumbnailContent, setThumbnailContent, KEY_THUMBNAIL)
 
     // Fills in the addresses of the thumbnails, which hold the portal's token.
     void setPortal(Portal* portal) override;

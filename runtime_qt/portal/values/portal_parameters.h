@@ -32,18 +32,7 @@ public:
     PORTAL_MEMBER(String, file, setFile, KEY_FILE)
     PORTAL_MEMBER(String, key, setKey, KEY_KEY)
     PORTAL_MEMBER(String, text, setText, KEY_TEXT)
-    QByteArray fileContentBytes() const { return item(PortalConstants::KEY_FILE).contentBytes(); }
-    void setFileContentBytes(const QByteArray& value) {
-        item(PortalConstants::KEY_FILE).setContentBytes(value);
-    }
-    QIODevice* fileContentDevice() const { return item(PortalConstants::KEY_FILE).contentDevice(); }
-    void setFileContentDevice(QIODevice* value) {
-        item(PortalConstants::KEY_FILE).setContentDevice(value);
-    }
-    QString fileContentPath() const { return item(PortalConstants::KEY_FILE).contentPath(); }
-    void setFileContentPath(const QString& value) {
-        item(PortalConstants::KEY_FILE).setContentPath(value);
-    }
+    PORTAL_CONTENT(fileContent, setFileContent, KEY_FILE)
     QString fileContentText() const { return item(PortalConstants::KEY_FILE).contentText(); }
     void setFileContentText(const QString& value) {
         item(PortalConstants::KEY_FILE).setContentText(value);

@@ -201,11 +201,36 @@ private:
 // The getter and the setter of a record's member, which is read by `to<kind>` and written by
 // `from<kind>`. A kind that takes a value for a missing member is given that last.
 #define PORTAL_MEMBER(kind, getter, setter, key, ...)                                              \
+    PORTAL_MEMBER_OF(item, kind, getter, setter, key, __VA_ARGS__)
+
+// The same where another method than `item` gives the member.
+#define PORTAL_MEMBER_OF(item, kind, getter, setter, key, ...)                                     \
     auto getter() const {                                                                          \
         return item(PortalConstants::key).to##kind(__VA_ARGS__);                                   \
     }                                                                                              \
     void setter(const decltype(PortalRestValue().to##kind(__VA_ARGS__))& value) {                  \
         item(PortalConstants::key).from##kind(value);                                              \
+    }
+
+// What a record has of a file to upload: its bytes, a device to read or a path.
+#define PORTAL_CONTENT(content, setContent, key)                                                   \
+    QByteArray content##Bytes() const {                                                            \
+        return item(PortalConstants::key).contentBytes();                                          \
+    }                                                                                              \
+    void setContent##Bytes(const QByteArray& value) {                                              \
+        item(PortalConstants::key).setContentBytes(value);                                         \
+    }                                                                                              \
+    QIODevice* content##Device() const {                                                           \
+        return item(PortalConstants::key).contentDevice();                                         \
+    }                                                                                              \
+    void setContent##Device(QIODevice* value) {                                                    \
+        item(PortalConstants::key).setContentDevice(value);                                        \
+    }                                                                                              \
+    QString content##Path() const {                                                                \
+        return item(PortalConstants::key).contentPath();                                           \
+    }                                                                                              \
+    void setContent##Path(const QString& value) {                                                  \
+        item(PortalConstants::key).setContentPath(value);                                          \
     }
 
 // The records of a list, of which each is made when it is read. A view reads a long list row by
