@@ -1,6 +1,5 @@
 #include "runtime_qml/map/qml_grid.h"
 
-#include "runtime_qt/map/grid/grid.h"
 #include "runtime_qt/map/map.h"
 
 using VorlRuntimeQt::Grid;
@@ -25,15 +24,6 @@ void QmlGrid::setVisible(bool visible) {
     rtGrid().setVisible(visible);
     if (differs)
         emit visibleChanged();
-}
-
-bool QmlGrid::labelVisible() const {
-    return rtGrid().labelVisible();
-}
-
-void QmlGrid::setLabelVisible(bool visible) {
-    change(rtGrid(), &Grid::labelVisible, &Grid::setLabelVisible, visible,
-           &QmlGrid::labelVisibleChanged);
 }
 
 QmlEnums::GridType QmlGrid::gridType() const {

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "runtime_qml/base/qml_object.h"
+#include "runtime_qt/map/grid/grid.h"
 
-#include <QColor>
 #include <QPointer>
 
 namespace VorlRuntimeQt {
-class Grid;
 class Map;
-} // namespace VorlRuntimeQt
+}
 
 // The QML type MapGrid shows and styles the coordinate grid over a map: latitude and longitude,
 // UTM, MGRS or USNG. Get it from `Map.grid`, and set its `gridType` first.
@@ -22,7 +21,9 @@ class Map;
 class QmlGrid : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
-    Q_PROPERTY(bool labelVisible READ labelVisible WRITE setLabelVisible NOTIFY labelVisibleChanged)
+    // Whether the lines have labels, on all levels. The zones are named in their middles, from a
+    // scale of 1:15,000,000 on.
+    QML_PROPERTY(bool, labelVisible, setLabelVisible, rtGrid())
     Q_PROPERTY(QmlEnums::GridType gridType READ gridType WRITE setGridType NOTIFY gridTypeChanged)
     Q_PROPERTY(int levelCount READ levelCount NOTIFY gridTypeChanged)
 
@@ -32,10 +33,6 @@ public:
     // False while there is no type. What is set holds for the types to come too.
     bool visible() const;
     void setVisible(bool visible);
-    // Whether the lines have labels, on all levels. The zones are named in their middles, from a
-    // scale of 1:15,000,000 on.
-    bool labelVisible() const;
-    void setLabelVisible(bool visible);
     // A new type comes with its default colours and widths, and with labels.
     QmlEnums::GridType gridType() const;
     void setGridType(QmlEnums::GridType type);
@@ -52,7 +49,6 @@ public:
 
 signals:
     void visibleChanged();
-    void labelVisibleChanged();
     void gridTypeChanged();
 
 private:

@@ -191,6 +191,10 @@ public:
         return json;
     }
 
+    bool has(const QString& key) const {
+        return std::ranges::any_of(rows_, [&](const Row& row) { return row.key_ == key; });
+    }
+
     // NaN equals NaN.
     bool equal(const Owner& a, const Owner& b) const {
         return std::ranges::all_of(rows_, [&](const Row& row) { return row.equal_(a, b); });

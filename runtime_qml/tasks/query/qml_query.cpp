@@ -21,19 +21,6 @@ QVariantMap readableQuery(const QVariantMap& json) {
     return plain;
 }
 
-// Properties of a Query and members of its JSON that have no counterpart of the same name.
-const QStringList& namesOfPropertiesAlone() {
-    static const QStringList names{"maxFeatures",         "geodatabaseVersion",
-                                   "spatialRelationship", "outSpatialReference",
-                                   "dynamicLayerInfo",    "timeExtent"};
-    return names;
-}
-const QStringList& namesInJsonAlone() {
-    static const QStringList names{"gdbVersion",   "spatialRel", "outSR", "inSR",
-                                   "geometryType", "layer",      "time",  "f"};
-    return names;
-}
-
 // "Height DESC", "Height ASC" or "Height".
 QPair<QString, OrderByFields> orderOfText(const QString& text) {
     const QString whole = text.trimmed(), name = whole.section(' ', 0, -2).trimmed();
@@ -70,19 +57,20 @@ Query QmlQuery::rtQuery(const QVariant& argument) {
     if (plain.userType() != QMetaType::QVariantMap)
         return rtValueOf(plain);
     QVariantMap json = plain.toMap();
-    QVariantMap properties;
+    QVariantMap properties; // those that the JSON has not, or in another form
     for (const QString& name : json.keys()) {
-        if (namesOfPropertiesAlone().contains(name) ||
-            (name == "orderByFields" && !json[name].toList().isEmpty())) // JSON has a text
+        const QMetaProperty property =
+            staticMetaObject.property(staticMetaObject.indexOfProperty(name.toUtf8()));
+        const bool isInJson = Query::isRequestItem(name) &&
+                              (name != "orderByFields" || json[name].toList().isEmpty());
+        if (!isInJson && !property.isValid())
+            qWarning() << "A query has no member" << name;
+        else if (!isInJson && property.isWritable() && name != "json")
             properties.insert(name, json.take(name));
     }
     if (json.contains("outStatistics"))
         json["outStatistics"] = jsonOfStatistics(json["outStatistics"]);
     QmlQuery query(rtValueOf(readableQuery(json)));
-    for (const QString& name : json.keys()) {
-        if (!query.hasProperty(name.toUtf8()) && !namesInJsonAlone().contains(name))
-            qWarning() << "A query has no member" << name;
-    }
     for (auto entry = properties.begin(); entry != properties.end(); ++entry) {
         if (!query.metaProperty(entry.key().toUtf8()).write(&query, entry.value()))
             qWarning() << "A query's" << entry.key() << "cannot be" << entry.value();

@@ -4,7 +4,6 @@
 
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/core/failure_texts.h"
-#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
@@ -13,20 +12,6 @@
 #include <QMetaMethod>
 
 namespace VorlRuntimeQt {
-
-namespace {
-
-QVariantMap layer_description_of(const Core_cache::Data_source& source) {
-    std::string text;
-    std::string advanced;
-    if (!source.query_schema_info(text, advanced) || text.empty())
-        return Geodatabase_table_util::describe_as_layer(source);
-    QVariantMap json;
-    JSON_helper::load_JSON(json, QString::fromStdString(text));
-    return json;
-}
-
-} // namespace
 
 GeodatabaseFeatureTable::GeodatabaseFeatureTable(QObject* parent)
     : FeatureTable(parent), credentials_(new UserCredentials(this)),
@@ -57,7 +42,7 @@ void GeodatabaseFeatureTable::end() {
 }
 
 void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {
-    const QVariantMap json = layer_description_of(*source);
+    const QVariantMap json = Geodatabase_table_util::describe_as_layer(*source);
     auto info = std::make_unique<FeatureLayerInfo>(this);
     info->fromVariantMap(json);
     reader_ = Row_reader(source, info->fields());

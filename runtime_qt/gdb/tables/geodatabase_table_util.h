@@ -68,7 +68,8 @@ struct Geodatabase_table_util {
     };
     static Aggregates query_aggregate(const Query& query, const Data_source_ptr& source);
 
-    // The description that a service would give of the table, for one that has none.
+    // The service's description of the table's layer, with its limits; for a table that came from
+    // none, the one that a service would give.
     static QVariantMap describe_as_layer(const Core_cache::Data_source& source);
 };
 

@@ -1,8 +1,9 @@
-// How a table that came from no service is described like a layer of one.
+// What a service says of a table's layer, and what it would say of a table that came from none.
 
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -141,7 +142,12 @@ private:
 } // namespace
 
 QVariantMap Geodatabase_table_util::describe_as_layer(const Core_cache::Data_source& source) {
-    return Layer_describer(*source.lock_table()).layer();
+    std::string text, advanced;
+    if (!source.query_schema_info(text, advanced) || text.empty())
+        return Layer_describer(*source.lock_table()).layer();
+    QVariantMap json;
+    JSON_helper::load_JSON(json, QString::fromStdString(text));
+    return json;
 }
 
 } // namespace VorlRuntimeQt

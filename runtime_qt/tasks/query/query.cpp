@@ -168,6 +168,12 @@ void Query::fromVariantMap(const QVariantMap& json) {
     }
 }
 
+bool Query::isRequestItem(const QString& name) {
+    static const QStringList others{"geometry", "geometryType", "inSR", "spatialRel",
+                                    "time",     "layer",        "f"};
+    return record().has(name) || others.contains(name);
+}
+
 SpatialRelationship Query::toSpatialRelationshipType(const QString& literal) {
     return spatial_relationship_literals().value(literal);
 }

@@ -41,6 +41,7 @@ public:
     OutStatistics(StatisticsType type, const QString& onField, const QString& outFieldName)
         : type_(type), onField_(onField), outFieldName_(outFieldName) {}
 
+    // `statisticsType` is `type` by the name that it has in QML.
     StatisticsType statisticsType() const { return type_; }
     void setStatisticsType(StatisticsType type) { type_ = type; }
     StatisticsType type() const { return type_; }
@@ -133,6 +134,9 @@ public:
     // false.
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& json);
+
+    // Whether a request may have an item of this name.
+    static bool isRequestItem(const QString& name);
 
     static SpatialRelationship toSpatialRelationshipType(const QString& literal);
     static QString fromSpatialRelationshipType(SpatialRelationship relationship);
