@@ -241,8 +241,9 @@ private:
         if (!(side * scale > 0 && std::isfinite(side * scale)))
             return std::nullopt;
         const auto drawn_scale = float(std::min(scale, largest_side / side));
-        const int density =
-            side * scale > largest_finer_side ? 1 : Glyph_rasterizer::density_for(angle);
+        const int density = side * scale > largest_finer_side
+                                ? 1
+                                : Glyph_rasterizer::density_for(!is_quarter_turn(angle));
         const auto make_image = [&](int halo_size) {
             return Glyph_rasterizer::create_symbol_image(batch_.marker, drawn_scale, halo_size + 2,
                                                          density);

@@ -4,7 +4,6 @@
 #include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/canvas/canvas_draw_helper.h"
-#include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/view/support.h"
 
@@ -53,9 +52,9 @@ double stretch_to_pixels(double length) {
 
 } // namespace
 
-int Glyph_rasterizer::density_for(double angle) {
+int Glyph_rasterizer::density_for(bool is_turned) {
     constexpr float fine_screen = 144; // pixels per inch
-    return is_quarter_turn(angle) || pixels_per_inch() >= fine_screen ? 1 : 2;
+    return is_turned && pixels_per_inch() < fine_screen ? 2 : 1;
 }
 
 Glyph_image Glyph_rasterizer::create_symbol_image(const Marker_ptr& marker, double scale,

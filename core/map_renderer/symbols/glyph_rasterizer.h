@@ -25,9 +25,9 @@ public:
 
     Glyph_rasterizer() = delete;
 
-    // How many texels for each pixel keep a marker or letter crisp that is turned by `angle`
-    // degrees: it never meets the pixels of its picture, which shows where they are large.
-    static int density_for(double angle);
+    // How many texels for each pixel keep a marker or letter crisp. One that is turned never meets
+    // the pixels of its picture, which shows where they are large.
+    static int density_for(bool is_turned);
 
     // Anchored at the marker's origin, with `density` texels for each pixel.
     static Glyph_image create_symbol_image(const Marker_ptr& marker, double scale, int margin,

@@ -53,21 +53,22 @@ namespace {
 using Storage_hint = Textures_manager::Storage_hint;
 
 // The picture of a larger marker has its own texture, which would cost more than it is worth.
-int density_of_marker(double angle, Raster::Size size) {
+int density_of_marker(bool is_turned, Raster::Size size) {
     constexpr int largest_finer_side = 64;
     return std::max(size.width, size.height) > largest_finer_side
                ? 1
-               : Glyph_rasterizer::density_for(angle);
+               : Glyph_rasterizer::density_for(is_turned);
 }
 
 std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
-                                                 const Simple_marker_symbol& symbol, double angle) {
+                                                 const Simple_marker_symbol& symbol,
+                                                 bool is_turned) {
     if (!(symbol.width() > 0))
         return std::nullopt;
     const Marker_look look = symbol.look();
     const double scale = pixels_per_point();
     const int side = Geometry::convert_value<int>(symbol.width() * scale);
-    const int density = density_of_marker(angle, {side, side});
+    const int density = density_of_marker(is_turned, {side, side});
     const auto make_image = [&](int halo_size) {
         const Cim_symbol_ptr drawing = create_symbol_sms(look);
         const auto& layer =
@@ -86,7 +87,7 @@ std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
 // side of 0 points is the picture's own.
 std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Symbol_image& source,
                                            float width, float height, const Marker_symbol* marker,
-                                           double angle = 0) {
+                                           bool is_turned = false) {
     const Symbol_image::Image_ptr picture = source.image();
     if (!picture || !picture->has_data())
         return std::nullopt;
@@ -97,7 +98,7 @@ std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Sym
                             pixels_of(height, picture->height())};
     if (size.width < 1 || size.height < 1)
         return std::nullopt;
-    const int density = picture->width() > size.width ? density_of_marker(angle, size) : 1;
+    const int density = picture->width() > size.width ? density_of_marker(is_turned, size) : 1;
     const auto make_image = [&](int halo_size) {
         return Glyph_rasterizer::create_picture_image(*picture, size, marker ? halo_size : 0,
                                                       density);
@@ -284,11 +285,13 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     if (picture && picture->image_download_required())
         return Multi_sequence::create(placeholder_for(*picture, Sequence_type::point));
     const double angle = request.angle + symbol.angle();
+    const bool is_turned =
+        !is_quarter_turn(angle) || symbol.alignment() == Marker_angle_alignment::map;
     const auto glyph =
         picture ? picture_glyph(request.textures, *picture, symbol.width(), symbol.height(),
-                                &symbol, angle)
+                                &symbol, is_turned)
                 : simple_marker_glyph(request.textures,
-                                      dynamic_cast<const Simple_marker_symbol&>(symbol), angle);
+                                      dynamic_cast<const Simple_marker_symbol&>(symbol), is_turned);
     if (!glyph)
         return nullptr;
 

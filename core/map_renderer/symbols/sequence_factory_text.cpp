@@ -115,7 +115,7 @@ private:
                 const Color_RGBA tint =
                     coloured ? Color_RGBA::white().with_alpha(color.alpha) : color;
                 if (const auto glyph =
-                        Glyph_rasterizer::density_for(angle_ + run.angles[i]) > 1
+                        Glyph_rasterizer::density_for(!is_quarter_turn(angle_ + run.angles[i])) > 1
                             ? finer_glyph_of_(*letters, run.glyphs[i], pass)
                             : glyph_of_(*letters, run.glyphs[i], pass, halo_size_of(info_)))
                     add_everywhere_(*glyph, tint, place_of(i), run.angles[i]);
