@@ -210,15 +210,13 @@ Shared_database::Access Shared_database::locked_() {
 void Shared_database::wait_for_writer_() {
     if (!Sqlite_rs::Schema_limits::is_thread_of_window())
         return writer_mutex_.lock();
-    while (!writer_mutex_.try_lock()) {
-        {
-            const std::lock_guard guard(interruption_mutex_);
-            if (interruptible_) { // this does nothing between two statements
-                is_interrupted_ = true;
-                sqlite3_interrupt(interruptible_);
-            }
+    // The thread sanitizer does not see a lock that is waited for by the steady clock.
+    while (!writer_mutex_.try_lock_until(std::chrono::system_clock::now() + 5ms)) {
+        const std::lock_guard guard(interruption_mutex_);
+        if (interruptible_) { // between two statements this does nothing
+            is_interrupted_ = true;
+            sqlite3_interrupt(interruptible_);
         }
-        std::this_thread::sleep_for(5ms);
     }
 }
 

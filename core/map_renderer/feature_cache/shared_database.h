@@ -116,7 +116,7 @@ private:
     void close_();
 
     std::unique_ptr<Connection> writer_; // closes after the readers, and so can remove the log
-    std::recursive_mutex writer_mutex_;
+    std::recursive_timed_mutex writer_mutex_;
     std::atomic<std::thread::id> writing_thread_;
     int lock_depth_ = 0;
     std::int64_t changes_when_locked_ = 0;
