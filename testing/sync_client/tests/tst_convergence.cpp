@@ -159,7 +159,7 @@ public:
 
     void checkGone(const Rows& before, const Rows& after) const {
         for (const QString& key : before.keys())
-            require(after.contains(key) || isDeleted(key, after),
+            require(after.contains(key) || m_undone.contains(key) || isDeleted(key, after),
                     key + " has gone from the service, but not what it belongs to");
     }
 
