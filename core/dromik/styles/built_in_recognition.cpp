@@ -3,6 +3,7 @@
 // A rule joins conditions by And, Or and Not. A condition is a fact of the first table, such as
 // "@NameChanged", or a call of a function that evaluators/rule_conditions.cpp lists. Functions see
 // the attributes that built_in_styles.cpp lists, such as TURNANGLE, on both sides of a junction.
+// No rule sees other findings: recognizers/recognition_launcher.h has those of a whole route.
 
 #include "core/dromik/styles/style_writer.h"
 

@@ -1,11 +1,12 @@
 // Coordinates as text and back, a pair of functions for each notation.
 //
 // A new notation needs
-// - a writer and a reader in core/pe_rs/notations/, and their class in
-// core/pe_rs/facade/notations.h;
+// - a writer and a reader in a file of its own in core/pe_rs/notations/, declared in notations.h
+//   there, and their class in core/pe_rs/facade/notations.h;
 // - a pair of functions here, which spatial_reference.h declares;
-// - its functions in runtime_qt/geometry/coordinate_conversion.h, and for QML in
-//   qml_coordinate_conversion.h and qml_point.h of runtime_qml/geometry/.
+// - for apps, its functions in coordinate_conversion.h and .cpp of runtime_qt/geometry/, and for
+// QML
+//   in qml_coordinate_conversion.h and .cpp and qml_point.h and .cpp of runtime_qml/geometry/.
 
 #include "core/pe_rs/facade/notations.h"
 
