@@ -1,5 +1,6 @@
 #include "runtime_qt/geometry/spatial_reference.h"
 
+#include "core/geometry/references/heights.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/envelope.h"
@@ -75,10 +76,10 @@ private:
 namespace {
 
 // Null for a system that the core does not know or cannot read.
-template <class Name>
-SpatialReference::Core known_system(const Name& name) {
+template <class... Names>
+SpatialReference::Core known_system(const Names&... names) {
     try {
-        return Core_geometry::Spatial_reference::create(name);
+        return Core_geometry::Spatial_reference::create(names...);
     } catch (const std::exception&) {
         return nullptr;
     }
@@ -149,11 +150,21 @@ void SpatialReference::fromJson(const QString& json) {
 }
 
 SpatialReference SpatialReference::fromVariantMap(const QVariantMap& json) {
+    const QString text = json.value("wkt").toString();
     for (const char* id : {"wkid", "latestWkid"}) {
-        if (const SpatialReference byId(json.value(id).toInt()); !byId.isEmpty())
-            return byId;
+        const SpatialReference byId(json.value(id).toInt());
+        if (byId.isEmpty())
+            continue;
+        for (const char* verticalId : {"vcsWkid", "latestVcsWkid"}) {
+            const int vertical = json.value(verticalId).toInt();
+            if (const Core both = vertical > 0 ? known_system(byId.wkid(), vertical) : nullptr)
+                return SpatialReference(both);
+        }
+        return text.contains("VERTCS[") ? SpatialReference(Core_geometry::with_vertical_system_of(
+                                              byId.core(), SpatialReference(text).core()))
+                                        : byId;
     }
-    return SpatialReference(json.value("wkt").toString());
+    return SpatialReference(text);
 }
 
 QString SpatialReference::toJson() const {

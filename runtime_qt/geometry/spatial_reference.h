@@ -54,7 +54,7 @@ public:
     QString extendedText(int verbosity) const;
 
     // {"wkid": ..., "wkt": ...}. Where the id is absent or names no known system, "latestWkid"
-    // counts, and then the text.
+    // counts, and then the text. "vcsWkid", "latestVcsWkid" or the text name the vertical system.
     void fromJson(const QString& json);
     static SpatialReference fromVariantMap(const QVariantMap& json);
     QString toJson() const;

@@ -325,7 +325,7 @@ Geometry_ptr bring_back_edited_shape(const Geometry_ptr& edited,
     if (shown && shown->equals(*edited))
         return stored;
     const Geometry_ptr returned = project(edited, back);
-    if (back->is_identity() || !returned || returned->is_empty())
+    if (shown_in->equal_horizontal(*stored_in) || !returned || returned->is_empty())
         return returned;
 
     if (edited->get_geometry_type() == Geometry::GEOMETRY_POINT) {

@@ -28,7 +28,8 @@ std::shared_ptr<Geometry_cursor>
 Operator_project_local::execute(std::shared_ptr<Geometry_cursor> input,
                                 const std::shared_ptr<Projection_transformation>& transformation,
                                 Progress_tracker* tracker) const {
-    if (input && transformation && transformation->is_identity())
+    if (input && transformation && transformation->is_identity() &&
+        Projector(transformation, tracker).get_height_scale() == 1)
         return input;
     return std::make_shared<OperatorProjectCursor>(std::move(input), transformation, tracker);
 }
@@ -59,7 +60,7 @@ Operator_project_local::transform(const std::shared_ptr<Projection_transformatio
     for (std::size_t i = 0; i < count; ++i)
         positions[i] = {input[i].x, input[i].y};
     const auto [points, indices] = Surviving_points(projector, std::move(positions));
-    const double z_scale = projector.get_local_scale().value_or(1);
+    const double z_scale = projector.get_local_scale().value_or(projector.get_height_scale());
     for (std::size_t i = 0; i < points.size(); ++i)
         output[i] = {points[i].x, points[i].y, input[indices[i]].z * z_scale};
     return points.size();

@@ -7,7 +7,7 @@
 
 namespace Vorl_runtimecore::Geometry {
 
-// Moves geometries from one spatial reference to another, changing x and y only.
+// Moves geometries from one spatial reference to another, and z to its unit where both state one.
 //
 // What either system cannot show is cut away, so a result may be empty; so is that of a polygon
 // which is or becomes thinner than a few tolerances. Paths are cut where they cross the edge of the
@@ -34,7 +34,7 @@ public:
 
     // Writes the points that survive to the front of `output`, which may be `input`, and returns
     // their number. To pair points with their results, use
-    // `Projection_utils::transform_points_in_place`. z changes only between local systems.
+    // `Projection_utils::transform_points_in_place`. Local systems scale z like x and y.
     virtual std::size_t transform(const std::shared_ptr<Projection_transformation>& transformation,
                                   const Point_2D* input, std::size_t count,
                                   Point_2D* output) const = 0;

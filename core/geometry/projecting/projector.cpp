@@ -10,6 +10,7 @@
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/projecting/ring_unprojection.h"
 #include "core/geometry/projecting/vertex_editing.h"
+#include "core/geometry/references/heights.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/topology/operator_simplify.h"
 
@@ -155,6 +156,8 @@ Projector::Projector(const std::shared_ptr<Projection_transformation>& transform
             (output_.get_coordinate_system_type() == Spatial_reference::local) &&
         !transformation_.is_identity())
         throw_invalid_argument_exception("Cannot project between a local system and another kind");
+    if (&input_ != &output_)
+        height_scale_ = height_scale(input_, output_);
 }
 
 bool Projector::input_is_projected_() const {
@@ -181,7 +184,7 @@ std::optional<double> Projector::get_local_scale() const {
 }
 
 std::shared_ptr<Geometry> Projector::project(const std::shared_ptr<Geometry>& geometry) const {
-    if (!geometry || transformation_.is_identity() || geometry->is_empty())
+    if (!geometry || geometry->is_empty() || (transformation_.is_identity() && height_scale_ == 1))
         return geometry;
     if (const std::optional<double> scale = get_local_scale()) {
         const std::shared_ptr<Geometry> result = geometry->clone();
@@ -189,6 +192,18 @@ std::shared_ptr<Geometry> Projector::project(const std::shared_ptr<Geometry>& ge
         return result;
     }
 
+    std::shared_ptr<Geometry> result =
+        transformation_.is_identity() ? geometry : project_positions_(geometry);
+    if (height_scale_ != 1 && result->has_attribute(Semantics::Z) && !result->is_empty()) {
+        if (result == geometry)
+            result = geometry->clone();
+        scale_heights(*result, height_scale_);
+    }
+    return result;
+}
+
+std::shared_ptr<Geometry>
+Projector::project_positions_(const std::shared_ptr<Geometry>& geometry) const {
     switch (geometry->get_geometry_type()) {
     case Geometry::GEOMETRY_POINT:
         return ProjectPoint(*geometry);

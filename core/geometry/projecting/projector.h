@@ -31,7 +31,11 @@ public:
     // Between local systems all that happens is a scaling by this; else it is empty.
     std::optional<double> get_local_scale() const;
 
+    // What heights are multiplied by.
+    double get_height_scale() const { return height_scale_; }
+
 private:
+    std::shared_ptr<Geometry> project_positions_(const std::shared_ptr<Geometry>& geometry) const;
     std::shared_ptr<Geometry> ProjectPoint(const Geometry& point) const;
     std::shared_ptr<Geometry> ProjectEnvelope(const std::shared_ptr<Geometry>& envelope) const;
     std::shared_ptr<Geometry> ProjectPolyPath(const std::shared_ptr<Geometry>& geometry) const;
@@ -61,6 +65,7 @@ private:
     const Spatial_reference_impl& output_;
     Projection_transformation::Extended_params params_;
     Progress_tracker* tracker_;
+    double height_scale_ = 1;
 };
 
 class OperatorProjectCursor final : public Mapping_cursor {

@@ -2,6 +2,7 @@
 
 // Small tools for the sources of this folder, which work on bare arrays of positions.
 
+#include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
@@ -21,6 +22,24 @@ void edit_positions(Multi_vertex_geometry& geometry, Edit edit) {
     auto& stream = *geometry.get_attribute_stream_ref(Semantics::POSITION);
     edit(static_cast<Attribute_stream_of_dbl&>(stream).points().first(geometry.get_point_count()));
     geometry.notify_modified();
+}
+
+// Of a geometry that has z and is not empty. Leaves x and y alone, also where z is NaN.
+inline void scale_heights(Geometry& geometry, double scale) {
+    if (geometry.get_geometry_type() == Geometry::GEOMETRY_POINT) {
+        auto& point = static_cast<Point&>(geometry);
+        point.set_z(point.get_z() * scale);
+    } else if (geometry.get_geometry_type() == Geometry::GEOMETRY_ENVELOPE) {
+        const Envelope_1D range = geometry.query_interval(Semantics::Z, 0);
+        static_cast<Envelope&>(geometry).set_interval(Semantics::Z, 0, range.vmin * scale,
+                                                      range.vmax * scale);
+    } else {
+        auto& vertices = static_cast<Multi_vertex_geometry&>(geometry);
+        auto& stream = *vertices.get_attribute_stream_ref(Semantics::Z);
+        for (double& z : static_cast<Attribute_stream_of_dbl&>(stream).values())
+            z *= scale;
+        vertices.notify_modified();
+    }
 }
 
 inline void move_in_x(Geometry& geometry, double distance) {

@@ -3,6 +3,7 @@
 #include "core/common/json_object.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geometry/formats/operator_json.h"
+#include "core/geometry/references/heights.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/renderers/renderer.h"
 
@@ -41,11 +42,14 @@ Feature_cache::Feature_source::make_(const std::shared_ptr<Feature_cache>& cache
 void Feature_cache::Feature_source::read_description_(const Common::JSON_object& layer) {
     if (is_stated(layer, "geometryType"))
         geometry_type_ = geometry_type_from_literal(layer.get_string("geometryType"));
-    if (spatial_reference_ || !is_stated(layer, "extent"))
-        return;
-    if (const auto extent = layer.get_JSON_object("extent"); is_stated(*extent, "spatialReference"))
-        spatial_reference_ = Geometry::Operator_import_from_JSON::local()->import_spatial_reference(
+    std::shared_ptr<Geometry::Spatial_reference> own;
+    if (const auto extent = is_stated(layer, "extent") ? layer.get_JSON_object("extent") : nullptr;
+        extent && is_stated(*extent, "spatialReference"))
+        own = Geometry::Operator_import_from_JSON::local()->import_spatial_reference(
             *extent->get_JSON_object("spatialReference"), nullptr);
+    // A service is asked for positions in another system, but its heights come as they are.
+    spatial_reference_ =
+        spatial_reference_ ? Geometry::with_vertical_system_of(spatial_reference_, own) : own;
 }
 
 void Feature_cache::Feature_source::load_renderer_() const {

@@ -4,6 +4,7 @@
 #include "core/map_renderer/renderers/outside_pictures.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -187,8 +188,9 @@ void Kartix_feature_layer_impl::init_container_() {
     const Map* const view = map();
     const bool names_its_own =
         feature_collection_ || !view ||
-        (view->isReady() ? view->spatialReference() == default_spatial_reference()
-                         : gives_reference_to(*view, *this));
+        (view->isReady()
+             ? GeometryEngine::isSameSystem(view->spatialReference(), default_spatial_reference())
+             : gives_reference_to(*view, *this));
     if (names_its_own)
         init_layer();
     else if (!container().is_initialized())

@@ -487,6 +487,35 @@ TEST(Projecting, local_systems_only_scale) {
         Invalid_argument_exception);
 }
 
+// 18 m are 59.055 US survey feet of 1200/3937 m. EPSG:6360 has its heights in those, EPSG:5703 in
+// metres.
+TEST(Projecting, heights_change_their_unit_where_both_are_known) {
+    const auto feet = Spatial_reference::create(2913, 6360);
+    const auto metres = Spatial_reference::create(2913, 5703);
+    const std::tuple<std::shared_ptr<Spatial_reference>, std::shared_ptr<Spatial_reference>, double>
+        cases[] = {{sr(4326), feet, 59.055}, {sr(3857), feet, 59.055}, {feet, sr(4326), 5.48641},
+                   {metres, feet, 59.055},   {sr(2913), feet, 18},     {feet, sr(2913), 18},
+                   {sr(4326), sr(2913), 18}, {sr(4269), feet, 18},     {feet, feet, 18}};
+    for (const auto& [from, to, height] : cases) {
+        Point_2D place{-122.6765, 45.5231};
+        Operator_project::local()->transform(Projection_transformation::create(sr(4326), from),
+                                             &place, 1, &place);
+        const auto walk = std::make_shared<Polyline>();
+        walk->start_path(Point(place.x, place.y, 18));
+        walk->line_to(Point(place.x, place.y + 0.01, quiet_nan));
+        const Pointer points[] = {std::make_shared<Point>(place.x, place.y, 18), walk};
+        for (const Pointer& shape : points) {
+            const Pointer moved = project(shape, from, to);
+            EXPECT_NEAR(moved->query_interval(Semantics::Z, 0).vmin, height, 1e-5);
+            EXPECT_EQ(shape->query_interval(Semantics::Z, 0).vmin, 18);
+            if (from->equal_horizontal(*to)) {
+                EXPECT_EQ(moved->get_envelope_2D(), shape->get_envelope_2D());
+            }
+            EXPECT_FALSE(moved->get_envelope_2D().is_empty());
+        }
+    }
+}
+
 TEST(Projecting, convergence_is_that_of_GeographicLib) {
     int zone;
     bool north;
