@@ -83,9 +83,10 @@ void QmlEnvelope::setRect(const QRectF& rect) {
     emit geometryChanged();
 }
 
-bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) const {
+bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) {
     noteReader();
-    return envelope && m_envelope.isIntersecting(beside(m_envelope, envelope->m_envelope));
+    return envelope && isCompatible(*envelope, "isIntersecting") &&
+           m_envelope.isIntersecting(beside(m_envelope, envelope->m_envelope));
 }
 
 QmlPoint* QmlEnvelope::queryCornerByVal(int index) {
@@ -121,28 +122,28 @@ QmlEnvelope* QmlEnvelope::offset(double dx, double dy) {
 }
 
 QmlEnvelope* QmlEnvelope::mergeEnvelope(QmlEnvelope* envelope) {
-    if (!envelope)
+    if (!envelope || !isCompatible(*envelope, "mergeEnvelope"))
         return this;
     m_envelope.merge(beside(m_envelope, envelope->m_envelope));
     return edited();
 }
 
 QmlEnvelope* QmlEnvelope::mergePoint(QmlPoint* point) {
-    if (!point)
+    if (!point || !isCompatible(*point, "mergePoint"))
         return this;
     m_envelope.merge(beside(m_envelope, Envelope(point->rtPoint())));
     return edited();
 }
 
 QmlEnvelope* QmlEnvelope::centerAt(QmlPoint* center) {
-    if (!center)
+    if (!center || !isCompatible(*center, "centerAt"))
         return this;
     m_envelope.centerAt(center->rtPoint());
     return edited();
 }
 
 QmlEnvelope* QmlEnvelope::centerAt(QmlPoint* center, double width, double height) {
-    if (!center)
+    if (!center || !isCompatible(*center, "centerAt"))
         return this;
     m_envelope.centerAt(center->rtPoint(), width, height);
     return edited();
@@ -154,7 +155,7 @@ QmlEnvelope* QmlEnvelope::scale(double scaleFactor) {
 }
 
 bool QmlEnvelope::intersect(QmlEnvelope* envelope) {
-    if (!envelope)
+    if (!envelope || !isCompatible(*envelope, "intersect"))
         return false;
     const bool overlaps = m_envelope.intersect(beside(m_envelope, envelope->m_envelope));
     edited();

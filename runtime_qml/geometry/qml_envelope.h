@@ -71,9 +71,8 @@ public:
     }
     void setRect(const QRectF& rect);
 
-    // Whether the two have a place in common. To touch is enough. The spatial references are not
-    // compared.
-    Q_INVOKABLE bool isIntersecting(QmlEnvelope* envelope) const;
+    // Whether the two have a place in common. To touch is enough.
+    Q_INVOKABLE bool isIntersecting(QmlEnvelope* envelope);
     // A corner with its height and measure: 0 is the lower left, and 1 to 3 follow clockwise.
     Q_INVOKABLE QmlPoint* queryCornerByVal(int index);
     // A ring of the four corners, clockwise unless `reverse` is true.
@@ -88,9 +87,9 @@ public:
     Q_INVOKABLE QmlEnvelope* inflate(double dx, double dy);
     // Moves the envelope by `dx` and `dy`. With one number, or a unit, it is Geometry's `offset`.
     Q_INVOKABLE QmlEnvelope* offset(double dx, double dy);
-    // Grows until the other envelope fits in. The spatial references are not compared.
+    // Grows until the other envelope fits in.
     Q_INVOKABLE QmlEnvelope* mergeEnvelope(QmlEnvelope* envelope);
-    // Grows until the point lies in it. The spatial references are not compared.
+    // Grows until the point lies in it.
     Q_INVOKABLE QmlEnvelope* mergePoint(QmlPoint* point);
     // Moves the envelope so that the point is its centre, and with a width and a height gives it
     // that size.

@@ -173,6 +173,11 @@ protected:
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument);
 
+    // Whether its coordinates may become part of this geometry. If not, raises an error.
+    bool canTake(const QmlGeometry* part, const char* operation) {
+        return isGiven(part) && isCompatible(*part, operation);
+    }
+
     // These raise an error that names the operation when they are false.
     bool isCompatible(const QmlGeometry& other, const char* operation);
     bool hasSpatialReference(const QmlGeometry& geometry, const char* operation);

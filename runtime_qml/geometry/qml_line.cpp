@@ -9,6 +9,8 @@ VorlRuntimeQt::Point QmlSegment::assigned(const QmlPoint* point, const char* pro
 
 void QmlSegment::setStartXY(QmlPoint* point) {
     m_declared.note("startXY", this, &QmlSegment::setStartXY, point);
+    if (point && !isCompatible(*point, "startXY"))
+        return;
     rtSegment().setStartXY(assigned(point, "startXY"));
     emit startXYChanged();
     emit geometryChanged();
@@ -16,6 +18,8 @@ void QmlSegment::setStartXY(QmlPoint* point) {
 
 void QmlSegment::setStartXYZ(QmlPoint* point) {
     m_declared.note("startXYZ", this, &QmlSegment::setStartXYZ, point);
+    if (point && !isCompatible(*point, "startXYZ"))
+        return;
     rtSegment().setStartXYZ(assigned(point, "startXYZ"));
     emit startXYZChanged();
     emit geometryChanged();
@@ -23,6 +27,8 @@ void QmlSegment::setStartXYZ(QmlPoint* point) {
 
 void QmlSegment::setEndXY(QmlPoint* point) {
     m_declared.note("endXY", this, &QmlSegment::setEndXY, point);
+    if (point && !isCompatible(*point, "endXY"))
+        return;
     rtSegment().setEnd(assigned(point, "endXY"));
     emit endXYChanged();
     emit geometryChanged();

@@ -54,7 +54,7 @@ void QmlMultiPath::startPath(double x, double y) {
 }
 
 void QmlMultiPath::startPath(QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "startPath"))
         edit([&] { rtMultiPath().startPath(point->rtPoint()); });
 }
 
@@ -63,7 +63,7 @@ void QmlMultiPath::lineTo(double x, double y) {
 }
 
 void QmlMultiPath::lineTo(QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "lineTo"))
         edit([&] { rtMultiPath().lineTo(point->rtPoint()); });
 }
 
@@ -76,28 +76,28 @@ void QmlMultiPath::closeAllPaths() {
 }
 
 void QmlMultiPath::add(QmlMultiPath* sourcePath, bool reversePaths) {
-    if (isGiven(sourcePath))
+    if (canTake(sourcePath, "add"))
         edit([&] { rtMultiPath().add(sourcePath->rtMultiPath(), reversePaths); });
 }
 
 void QmlMultiPath::addPath(QmlMultiPath* sourcePath, int sourcePathIndex, bool forward) {
-    if (isGiven(sourcePath))
+    if (canTake(sourcePath, "addPath"))
         edit([&] { rtMultiPath().addPath(sourcePath->rtMultiPath(), sourcePathIndex, forward); });
 }
 
 void QmlMultiPath::addEnvelope(QmlEnvelope* envelope, bool reverse) {
-    if (isGiven(envelope))
+    if (canTake(envelope, "addEnvelope"))
         edit([&] { rtMultiPath().addEnvelope(envelope->rtEnvelope(), reverse); });
 }
 
 void QmlMultiPath::addSegment(QmlSegment* segment, bool startNewPath) {
-    if (isGiven(segment))
+    if (canTake(segment, "addSegment"))
         edit([&] { rtMultiPath().addSegment(segment->rtSegment(), startNewPath); });
 }
 
 void QmlMultiPath::insertPath(int pathIndex, QmlMultiPath* sourcePath, int sourcePathIndex,
                               bool forward) {
-    if (isGiven(sourcePath))
+    if (canTake(sourcePath, "insertPath"))
         edit([&] {
             rtMultiPath().insertPath(pathIndex, sourcePath->rtMultiPath(), sourcePathIndex,
                                      forward);
@@ -107,7 +107,7 @@ void QmlMultiPath::insertPath(int pathIndex, QmlMultiPath* sourcePath, int sourc
 void QmlMultiPath::insertPoints(int pathIndex, int beforePointIndex, QmlMultiPath* sourcePath,
                                 int sourcePathIndex, int sourcePointIndexFrom, int sourcePointCount,
                                 bool forward) {
-    if (isGiven(sourcePath))
+    if (canTake(sourcePath, "insertPoints"))
         edit([&] {
             rtMultiPath().insertPoints(pathIndex, beforePointIndex, sourcePath->rtMultiPath(),
                                        sourcePathIndex, sourcePointIndexFrom, sourcePointCount,
@@ -116,17 +116,17 @@ void QmlMultiPath::insertPoints(int pathIndex, int beforePointIndex, QmlMultiPat
 }
 
 void QmlMultiPath::insertPoint(int pathIndex, int beforePointIndex, QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "insertPoint"))
         edit([&] { rtMultiPath().insertPoint(pathIndex, beforePointIndex, point->rtPoint()); });
 }
 
 void QmlMultiPath::setPoint(int index, QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "setPoint"))
         edit([&] { rtMultiPath().setPoint(index, point->rtPoint()); });
 }
 
 void QmlMultiPath::setXYZ(int index, QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "setXYZ"))
         edit([&] { rtMultiPath().setXYZ(index, point->rtPoint()); });
 }
 

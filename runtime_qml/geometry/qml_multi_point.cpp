@@ -1,7 +1,7 @@
 #include "runtime_qml/geometry/qml_multi_point.h"
 
 void QmlMultiPoint::setPoint(int index, QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "setPoint"))
         edit([&] { m_points.setPoint(index, point->rtPoint()); });
 }
 
@@ -10,7 +10,7 @@ void QmlMultiPoint::setXY(int index, double x, double y) {
 }
 
 void QmlMultiPoint::add(QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "add"))
         edit([&] { m_points.add(point->rtPoint()); });
 }
 
@@ -23,12 +23,12 @@ void QmlMultiPoint::add(double x, double y, double z) {
 }
 
 void QmlMultiPoint::addMultipoint(QmlMultiPoint* multiPoint, int fromPointIndex, int toPointIndex) {
-    if (isGiven(multiPoint))
+    if (canTake(multiPoint, "addMultipoint"))
         edit([&] { m_points.add(multiPoint->m_points, fromPointIndex, toPointIndex); });
 }
 
 void QmlMultiPoint::insertPoint(int beforePointIndex, QmlPoint* point) {
-    if (isGiven(point))
+    if (canTake(point, "insertPoint"))
         edit([&] { m_points.insertPoint(beforePointIndex, point->rtPoint()); });
 }
 

@@ -105,6 +105,47 @@ TestCase {
         verify(square(0, 0, 2, surveyed).intersect(square(1, 1, 2, wgs84)).spatialReference.wkt.includes("EGM96"))
     }
 
+    function test_parts_must_have_the_same_reference() {
+        const text = ":Input contains a different spatial reference."
+        const foreign = at(7, 8, wgs84), bare = at(1, 2)
+        const points = make("MultiPoint", {json: {points: [[0, 0], [1, 1]], spatialReference: {wkid: 3857}}})
+        const way = path([[0, 0], [1, 1]], 3857), other = path([[5, 5], [6, 6]], 4326)
+        const box = square(0, 0, 2, mercator).queryEnvelope(), foreignBox = other.queryEnvelope()
+        for (const [subject, name, good, bad] of [
+                 [way, "lineTo", [bare], [foreign]], [way, "startPath", [bare], [foreign]],
+                 [way, "setPoint", [0, bare], [0, foreign]], [way, "setXYZ", [0, bare], [0, foreign]],
+                 [way, "insertPoint", [0, 0, bare], [0, 0, foreign]], [way, "add", [way.clone(), false], [other, false]],
+                 [way, "addPath", [way.clone(), 0, true], [other, 0, true]], [way, "addEnvelope", [box, false], [foreignBox, false]],
+                 [way, "insertPath", [0, way.clone(), 0, true], [0, other, 0, true]],
+                 [way, "insertPoints", [0, 0, way.clone(), 0, 0, 1, true], [0, 0, other, 0, 0, 1, true]],
+                 [points, "add", [bare], [foreign]], [points, "setPoint", [0, bare], [0, foreign]],
+                 [points, "insertPoint", [0, bare], [0, foreign]],
+                 [box, "mergePoint", [at(9, 9)], [foreign]], [box, "mergeEnvelope", [box.clone()], [foreignBox]],
+                 [box, "centerAt", [bare], [foreign]], [box, "isIntersecting", [box.clone()], [foreignBox]],
+                 [box, "intersect", [box.clone()], [foreignBox]]]) {
+            const errors = []
+            const hear = error => errors.push(error.description)
+            subject.error.connect(hear)
+            subject[name](...good)
+            compare(errors, [], name)
+            const before = JSON.stringify(subject.json)
+            subject[name](...bad)
+            compare(errors, [subject.geometryTypeString + ":" + name + text])
+            compare(JSON.stringify(subject.json), before, name)
+            subject.error.disconnect(hear)
+        }
+    }
+
+    // EPSG:6360 counts heights in US survey feet.
+    function test_json_names_the_vertical_system() {
+        const feet = make("SpatialReference", {json: {wkid: 2913, vcsWkid: 6360}})
+        const here = make("Point", {x: -122.6765, y: 45.5231, z: 18, spatialReference: wgs84})
+        for (const reference of [feet, make("SpatialReference", {json: feet.json})])
+            fuzzyCompare(here.project(reference).z, 59.055, 1e-6)
+        const stored = make("Point", {json: here.project(feet).json})
+        fuzzyCompare(stored.project(wgs84).z, 18, 1e-9)
+    }
+
     function test_null_arguments() {
         const shape = square(0, 0, 2, mercator)
         for (const name of ["clip", "join", "difference"])
