@@ -278,6 +278,19 @@ TestCase {
         tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
     }
 
+    function test_aPlainQuerysObjectsMayBePlainToo() {
+        const wgs84 = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; SpatialReference { wkid: 4326 }", test)
+        for (const out of [{outSpatialReference: {wkid: 4326}}, {outSpatialReference: 4326},
+                           {outSpatialReference: wgs84}, {outSR: 4326}, {outSR: {wkid: 4326}}]) {
+            trees.queryFeatures(out)
+            tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+            const place = trees.queryFeaturesResult.iterator.first().geometry
+            verify(place.x > 13 && place.x < 14, JSON.stringify(out))
+        }
+        trees.queryFeatures({outSpatialReference: {wkid: 1}})
+        tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusErrored)
+    }
+
     function test_aQueryStartedOnAnErrorGetsItsOwnAnswer() {
         const statuses = []
         trees.queryIdsStatusChanged.connect(() => {

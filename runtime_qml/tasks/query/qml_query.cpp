@@ -21,6 +21,27 @@ QVariantMap readableQuery(const QVariantMap& json) {
     return plain;
 }
 
+// Gives the members of JSON what a script has written as plain objects into properties that have
+// objects.
+void takePlainObjects(QVariantMap& properties, QVariantMap& json) {
+    const auto take = [&](const char* name) {
+        const QVariant value = JsonUtility::unwrapped(properties.value(name));
+        if (value.isNull() || value.value<QObject*>())
+            return QVariant();
+        properties.remove(name);
+        return value;
+    };
+    if (const QVariant reference = take("outSpatialReference"); reference.isValid())
+        json["outSR"] = reference;
+    if (const QVariant layer = take("dynamicLayerInfo"); layer.isValid())
+        json["layer"] = layer;
+    if (const QVariant time = take("timeExtent"); time.isValid()) {
+        QmlTimeExtent extent;
+        extent.setProperties(time.toMap());
+        json["time"] = extent.rtObject()->toString();
+    }
+}
+
 // "Height DESC", "Height ASC" or "Height".
 QPair<QString, OrderByFields> orderOfText(const QString& text) {
     const QString whole = text.trimmed(), name = whole.section(' ', 0, -2).trimmed();
@@ -68,9 +89,14 @@ Query QmlQuery::rtQuery(const QVariant& argument) {
         else if (!isInJson && property.isWritable() && name != "json")
             properties.insert(name, json.take(name));
     }
+    takePlainObjects(properties, json);
     if (json.contains("outStatistics"))
         json["outStatistics"] = jsonOfStatistics(json["outStatistics"]);
     QmlQuery query(rtValueOf(readableQuery(json)));
+    if (const QVariant reference = json.value("outSR");
+        !reference.isNull() && reference != QString() && reference != QVariantMap() &&
+        query.rtValue().outSpatialReference().isEmpty())
+        throw Exception("The query's spatial reference cannot be read: " + described(reference));
     for (auto entry = properties.begin(); entry != properties.end(); ++entry) {
         if (!query.metaProperty(entry.key().toUtf8()).write(&query, entry.value()))
             qWarning() << "A query's" << entry.key() << "cannot be" << entry.value();

@@ -54,6 +54,11 @@ const Record<FindParameters>& FindParameters::record() {
         Row("returnM", &P::returnM_).keeps(),
         Row("gdbVersion", &P::version_, Find_version()).keeps(),
         Row("geodatabaseVersion", &P::version_).keeps().never_written(),
+        Row("containsSearchText", &P::contains_).keeps().never_written(),
+        Row("layerIds", &P::layerIds_, Find_layer_ids()).keeps().never_written(),
+        Row("outputSpatialRef", &P::reference_, Request_values::Reference())
+            .keeps()
+            .never_written(),
     };
     return rows;
 }

@@ -32,6 +32,10 @@ const Record<QueryRelatedRecordsParameters>& QueryRelatedRecordsParameters::reco
             return !(offset.toDouble() > 0);
         }),
         Row("geometryPrecision", &Parameters::precision_).keeps().omits(-1),
+        Row("geodatabaseVersion", &Parameters::version_).keeps().never_written(),
+        Row("outSpatialReference", &Parameters::outReference_, Reference())
+            .keeps_if_empty()
+            .never_written(),
     };
     return rows;
 }
