@@ -232,6 +232,44 @@ MapTestCase {
         compare(other.status, Enums.LayerStatusInitialized)
     }
 
+    Component {
+        id: trees
+        FeatureLayer {
+            featureTable: GeodatabaseFeatureTable {
+                geodatabase: Geodatabase { path: TestGeodatabases.survey() }
+                featureServiceLayerName: "Trees"
+            }
+        }
+    }
+
+    // The trees are in EPSG:25833.
+    function test_aWmsIsAskedForTheGridOfAFile_data() {
+        return [{ tag: "below", order: [wms, trees], offered: "EPSG:25833", error: "" },
+                { tag: "above", order: [trees, wms], offered: "EPSG:25833", error: "" },
+                { tag: "not offered", order: [trees, wms], offered: "EPSG:2180",
+                  error: "The service doesn't draw in the map's spatial reference, 25833." }]
+    }
+    function test_aWmsIsAskedForTheGridOfAFile(row) {
+        server.reset()
+        server.answer("/s", { body: "<WMS_Capabilities version='1.3.0' xmlns='http://www.opengis.net/wms'><Capability>" +
+            "<Request><GetMap><Format>image/png</Format></GetMap></Request><Layer><Name>a</Name><Title>All</Title>" +
+            "<CRS>EPSG:3857</CRS><CRS>" + row.offered + "</CRS><EX_GeographicBoundingBox>" +
+            "<westBoundLongitude>10</westBoundLongitude><eastBoundLongitude>16</eastBoundLongitude>" +
+            "<southBoundLatitude>50</southBoundLatitude><northBoundLatitude>56</northBoundLatitude>" +
+            "</EX_GeographicBoundingBox></Layer></Capability></WMS_Capabilities>" })
+        server.answer("/s?REQUEST=GetMap", { body: TestTiles.png(good) })
+        const map = createTemporaryObject(maps, test)
+        const layers = row.order.map(component => createTemporaryObject(component, test))
+        layers.forEach(layer => map.addLayer(layer))
+        tryCompare(map, "status", Enums.MapStatusReady)
+        compare(map.spatialReference.wkid, 25833)
+        tryCompare(layers[row.order.indexOf(wms)], "error", row.error)
+        if (row.error === "")
+            tryVerify(() => server.requestCount("/s?REQUEST=GetMap&CRS=EPSG:25833") > 0)
+        compare(layers[row.order.indexOf(trees)].error, "")
+        compare(server.requestCount("/s?REQUEST=GetMap"), server.requestCount("/s?REQUEST=GetMap&CRS=EPSG:25833"))
+    }
+
     function test_aPictureTakesThePlaceOfItsCross_data() {
         return [{ tag: "static", mode: Enums.RenderingModeStatic }, { tag: "dynamic", mode: Enums.RenderingModeDynamic }]
     }

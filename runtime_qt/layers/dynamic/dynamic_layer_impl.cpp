@@ -175,6 +175,12 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
                                         double maxx, double maxy) {
     if (!is_ready()) // the wish of a core layer that has gone since
         return;
+    if (const QString reason = why_no_picture(); !reason.isEmpty()) {
+        if (const auto layer = core_layer_as<Image_layer>())
+            layer->give_up_image();
+        set_picture_error_(reason);
+        return;
+    }
     const Envelope view(minx, miny, maxx, maxy, spatial_reference());
     Tile_request_message request(S_tile_key{layer_id(), 0, 0, 0});
     request.url = url();

@@ -69,6 +69,9 @@ protected:
     virtual void on_request_image(Tile_request_message& request, QSize size,
                                   const Envelope& view) = 0;
 
+    // Why the service can have no picture for this map, and is not asked; mostly empty.
+    virtual QString why_no_picture() const { return {}; }
+
     virtual Connect_message description_request() const;
 
     void internal_init() override;

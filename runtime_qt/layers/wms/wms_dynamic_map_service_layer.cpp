@@ -129,7 +129,8 @@ private:
             return;
         }
         const Wms_layer_info_internal& root = *capabilities_.root_layer;
-        SpatialReference reference = settings_.reference;
+        SpatialReference reference =
+            settings_.reference.isEmpty() ? reference_of_other_layers_() : settings_.reference;
         Envelope extent;
         if (reference.isEmpty()) {
             const Wms_extent best = capabilities_.full_extent_of(root, true);
@@ -137,7 +138,9 @@ private:
             extent = best.in_map_order(capabilities_.version);
             reference = extent.spatialReference();
         } else {
-            own_SR_name_ = Wms_extent::best_SR_name(reference, root.SR_names);
+            own_SR_name_ = settings_.reference.isEmpty()
+                               ? offered_SR_name_(reference, root)
+                               : Wms_extent::best_SR_name(reference, root.SR_names);
             extent = capabilities_.extent(root, own_SR_name_, reference);
         }
         if (!check_placement(reference, extent))
@@ -211,17 +214,54 @@ private:
         return names;
     }
 
-    // The server's code for the system that the map is drawn in.
-    QString request_SR_name_(const SpatialReference& shown) const {
-        if (shown == default_spatial_reference())
-            return own_SR_name_;
-        const QList<int> same =
-            shown.latestId() == 3857 ? QList{3785, 3857, 102100, 102113} : QList{shown.latestId()};
-        for (const QString& code : SR_names()) {
+    // The code by which that layer of the server, or one within it, offers a system; or empty.
+    static QString offered_SR_name_(const SpatialReference& wanted,
+                                    const Wms_layer_info_internal& record) {
+        if (wanted.latestId() <= 0)
+            return {};
+        const QList<int> same = wanted.latestId() == 3857 ? QList{3785, 3857, 102100, 102113}
+                                                          : QList{wanted.latestId()};
+        for (const QString& code : record.SR_names) {
             if (same.contains(Wms_extent::to_WKID(code)))
                 return code;
         }
-        return Wms_extent::best_SR_name(shown, {});
+        for (const Wms_layer_info_internal& sub_layer : record.sub_layers) {
+            if (const QString code = offered_SR_name_(wanted, sub_layer); !code.isEmpty())
+                return code;
+        }
+        return {};
+    }
+
+    // The server's code for the system that the map is drawn in; empty if it has none.
+    QString request_SR_name_(const SpatialReference& shown) const {
+        return shown == default_spatial_reference()
+                   ? own_SR_name_
+                   : offered_SR_name_(shown, *capabilities_.root_layer);
+    }
+
+    // The lowest layer gives a map its spatial reference. A server draws in many, but a file above
+    // it lies in one: that of the first such layer which the server offers, or an empty one.
+    SpatialReference reference_of_other_layers_() const {
+        if (!map() || !map()->spatialReference().isEmpty())
+            return {};
+        for (const Layer* other : map()->layers()) {
+            const Layer_impl& impl = *other->getImpl();
+            if (!impl.is_ready() || !impl.core_layer() ||
+                dynamic_cast<const Dynamic_layer_impl*>(&impl))
+                continue;
+            const SpatialReference theirs(impl.core_layer()->spatial_reference());
+            if (!offered_SR_name_(theirs, *capabilities_.root_layer).isEmpty())
+                return theirs;
+        }
+        return {};
+    }
+
+    QString why_no_picture() const override {
+        const SpatialReference shown = spatial_reference();
+        if (!capabilities_.root_layer || !request_SR_name_(shown).isEmpty())
+            return {};
+        return "The service doesn't draw in the map's spatial reference" +
+               (shown.latestId() > 0 ? QString(", %1.").arg(shown.latestId()) : ".");
     }
 
     // Servers draw one world, and take no projection of our making. So a view across its edge is
