@@ -61,7 +61,7 @@ Grid_patch::Points Zone_patch::trace(Point_2D from, Point_2D to, double step) co
             inside.push_back(a);
         inside.push_back(b);
     }
-    Grid_util::from_wgs84(inside, cache_);
+    Grid_util::lines_from_wgs84(inside, cache_);
     return inside;
 }
 

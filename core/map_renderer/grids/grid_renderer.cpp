@@ -245,13 +245,11 @@ void Grid_renderer::cylindrical_to_geographic_(Envelope_2D extent,
     if (corners[0].is_NAN() || corners[1].is_NAN())
         return;
 
-    // The antimeridian lies inside a map that is centred elsewhere than on Greenwich.
+    // The antimeridian lies inside a map that is centred elsewhere than on Greenwich, or has
+    // another datum.
     Envelope_2D box;
     box.set_coords(corners[0].x, corners[0].y, corners[0].x + extent.get_width() / units_per_degree,
                    corners[1].y);
-    constexpr double datum_shift = 1e-2; // degrees; it may take the rim across the antimeridian
-    if (extent.xmin == inside.xmin && box.xmin > 180 - datum_shift)
-        box.move(-360, 0);
     append_geographic_extent(box, out);
     box.move(-360, 0);
     append_geographic_extent(box, out);

@@ -156,6 +156,25 @@ void from_wgs84(std::span<Point_2D> points, const Projection_cache& cache) {
     cache.project_to(c_wgs84_wkid, points);
 }
 
+void lines_from_wgs84(std::span<Point_2D> lines, const Projection_cache& cache) {
+    from_wgs84(lines, cache);
+    if (!cache.spatial_reference()->is_pannable())
+        return;
+    const double world = cache.spatial_reference()->get_pannable_extent().get_width();
+    const auto keep_beside = [world](Point_2D& point, Point_2D neighbour) {
+        point.x -= std::round((point.x - neighbour.x) / world) * world;
+    };
+    for (auto first = lines.begin(); first != lines.end();) {
+        const auto end = std::find_if(first, lines.end(), std::mem_fn(&Point_2D::is_NAN));
+        const auto middle = first + (end - first) / 2; // an end may lie beyond the edge
+        for (auto point = middle; point != first; --point)
+            keep_beside(*(point - 1), *point);
+        for (auto point = middle; point != end && point + 1 != end; ++point)
+            keep_beside(*(point + 1), *point);
+        first = end == lines.end() ? end : end + 1;
+    }
+}
+
 std::vector<Point_2D> project_and_densify_line_from_wgs84(Point_2D from, Point_2D to,
                                                           const Projection_cache& cache,
                                                           double tolerance) {

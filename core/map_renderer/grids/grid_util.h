@@ -58,6 +58,10 @@ std::vector<Point_2D> crossings_of(std::span<const Point_2D> line,
 Point_2D from_wgs84(double longitude, double latitude, const Projection_cache& cache);
 void from_wgs84(std::span<Point_2D> points, const Projection_cache& cache);
 
+// Lines much shorter than the world, with a missing point between them. Where a datum shift takes a
+// part over the edge of the map, and so to the other edge, the line goes on beyond the first.
+void lines_from_wgs84(std::span<Point_2D> lines, const Projection_cache& cache);
+
 // The line that is straight in longitude and latitude, on the map. Pieces are halved until they
 // bend by no more than `tolerance` times their length. Empty if an end cannot be shown; a piece
 // whose middle cannot be shown ends the line.

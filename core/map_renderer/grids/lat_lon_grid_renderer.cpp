@@ -153,15 +153,16 @@ void Lat_lon_grid_renderer::calc_intersecting_geographic_(const Envelope_2D& ext
     }
 
     // The border, which is also the antimeridian's line.
-    constexpr double datum_shift = 1e-4; // degrees
+    constexpr double rounding = 1e-6; // degrees
     const bool wraps = request.display.is_wrap_around();
-    const bool labels_180 = wraps && east > Grid_util::c_max_lon_degrees - datum_shift;
+    const bool is_at_180 = east > Grid_util::c_max_lon_degrees - rounding;
     if (!wraps)
         add_line_({west, south}, {west, north}, {}, {}, 0, request);
     add_line_({west, north}, {east, north}, {}, {}, 0, request);
-    add_line_({east, north}, {east, south},
-              std::span(axes.horizontal).first(labels_180 ? axes.horizontal.size() : 0),
-              lon_label_(180), lon_angle, request);
+    if (!wraps || is_at_180)
+        add_line_({east, north}, {east, south},
+                  std::span(axes.horizontal).first(wraps ? axes.horizontal.size() : 0),
+                  lon_label_(180), lon_angle, request);
     add_line_({east, south}, {west, south}, {}, {}, 0, request);
 
     if (request.labels && (label_style_ & Grid_axes_label_style::intersections))

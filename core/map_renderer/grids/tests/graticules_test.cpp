@@ -47,6 +47,27 @@ TEST(Graticules, the_antimeridian_has_its_line_where_it_is) {
         }
 }
 
+// On Pulkovo 1942 and Fiji 1986, 180° of WGS 84 lies beside the edge of the map.
+TEST(Graticules, the_edge_of_a_map_is_no_meridian) {
+    for (const int wkid : {4284, 4720}) {
+        SCOPED_TRACE(wkid);
+        Grid_scene scene(lat_lon, {wkid, {180, 50}, 5000});
+        std::set<long> meridians; // in seconds
+        for (int level = 0; level < std::ssize(scene.layer->renderers()); ++level) {
+            const Grid_sequences built = scene.build(level);
+            for (const Grid_sequences::Line& line : built.lines()) {
+                const Geometry::Point_2D a = line.points.front(), b = line.points.back();
+                if (std::abs(a.x - b.x) > std::abs(a.y - b.y) / 100)
+                    continue;
+                const double seconds = scene.to_geographic((a + b) * 0.5).x * 3600;
+                EXPECT_NEAR(seconds, std::round(seconds), 0.01);
+                meridians.insert(std::lround(std::abs(seconds)));
+            }
+        }
+        EXPECT_TRUE(meridians.contains(180 * 3600));
+    }
+}
+
 TEST(Graticules, curves_pass_through_the_intersections) {
     for (const Grid_view& view : {Grid_view{3413, {0, 90}, 2e7}, {32633, {15, 60}, 2e7}}) {
         Grid_scene scene(lat_lon, view);

@@ -47,6 +47,8 @@ const struct {
     {"antimeridian", 3857, {180, -17.5}, 0},
     {"antimeridian inside the map", 3832, {180, -17.5}, 0},
     {"edge of that map", 3832, {-30, 40}, 0},
+    {"antimeridian west of the map's edge", 4284, {180, 66.9}, 0},
+    {"antimeridian east of the map's edge", 4720, {180, -16.8}, 0},
     {"a map in the next zone", 32633, {12, 52}, 0},
     {"another datum", 27700, {0, 52}, 0},
     {"north pole", 3413, {0, 90}, 0},
