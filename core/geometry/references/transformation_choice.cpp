@@ -272,7 +272,7 @@ private:
                 ways.everywhere =
                     Geog_tran_quick_ID_cache::Lookup(from.get_latest_ID(), to.get_latest_ID());
         };
-        if (area_.is_empty())
+        if (area_.is_empty() && !has_regional_shift_(input) && !has_regional_shift_(output))
             take_usual();
         // The engine's choice depends on the areas of the projected systems, so it must not be
         // remembered under the geographic ones.
@@ -283,6 +283,13 @@ private:
         }
         take_usual();
         return ways;
+    }
+
+    // The usual shifts of NAD27 and ED50 are means of many countries. A grid has its region's.
+    static bool has_regional_shift_(const Spatial_reference_impl& reference) {
+        const int datum = reference.get_GCS_impl().get_latest_ID();
+        return (datum == 4267 || datum == 4230) && reference.get_value().get_projcs() &&
+               reference.get_latest_ID() > 0;
     }
 
     // For places that lie in `other` too.
