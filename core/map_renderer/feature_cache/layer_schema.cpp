@@ -79,7 +79,8 @@ public:
         if (!reference)
             throw Common::Invalid_argument_exception("A spatial reference is required.",
                                                      Common::Library::map_renderer);
-        const int id = reference->get_ID();
+        // An id says nothing of a vertical system.
+        const int id = reference->has_vertical_coordinate_system() ? 0 : reference->get_ID();
         auto shape = id > 0 ? Field_definition("SHAPE", type, Geometry::Spatial_reference::Code(id))
                             : Field_definition("SHAPE", type, reference->get_text());
         shape.set_has_z(states_true(layer, "hasZ"));

@@ -12,6 +12,8 @@ MapTestCase {
     readonly property int errored: 3
 
     FeatureService { id: service }
+    ScriptedServer { id: heightServer }
+    SpatialReference { id: wgs84; wkid: 4326 }
     Component { id: tables; GeodatabaseFeatureServiceTable {} }
     Component { id: attachments; GeodatabaseAttachment {} }
     Component { id: accounts; UserCredentials { userName: "ann"; password: "right" } }
@@ -164,6 +166,28 @@ MapTestCase {
         map.addLayer(layer)
         tryCompare(layer, "error", "Feature layer has different spatial reference from the map.")
         compare(layer.status, Enums.LayerStatusInitialized)
+    }
+
+    // EPSG:6360 counts in US survey feet of 1200/3937 m.
+    function test_heightsHaveTheServicesUnit() {
+        const reference = { wkid: 2913, vcsWkid: 6360 }
+        heightServer.answer("/s", { json: {
+            id: 0, name: "s", type: "Feature Layer", geometryType: "vorlGeometryPoint", hasZ: true, objectIdField: "id",
+            capabilities: "Query,Create,Update,Delete,Editing", fields: [{ name: "id", type: "vorlFieldTypeOID" }],
+            extent: { xmin: 7600000, ymin: 600000, xmax: 7700000, ymax: 700000, spatialReference: reference } } })
+        heightServer.answer("/s/query", { json: {
+            objectIdFieldName: "id", geometryType: "vorlGeometryPoint", hasZ: true, spatialReference: reference,
+            fields: [{ name: "id", type: "vorlFieldTypeOID" }],
+            features: [{ attributes: { id: 1 }, geometry: { x: 7645979, y: 683149, z: 50 } }] } })
+        heightServer.answer("/s/applyEdits", { json: { addResults: [{ objectId: 2, success: true }] } })
+        const table = newTable(0, { url: heightServer.url("/s") })
+        compare(table.initializationError, "")
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        fuzzyCompare(table.feature("1").geometry.project(wgs84).z, 15.24003, 1e-4)
+        table.addFeature({ geometry: { x: -122.6765, y: 45.5231, z: 18, spatialReference: { wkid: 4326 } } })
+        run(table, "applyFeatureEdits", completed)
+        const [added] = JSON.parse(heightServer.requests("/s/applyEdits")[0].form.adds)
+        fuzzyCompare(added.geometry.z, 59.055, 1e-3)
     }
 
     function test_editsArriveOnce() {
