@@ -87,10 +87,16 @@ Database_pointer make_delta(const Database_pointer& source, bool in_memory, Delt
                           options);
 }
 
+// Each of its many small tables takes a page at least, and a poor line needs long for those.
+int delta_page_size(const Database_pointer& source, Delta_options options) {
+    return options.snapshot ? get_page_size(source) : 1024;
+}
+
 Database_pointer make_delta(const Database_pointer& source, const std::string& path,
                             Create_option option, Delta_options options) {
     const bool is_kept = option == Create_option::keep_existing && Sqlite::database_exists(path);
-    const Database_pointer delta = Database::create_database(path, option, get_page_size(source));
+    const Database_pointer delta =
+        Database::create_database(path, option, delta_page_size(source, options));
     if (!is_kept)
         return fill_new_delta(source, delta, options);
     populate_delta_database(source, delta, options);

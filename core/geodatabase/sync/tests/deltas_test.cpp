@@ -89,6 +89,7 @@ TEST_P(Deltas, carry_one_replicas_edits_to_another) {
     photo.set_data({1, 2, 3});
     table->get_attachment_manager_()->add_attachment(id, photo);
     Database::close(database->create_delta_database(file, Create_option::fail_existing, false));
+    EXPECT_LT(std::filesystem::file_size(file), 90'000) << "a poor line takes 2 kB a second";
     table->update(3, {{"Depth", 33}});
     database->acknowledge_upload();
     EXPECT_THROW(database->acknowledge_upload(), Replica_no_upload_to_acknowledge_exception);
