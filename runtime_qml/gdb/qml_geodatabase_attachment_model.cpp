@@ -1,6 +1,8 @@
 #include "runtime_qml/gdb/qml_geodatabase_attachment_model.h"
 
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+#include "runtime_qt/network/jobs/service_request.h"
 
 using namespace VorlRuntimeQt;
 using AttachmentModel = QmlGeodatabaseAttachmentModel;
@@ -33,21 +35,17 @@ AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, Q
     connect(sender, &Table::queryAttachmentInfosComplete, this,
             &AttachmentModel::onQueryAttachmentInfosComplete);
     connect(sender, &Table::queryAttachmentInfosError, this,
-            [this](const ServiceError& error, qint64 id) {
-                onQueryAttachmentInfosError(error.message(), id);
-            });
+            &AttachmentModel::onQueryAttachmentInfosError);
     connect(sender, &Table::retrieveAttachmentComplete, this,
             &AttachmentModel::onRetrieveAttachmentComplete);
     connect(sender, &Table::retrieveAttachmentError, this,
-            [this](const ServiceError& error, qint64 attachmentId) {
-                qCWarning(QML_MODEL) << "attachmentId: " << attachmentId << error.message();
-                endRequest(m_fetches, attachmentId);
-            });
+            &AttachmentModel::onRetrieveAttachmentError);
     connect(sender, &Table::addAttachmentComplete, this, &AttachmentModel::onAddAttachmentComplete);
     connect(sender, &Table::updateAttachmentComplete, this,
             &AttachmentModel::onUpdateAttachmentComplete);
     connect(sender, &Table::deleteAttachmentComplete, this,
             &AttachmentModel::onDeleteAttachmentComplete);
+    connect(&m_retry, &NetworkRetry::due, this, &AttachmentModel::askAgain);
     refresh();
 }
 
@@ -155,9 +153,15 @@ void AttachmentModel::refresh() {
     if (!table())
         return;
     clear();
+    m_missedFetches.clear();
     if (m_queried == featureId())
         return;
     m_fetches.clear();
+    query();
+}
+
+void AttachmentModel::query() {
+    m_isListMissed = false;
     m_queried = featureId();
     table()->queryAttachmentInfos(featureId());
 }
@@ -168,13 +172,49 @@ void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>
         return;
     m_queried.reset();
     appendRows(infos);
+    const auto* const online = qobject_cast<const GeodatabaseFeatureServiceTable*>(table());
+    m_isListMissed = online && online->isAttachmentListPartial(id);
+    if (m_isListMissed)
+        m_retry.miss(online->url());
+    settleIfComplete();
 }
 
-void AttachmentModel::onQueryAttachmentInfosError(const QString& message, qint64 id) {
+void AttachmentModel::onQueryAttachmentInfosError(const ServiceError& error, qint64 id) {
     if (m_queried != id)
         return;
-    qCWarning(QML_MODEL) << "error: " << message;
+    qCWarning(QML_MODEL) << "error: " << error.message();
     m_queried.reset();
+    m_isListMissed = noteFailure(error);
+    settleIfComplete();
+}
+
+// Returns whether it is worth asking again.
+bool AttachmentModel::noteFailure(const ServiceError& error) {
+    const auto* const online = qobject_cast<const GeodatabaseFeatureServiceTable*>(table());
+    const auto cause =
+        error.is_of_network() ? Job_failure::Cause::no_answer : Job_failure::Cause::other;
+    const bool isLost = online && is_lost(Job_failure(error, cause), m_retry);
+    if ((!isLost || m_retry.miss(online->url())) && m_feature)
+        m_feature->raiseError(QmlEnums::CategoryUnknown,
+                              "The attachments cannot be fetched: " + error.message());
+    return isLost;
+}
+
+void AttachmentModel::askAgain() {
+    if (!table())
+        return m_retry.settle();
+    if (m_isListMissed)
+        query();
+    for (const qint64 id : std::exchange(m_missedFetches, {})) {
+        if (rowOf(id) >= 0)
+            fetch(id);
+    }
+    settleIfComplete();
+}
+
+void AttachmentModel::settleIfComplete() {
+    if (!m_queried && !m_isListMissed && m_fetches.isEmpty() && m_missedFetches.isEmpty())
+        m_retry.settle();
 }
 
 void AttachmentModel::fetchData(int index) {
@@ -195,6 +235,7 @@ void AttachmentModel::onRetrieveAttachmentComplete(GeodatabaseAttachment* retrie
     if (id != featureId() || !m_fetches.contains(attachmentId))
         return;
     endRequest(m_fetches, attachmentId);
+    settleIfComplete();
     const int row = rowOf(attachmentId);
     if (!share || row < 0)
         return;
@@ -202,6 +243,17 @@ void AttachmentModel::onRetrieveAttachmentComplete(GeodatabaseAttachment* retrie
                          new QmlGeodatabaseAttachment(std::move(share), this));
     QQmlEngine::setObjectOwnership(m_rows[row].attachment, QQmlEngine::CppOwnership);
     emit dataChanged(index(row), index(row), {IsDataLocalRole, AttachmentUrlRole});
+}
+
+void AttachmentModel::onRetrieveAttachmentError(const ServiceError& error, qint64 attachmentId,
+                                                qint64 id) {
+    if (id != featureId() || !m_fetches.contains(attachmentId))
+        return;
+    qCWarning(QML_MODEL) << "attachmentId: " << attachmentId << error.message();
+    if (noteFailure(error))
+        m_missedFetches.insert(attachmentId);
+    endRequest(m_fetches, attachmentId);
+    settleIfComplete();
 }
 
 void AttachmentModel::endRequest(QSet<qint64>& inFlight, qint64 attachmentId) {

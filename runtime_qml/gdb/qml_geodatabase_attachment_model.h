@@ -1,7 +1,9 @@
 #pragma once
 
 #include "runtime_qml/gdb/qml_geodatabase_attachment.h"
+#include "runtime_qt/core/service_error.h"
 #include "runtime_qt/gdb/tables/geodatabase_edit_error.h"
+#include "utility_qt/network_retry.h"
 
 #include <QAbstractListModel>
 #include <QSet>
@@ -15,7 +17,9 @@ class GeodatabaseFeatureTable;
 // The QML type GeodatabaseAttachmentModel lists the attachments of one feature, and edits them.
 //
 // A row has its bytes only after `fetchData`, an add or a replacement. One add and one replacement
-// can be under way at a time. What fails is logged.
+// can be under way at a time. What fails is logged. If the list or a row's bytes can't be had, the
+// feature's signal `error` tells that too. For want of the network the model then asks again by
+// itself, and tells it once.
 //
 // Its roles are `name`, `contentType`, `size` in bytes, `isDataLocal` (whether the row has its
 // bytes), `attachmentId` and `attachmentUrl`, the URL of a temporary file with the bytes.
@@ -97,16 +101,22 @@ private:
 
     bool add(const QmlGeodatabaseAttachment& attachment);
     bool put(int index, const QmlGeodatabaseAttachment* attachment);
+    void query();
     void fetch(qint64 attachmentId);
+    bool noteFailure(const VorlRuntimeQt::ServiceError& error);
+    void askAgain();
+    void settleIfComplete();
     void appendRows(const QList<VorlRuntimeQt::AttachmentInfo>& infos);
     void dropRows(int first, int count);
     void endRequest(QSet<qint64>& inFlight, qint64 attachmentId);
 
     void onQueryAttachmentInfosComplete(const QList<VorlRuntimeQt::AttachmentInfo>& infos,
                                         qint64 id);
-    void onQueryAttachmentInfosError(const QString& message, qint64 id);
+    void onQueryAttachmentInfosError(const VorlRuntimeQt::ServiceError& error, qint64 id);
     void onRetrieveAttachmentComplete(VorlRuntimeQt::GeodatabaseAttachment* retrieved,
                                       qint64 attachmentId, qint64 id);
+    void onRetrieveAttachmentError(const VorlRuntimeQt::ServiceError& error, qint64 attachmentId,
+                                   qint64 id);
     void onAddAttachmentComplete(const Result& result);
     void onUpdateAttachmentComplete(const Result& result);
     void onDeleteAttachmentComplete(const Result& result);
@@ -118,6 +128,9 @@ private:
     std::optional<qint64> m_queried; // the id that the feature had when it was asked about
     QSet<qint64> m_fetches;
     QSet<qint64> m_deletes;
+    bool m_isListMissed = false;  // for want of the network
+    QSet<qint64> m_missedFetches; // likewise
+    NetworkRetry m_retry{this};
     std::optional<VorlRuntimeQt::AttachmentInfo> m_adding;
     std::optional<VorlRuntimeQt::AttachmentInfo> m_updating;
 };

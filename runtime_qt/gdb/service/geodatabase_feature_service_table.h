@@ -107,6 +107,11 @@ public:
     void queryServiceFeatures(const Query& query);
     void queryAttachmentInfos(qint64 featureId) override;
     void retrieveAttachment(qint64 featureId, qint64 attachmentId) override;
+    // Whether the last answer to `queryAttachmentInfos` had only those that were edited here, for
+    // want of the network.
+    bool isAttachmentListPartial(qint64 featureId) const {
+        return partlyListedFeatures_.contains(featureId);
+    }
 
     // These send the pending edits, one call after the other. An edit stays pending unless the
     // service says that it has made it. Attachments of new features need those to be sent first.
@@ -208,7 +213,8 @@ private:
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;
-    QSet<qint64> listedFeatures_; // those whose attachments the cache has wholly
+    QSet<qint64> listedFeatures_;       // those whose attachments the cache has wholly
+    QSet<qint64> partlyListedFeatures_; // by the ids that were asked about
     Lost_attachments lostAttachments_;
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
     Versions missingVersions_; // of those with edits that were refused for that

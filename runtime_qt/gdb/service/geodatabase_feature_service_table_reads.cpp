@@ -290,8 +290,11 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
             throw;
         qWarning("Only the attachments of feature %lld that were edited here are known: %s", id,
                  qUtf8Printable(failure.error().message()));
+        if (is_lost(failure, retry_))
+            partlyListedFeatures_.insert(featureId);
         co_return cached;
     }
+    partlyListedFeatures_.remove(featureId);
     QList<Lost_attachment> lost;
     for (const auto& [lostId, attachment] : lostAttachments_) {
         if (attachment.feature_id == id)

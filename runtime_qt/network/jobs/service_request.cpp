@@ -74,7 +74,8 @@ Service_reply read_service_reply(QByteArray bytes, Expected expected) {
 
 Job_failure failure_without_answer(const ServiceError& error, bool may_have_changed) {
     if (!may_have_changed)
-        return Job_failure(error, Cause::no_answer);
+        return Job_failure(ServiceError::of_network(error.code(), error.message(), error.details()),
+                           Cause::no_answer);
     return Job_failure({error.code(), NetworkUtility::outcomeUnknownText, error.details()},
                        Cause::outcome_unknown);
 }
@@ -111,7 +112,7 @@ struct Service_steps {
             message.body = form_of_query(message.url);
             message.url.setQuery(QString());
         }
-        message.query_as_form = is_too_long_for_get(request.message_.url);
+        message.query_as_form |= is_too_long_for_get(request.message_.url);
         return message;
     }
 
@@ -138,7 +139,7 @@ struct Service_steps {
         }
 
         if (reply.refusal && answer.certificate_refused)
-            throw Job_failure(*reply.refusal, Cause::no_answer);
+            throw failure_without_answer(*reply.refusal, false);
         if (reply.refusal && (answer.unanswered || answer.outcome_unknown))
             throw failure_without_answer(*reply.refusal, answer.outcome_unknown);
         if (reply.refusal)

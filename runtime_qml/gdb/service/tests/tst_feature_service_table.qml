@@ -14,6 +14,8 @@ MapTestCase {
     FeatureService { id: service }
     ScriptedServer { id: heightServer }
     SpatialReference { id: wgs84; wkid: 4326 }
+    ScriptedServer { id: retries }
+    Component { id: spies; SignalSpy { signalName: "error" } }
     Component { id: tables; GeodatabaseFeatureServiceTable {} }
     Component { id: attachments; GeodatabaseAttachment {} }
     Component { id: accounts; UserCredentials { userName: "ann"; password: "right" } }
@@ -616,6 +618,26 @@ MapTestCase {
         run(table, "deleteAttachment", completed, "4", String(service.attachments()[1].ATTACHMENTID))
         run(table, "applyAttachmentEdits", completed)
         compare(service.attachments().length, 1)
+    }
+
+    function test_aListOfAttachmentsFillsOnceTheLineIsGood() {
+        const table = filledTable()
+        attach(table, "2", "mine.txt", "7 m")
+        service.editAttachment({ REL_GLOBALID: service.rows(0)[1].GlobalID, ATT_NAME: "theirs.txt", CONTENT_TYPE: "text/plain", DATA: "8 m" })
+        retries.setClientPause(500)
+        service.troubleNext("AttachmentInfos", "LoginPage", "Before", 2)
+        service.troubleNext("AttachmentData", "LoginPage")
+        const features = ["1", "2"].map(id => table.feature(id))
+        const errors = features.map(feature => createTemporaryObject(spies, test, { target: feature }))
+        const [file, mixed] = features.map(feature => feature.attachmentModel)
+        tryCompare(mixed, "count", 1)
+        tryCompare(errors[0], "count", 1)
+        tryCompare(file, "count", 1)
+        tryCompare(mixed, "count", 2)
+        file.fetchData(0)
+        tryCompare(errors[0], "count", 2)
+        tryVerify(() => file.isDataLocal(0))
+        retries.setClientPause(0)
     }
 
     function test_theFilterBindsEveryQuery() {

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.Internal 1.0
 import "WebMap.js" as JS
 import "defaults.js" as Defaults
 
@@ -13,8 +14,9 @@ Item {
     // How many requests are under way. When it is 0 again, all hits are in the `model`.
     property int tasksCount: 0
     // Why there may be more than the `model` holds: what the services that have failed said. Empty when
-    // all have answered.
-    readonly property string errorText: JS.distinctLines([internal.addressError, internal.featuresError])
+    // all have answered. Those that couldn't be reached are asked again by themselves, until the next
+    // `clear`.
+    readonly property string errorText: JS.distinctLines(internal.missed.map(entry => entry.text))
     // The map to look in.
     property WebMap webMap
     // The category of the address among the hits. Those of the features are numbers from 0 on.
@@ -30,7 +32,8 @@ Item {
         addressLookup.giveUp()
         ++internal.round
         tasksCount = 0
-        internal.addressError = internal.featuresError = ""
+        internal.missed = []
+        retry.settle()
         hits.clear()
     }
 
@@ -39,9 +42,7 @@ Item {
     function identify(mousePoint, tolerance) {
         clear()
         if (!JS.lookUp(webMap.searchInfo, "disablePlaceFinder")) {
-            const point = mousePoint.mapPoint
-            ++tasksCount
-            addressLookup.ask(() => locator.reverseGeocode(point, 20, point.spatialReference))
+            internal.lookUpAddress(mousePoint.mapPoint)
         }
         queryFeatures(mousePoint, tolerance)
     }
@@ -82,7 +83,7 @@ Item {
                 return
             addGraphics(collectionLayer.popupInfo, layerIndex * 1000 + collectionIndex,
                         ids.map(id => graphicsLayer.graphic(id)))
-            --tasksCount
+            internal.endTask()
         })
         graphicsLayer.findGraphics(mousePoint.x, mousePoint.y, tolerance, 10)
     }
@@ -115,13 +116,14 @@ Item {
     ListModel { id: hits; dynamicRoles: true }
     FeatureQueries { id: queries }
     LatestLookup { id: addressLookup }
+    NetworkRetry { id: retry; onDue: internal.askAgain() }
 
     QtObject {
         id: internal
 
         property int round: 0
-        property string addressError
-        property string featuresError
+        property var missed: [] // for each service that has failed, a text and whether and how to ask again
+        property var addressPoint: null
         property var awaited: [] // for each graphics layer, who waits for its answers, in their order
 
         function awaitHits(layer, handler) {
@@ -133,6 +135,30 @@ Item {
             entry.handlers.push(handler)
         }
 
+        function miss(url, error, ask) {
+            const passesByItself = retry.passesByItself(error)
+            missed = missed.concat({ text: error.message || error.details, passesByItself, ask })
+            if (passesByItself)
+                retry.miss(url)
+        }
+
+        function askAgain() {
+            const due = missed.filter(entry => entry.passesByItself)
+            missed = missed.filter(entry => !entry.passesByItself)
+            due.forEach(entry => entry.ask())
+        }
+
+        function endTask() {
+            if (--root.tasksCount === 0 && !missed.some(entry => entry.passesByItself))
+                retry.settle()
+        }
+
+        function lookUpAddress(point) {
+            ++root.tasksCount
+            addressPoint = point
+            addressLookup.ask(() => locator.reverseGeocode(point, 20, point.spatialReference))
+        }
+
         function query(url, area, popupInfo, layerIndex, subLayerIndex) {
             console.log("identifyFeatures", layerIndex, subLayerIndex)
             ++root.tasksCount
@@ -140,11 +166,11 @@ Item {
                 console.log("Adding Query results", result.displayFieldName, result.graphics.length)
                 root.addGraphics(popupInfo, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
                                  result.displayFieldName)
-                --root.tasksCount
+                endTask()
             }, error => {
                 console.log(error.details, error.message)
-                featuresError = error.message || error.details
-                --root.tasksCount
+                miss(url, error, () => query(url, area, popupInfo, layerIndex, subLayerIndex))
+                endTask()
             })
         }
 
@@ -153,7 +179,7 @@ Item {
             const hasGeocoder = Defaults.hasGeocoder || locator.url !== Defaults.geocodeServerUrl
             console.log("Reverse Geocode Error: ", error.message)
             if (hasGeocoder && error.code !== nothingThere)
-                addressError = error.message || error.details
+                miss(locator.url, error, () => lookUpAddress(addressPoint))
         }
 
         function addAddress(result) {
@@ -178,7 +204,7 @@ Item {
                 internal.missAddress(reverseGeocodeError)
             else
                 console.log("Unhandled reverseGeocodeStatus", reverseGeocodeStatus)
-            --root.tasksCount
+            internal.endTask()
         }
     }
 }
