@@ -5,8 +5,10 @@
 #include <QNetworkProxy>
 #include <QUrl>
 
+#include <linux/sockios.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 
@@ -56,6 +58,11 @@ bool isDead(int descriptor, std::chrono::milliseconds longestSilence) {
     return (isRepeatedInVain || isAskedInVain) && silence >= longestSilence;
 }
 
+int unconfirmedBytes(int descriptor) {
+    int count = 0;
+    return ::ioctl(descriptor, SIOCOUTQ, &count) == 0 ? count : 0;
+}
+
 } // namespace
 
 int ConnectionWatch::portFor(const QUrl& url, const QNetworkProxy& proxy) {
@@ -103,6 +110,11 @@ void ConnectionWatch::look() {
         findConnection();
     const std::set<Connection> open = connectionsTo(m_port);
     std::erase_if(m_found, [&](const Connection& found) { return !open.contains(found); });
+    int unconfirmed = 0;
+    for (const Connection& connection : m_found)
+        unconfirmed += unconfirmedBytes(connection.descriptor);
+    if (unconfirmed < std::exchange(m_unconfirmed, unconfirmed))
+        emit moved();
     // What can't be sent twice outlives a short dead spot on the road.
     const auto hasDied = [](const Connection& connection) {
         return isDead(connection.descriptor, 2 * StalledAnswer::longestSilence());

@@ -36,6 +36,9 @@ public:
 
 signals:
     void died();
+    // The other side's system has confirmed more of what was sent. On a slow line that goes on long
+    // after Qt has handed over the last byte.
+    void moved();
 
 private:
     struct Connection {
@@ -50,5 +53,6 @@ private:
     const int m_port;
     const std::set<Connection> m_earlier;
     std::set<Connection> m_found; // others' may be among them that were opened at the same time
+    int m_unconfirmed = 0;        // bytes
     QTimer m_pulse;
 };

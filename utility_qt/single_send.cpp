@@ -2,6 +2,7 @@
 
 #include "utility_qt/connection_watch.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QAuthenticator>
 #include <QBuffer>
@@ -9,6 +10,7 @@
 #include <QNetworkCookieJar>
 #include <QNetworkProxy>
 #include <QNetworkReply>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -143,6 +145,54 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
                      });
 }
 
+// Ends the request when its answer will not come: after `limit` without a sign of life, or sooner
+// if the line is dead. Qt's own time-out would run while the system still has bytes to send.
+class Patience : public QObject {
+public:
+    Patience(QNetworkReply& reply, const ConnectionWatch& watch, qint64 size, int limit,
+             QObject* parent)
+        : QObject(parent), m_reply(reply), m_silence(this), m_stalled(this) {
+        // What a proxy has confirmed may still be on its way from there.
+        constexpr qint64 bytesPerMillisecond = 2; // on the slowest line
+        const qint64 timeOnLine = std::max<qint64>(size, 0) / bytesPerMillisecond;
+        m_silence.setSingleShot(true);
+        m_silence.setInterval(limit + static_cast<int>(std::min<qint64>(limit, timeOnLine)));
+        m_stalled.watch(reply,
+                        {.isSentOnce = true, .timeOnLine = std::chrono::milliseconds(timeOnLine)});
+        const auto onMoved = [this] { go(&StalledAnswer::restart); };
+        const auto onHeard = [this] { go(&StalledAnswer::heard); };
+        connect(&watch, &ConnectionWatch::moved, this, onMoved);
+        connect(&reply, &QNetworkReply::uploadProgress, this, onMoved);
+        connect(&reply, &QNetworkReply::sslErrors, this, onMoved);
+        connect(&reply, &QNetworkReply::metaDataChanged, this, onHeard);
+        connect(&reply, &QNetworkReply::downloadProgress, this, onHeard);
+        connect(&reply, &QNetworkReply::finished, this, [this] {
+            m_silence.stop();
+            m_stalled.stop();
+        });
+        connect(&m_silence, &QTimer::timeout, &reply, &QNetworkReply::abort);
+        connect(&m_stalled, &StalledAnswer::answerLost, &reply, &QNetworkReply::abort);
+        startSilence();
+    }
+
+private:
+    void startSilence() {
+        if (m_silence.interval() > 0)
+            m_silence.start();
+    }
+
+    void go(void (StalledAnswer::*note)()) {
+        if (m_reply.isFinished()) // Qt tells of progress then too
+            return;
+        startSilence();
+        (m_stalled.*note)();
+    }
+
+    const QNetworkReply& m_reply;
+    QTimer m_silence;
+    StalledAnswer m_stalled;
+};
+
 } // namespace
 
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
@@ -152,7 +202,6 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
     QObject* const cookiesOwner = cookies->parent();
     own->setCookieJar(cookies);
     cookies->setParent(cookiesOwner);
-    own->setTransferTimeout(manager.transferTimeout());
     QObject::connect(own, &QNetworkAccessManager::sslErrors, &manager,
                      &QNetworkAccessManager::sslErrors);
 
@@ -162,11 +211,15 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
     body->setWatch(watch);
     QNetworkRequest sent = request;
     sent.setUrl(request.url().adjusted(QUrl::RemoveUserInfo));
+    sent.setTransferTimeout(0);
     QNetworkReply* reply = verb == "POST"  ? own->post(sent, body)
                            : verb == "PUT" ? own->put(sent, body)
                                            : own->sendCustomRequest(sent, verb, body);
     body->setParent(reply);
     QObject::connect(watch, &ConnectionWatch::died, reply, &QNetworkReply::abort);
+    const int limit =
+        request.transferTimeout() > 0 ? request.transferTimeout() : manager.transferTimeout();
+    new Patience(*reply, *watch, body->size(), limit, body);
     QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
     return reply;
 }

@@ -186,7 +186,33 @@ bool StalledAnswer::isOverdue() const {
     return isLate || m_request.isCheap || m_request.wasConnectionIdle || isLostToo;
 }
 
+void StalledAnswer::lookAtLine() {
+    const std::chrono::milliseconds untilStalled =
+        longestSilence() + m_request.timeOnLine - std::chrono::milliseconds(m_sinceHeard.elapsed());
+    if (untilStalled > 0ms)
+        m_pause.start(untilStalled);
+    else
+        ask(longestSilence());
+}
+
+void StalledAnswer::onLineTried(bool isAlive) {
+    const std::chrono::milliseconds silence =
+        std::chrono::milliseconds(m_sinceHeard.elapsed()) - m_request.timeOnLine;
+    const bool isLost =
+        isAlive ? m_isServerAwake && m_sinceAwake.hasExpired((3 * longestSilence()).count())
+                : silence >= 4 * longestSilence();
+    if (isLost)
+        return emit answerLost();
+    if (isAlive && m_wasLineDead && !m_isServerAwake)
+        m_sinceAwake.start();
+    m_isServerAwake = isAlive && m_wasLineDead;
+    m_wasLineDead |= !isAlive;
+    m_pause.start(isAlive ? longestSilence() : longestSilence() / 5);
+}
+
 void StalledAnswer::lookAround() {
+    if (m_request.isSentOnce)
+        return lookAtLine();
     const QString server = m_question.url().authority();
     const std::chrono::milliseconds untilStalled =
         longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
@@ -223,7 +249,10 @@ void StalledAnswer::onAnswered() {
     const QString server = m_question.url().authority();
     const std::chrono::milliseconds untilStalled =
         longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
-    if (!isAnswered && !findings().isHeardWithin(server, patience)) {
+    const bool isAlive = isAnswered || findings().isHeardWithin(server, patience);
+    if (m_request.isSentOnce)
+        return onLineTried(isAlive);
+    if (!isAlive) {
         m_wasLineDead = m_isLost = true;
         findings().note(server, Finding::hasLost);
         m_pause.start(longestSilence() / 5); // and it is asked again

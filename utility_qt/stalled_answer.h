@@ -27,7 +27,9 @@ class QNetworkReply;
 //   before its outcome is known; what was lost like it follows at once. A connection that had been
 //   idle for long is the likelier reason, and isn't waited for.
 //
-// Never use it for a request that changes something.
+// A request that changes something is never repeated. It is given up when the server has answered
+// nobody for 40 seconds, or when it does so again but has left this request without an answer for
+// 30 more. A proxy may have confirmed such a request and lost it.
 class StalledAnswer : public QObject {
     Q_OBJECT
 
@@ -47,6 +49,9 @@ public:
         bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
         bool isCheap = false;           // for the server, as a tile is
         int repeats = 3;                // at most
+        bool isSentOnce = false;        // since it changes something
+        // How long a slow line may need for what was sent.
+        std::chrono::milliseconds timeOnLine{0};
     };
     // The reply has just been made.
     void watch(const QNetworkReply& reply, const Request& request);
@@ -63,6 +68,8 @@ signals:
     void connectionLost();
     // Time to send it once more, beside the old one. The first answer counts.
     void repeatWanted();
+    // The answer to a request that is sent once will not come.
+    void answerLost();
 
 private:
     bool isOutcomeNear() const;
@@ -70,6 +77,8 @@ private:
     void lookAround();
     void ask(std::chrono::milliseconds patience);
     void onAnswered();
+    void lookAtLine();
+    void onLineTried(bool isAlive);
     void dropQuestion();
 
     QNetworkRequest m_question;
@@ -77,6 +86,7 @@ private:
     std::unique_ptr<QNetworkAccessManager> m_asker;
     QNetworkReply* m_answer = nullptr; // to the question; the asker's
     QElapsedTimer m_sinceHeard;
+    QElapsedTimer m_sinceAwake; // after the line was dead
     QTimer m_pause;
     unsigned m_networkGeneration = 0;
     Request m_request;

@@ -42,6 +42,11 @@ NetworkRequest::NetworkRequest(QObject* parent)
     : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
     setSilenceLimit(120'000);
     connect(&m_restTimer, &RestTimer::restWanted, this, &NetworkRequest::askForRest);
+    connect(&m_stalled, &StalledAnswer::repeatWanted, this, &NetworkRequest::askBeside);
+    connect(&m_stalled, &StalledAnswer::connectionLost, this, [this] {
+        if (!m_beside)
+            askBeside();
+    });
     m_nextBytes.setSingleShot(true);
     m_nextBytes.callOnTimeout(this, [this] {
         if (m_reply)
@@ -83,10 +88,14 @@ void NetworkRequest::chooseManager() {
         connect(m_ownManager, &QNetworkAccessManager::authenticationRequired, this,
                 &NetworkRequest::onAuthenticationRequired);
     }
-    m_ownManager->setProxy(m_manager->proxy());
+    shareSettings(*m_ownManager);
+}
+
+void NetworkRequest::shareSettings(QNetworkAccessManager& own) const {
+    own.setProxy(m_manager->proxy());
     QNetworkCookieJar* const cookies = m_manager->cookieJar();
     QObject* const ownerOfCookies = cookies->parent();
-    m_ownManager->setCookieJar(cookies);
+    own.setCookieJar(cookies);
     cookies->setParent(ownerOfCookies);
 }
 

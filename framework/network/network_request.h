@@ -3,6 +3,7 @@
 #include "framework/network/network_request_headers.h"
 #include "utility_qt/download_rest.h"
 #include "utility_qt/gzip_reader.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QNetworkReply>
 #include <QPointer>
@@ -17,9 +18,9 @@ class NetworkFormData;
 // One HTTP request at a time, in the manner of a browser's XMLHttpRequest.
 //
 // Every transfer ends in state DONE, a failed one after `error`; so does one whose server is silent
-// for two minutes. Until then, a body that breaks off is gone on with, if the server can send the
-// rest. After a failure the next `send` goes on with the file, if it asks for the same and the
-// server still has the same version.
+// for two minutes. Until then, a GET or HEAD whose connection may be dead is sent once more, and a
+// body that breaks off is gone on with, if the server can send the rest. After a failure the next
+// `send` goes on with the file, if it asks for the same and the server still has the same version.
 //
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
@@ -251,6 +252,9 @@ private:
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
     void releaseReply();
+    void askBeside();
+    void takeBeside();
+    void dropBeside();
     void onReadyRead();
     void onFinished();
     void onSslErrors(const QList<QSslError>& errors);
@@ -273,6 +277,7 @@ private:
     void appendResponse(const QByteArray& bytes);
     bool keepResponse(const QByteArray& bytes);
     void chooseManager();
+    void shareSettings(QNetworkAccessManager& own) const;
     QNetworkAccessManager& manager() const { return m_ownManager ? *m_ownManager : *m_manager; }
     qint64 largestResponse() const;
     qint64 largestUnpackedFile() const;
@@ -314,6 +319,8 @@ private:
     QPointer<QNetworkAccessManager> m_ownManager;
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
+    StalledAnswer m_stalled;          // until the headers come
+    QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
     Transfer m_transfer;
     std::optional<Transfer> m_brokenOff; // the last one, if the next send may go on with its file
     int m_silenceLimit;

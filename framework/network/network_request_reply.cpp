@@ -92,11 +92,73 @@ void NetworkRequest::watch(QNetworkReply* reply) {
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
     connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
     connect(reply, &QNetworkReply::sslErrors, this, &NetworkRequest::onSslErrors);
+    const bool mayRepeat = reply->operation() == QNetworkAccessManager::GetOperation ||
+                           reply->operation() == QNetworkAccessManager::HeadOperation;
+    if (!mayRepeat || !FileUtility::isUrl(reply->url()) || httpStatusOf(*reply) != 0)
+        return;
+    // Without a query it is mostly a file that lies there, and no work for the server.
+    m_stalled.watch(*reply, {.isCheap = !reply->url().hasQuery()});
+    connect(reply, &QNetworkReply::metaDataChanged, this, [this] {
+        m_stalled.heard();
+        m_stalled.stop();
+        dropBeside();
+    });
+}
+
+// The connections that the manager has kept may be as dead as the first one's.
+void NetworkRequest::askBeside() {
+    if (!m_reply || m_transfer.stopping || httpStatusOf(*m_reply) != 0)
+        return;
+    dropBeside();
+    QNetworkAccessManager* const own =
+        m_ownManager ? nullptr : new QNetworkAccessManager(m_manager);
+    if (own) {
+        shareSettings(*own);
+        connect(own, &QNetworkAccessManager::authenticationRequired, m_manager,
+                &QNetworkAccessManager::authenticationRequired);
+        connect(own, &QNetworkAccessManager::proxyAuthenticationRequired, m_manager,
+                &QNetworkAccessManager::proxyAuthenticationRequired);
+    }
+    QNetworkAccessManager& sender = own ? *own : manager();
+    const QNetworkRequest request = m_reply->request();
+    m_transfer.challengeAnswered = false;
+    m_beside = m_reply->operation() == QNetworkAccessManager::HeadOperation ? sender.head(request)
+                                                                            : sender.get(request);
+    if (own)
+        connect(m_beside, &QObject::destroyed, own, &QObject::deleteLater);
+    m_beside->setReadBufferSize(NetworkUtility::replyBufferBytes);
+    connect(m_beside, &QNetworkReply::sslErrors, this, [this](const QList<QSslError>& errors) {
+        if (m_ignoreSslErrors && m_ownManager)
+            m_beside->ignoreSslErrors(errors);
+    });
+    connect(m_beside, &QNetworkReply::metaDataChanged, this, [this] {
+        m_stalled.noteLoss();
+        takeBeside();
+    });
+    connect(m_beside, &QNetworkReply::finished, this, &NetworkRequest::dropBeside);
+}
+
+void NetworkRequest::takeBeside() {
+    QNetworkReply* const reply = std::exchange(m_beside, nullptr);
+    reply->disconnect(this);
+    releaseReply();
+    watch(reply);
+}
+
+void NetworkRequest::dropBeside() {
+    if (!m_beside)
+        return;
+    m_beside->disconnect(this);
+    if (m_beside->isRunning())
+        m_beside->abort();
+    std::exchange(m_beside, nullptr)->deleteLater();
 }
 
 void NetworkRequest::releaseReply() {
     m_restTimer.endLull();
     m_nextBytes.stop();
+    m_stalled.stop();
+    dropBeside();
     if (!m_reply)
         return;
     m_reply->disconnect(this);
@@ -420,6 +482,10 @@ NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
 }
 
 void NetworkRequest::onFinished() {
+    const bool isCut = httpStatusOf(*m_reply) == 0 && m_reply->error() != QNetworkReply::NoError &&
+                       m_reply->error() != QNetworkReply::OperationCanceledError; // or too late
+    if (m_beside && isCut && !m_transfer.stopping)
+        return takeBeside();
     if (const std::optional<QUrl> target = redirectToFollow())
         return followRedirect(*target);
 
@@ -526,7 +592,7 @@ void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {
 }
 
 void NetworkRequest::onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator) {
-    if (reply != m_reply)
+    if (reply != m_reply && reply != m_beside)
         return;
     qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "Begin";
     if (!SecretUtility::mayReceiveSecretOf(reply->url(), m_url) ||

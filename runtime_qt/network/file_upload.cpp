@@ -96,7 +96,11 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
     const QFile& file = *message_.upload_device;
     QUrl registration = with_path_appended(message_.url, "/uploads/register");
     AddUrlQueryItem(registration, "itemName", message_.file_name);
-    co_await check_for_authentication(form_request_(registration));
+    Http_request request = request_to_(registration);
+    request.method = Http_request::Method::post_query; // may be repeated: nobody misses an upload
+    request.content_type.clear();                      // that is registered and not used
+    request.is_light = true;
+    co_await check_for_authentication(request);
     state.parts = 0;
     state.bytes = 0;
     state.item_id = report_upload_(file.size(), file.pos()).item_id();
@@ -129,9 +133,11 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
                 co_await check_for_authentication(request);
             is_sent = has_signed_in = true;
         } catch (const Failed&) {
+            const bool is_late = since_part.elapsed() > (6 * StalledAnswer::longestLull()).count();
             if (!message_.unanswered || !is_connected ||
-                since_part.elapsed() > (6 * StalledAnswer::longestLull()).count())
+                (is_late && bytes.size() <= smallest_part_bytes))
                 throw;
+            most_bytes = is_late ? 0 : bytes.size() / 2;
         }
         if (is_sent) {
             checksum.addData(bytes);
@@ -142,7 +148,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
             bytes = file.read(most_bytes);
         } else {
             co_await pause_for(pause_after_cut);
-            most_bytes = std::max(bytes.size() / 2, smallest_part_bytes);
+            most_bytes = std::max<qint64>(most_bytes, smallest_part_bytes);
             file.seek(file.pos() - bytes.size());
             bytes = file.read(most_bytes);
         }

@@ -13,6 +13,7 @@ TestCase {
     ScriptedServer { id: server }
     ScriptedServer { id: stranger }
     ScriptedServer { id: unvisited } // has no idle connections of other tests
+    ScriptedServer { id: forgetful } // and not known to be slow
     ScriptedServer { id: secure; secure: true }
     Component { id: requests; NetworkRequest {} }
     SignalSpy { id: errors; target: request; signalName: "error" }
@@ -42,6 +43,20 @@ TestCase {
         fetch(row.tag, server.url("/edit"), row.body)
         compare(server.requestCount(), 1)
         verify(request.errorCode !== 0 && request.errorText.includes("unknown"), request.errorText)
+    }
+
+    function test_aLostRequestIsSentOnceMoreUnlessItChangesSomething() {
+        server.setClientTimeout(2400)
+        forgetful.answer("/chart.bin", [{ stall: true }, { body: "chart" }])
+        forgetful.answer("/edit", { stall: true })
+        const change = createTemporaryObject(requests, test)
+        change.open("POST", forgetful.url("/edit"))
+        change.send()
+        request.responsePath = folder + "/chart.bin"
+        fetch("GET", forgetful.url("/chart.bin"))
+        compare([request.errorText, TestFiles.readText(request.responsePath)], ["", "chart"])
+        compare([change.readyState, forgetful.requestCount("/edit")], [NetworkRequest.HEADERS_RECEIVED, 1])
+        server.setClientTimeout(0)
     }
 
     function test_inflatesGzipAndNoticesItsCut() {

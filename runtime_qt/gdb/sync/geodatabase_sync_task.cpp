@@ -52,7 +52,6 @@ GeodatabaseSyncStatusInfo GeodatabaseSyncTask::statusOfJobAt_(const QString& sta
 }
 
 Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::submit_(Service_request operation) {
-    operation.post_with_query();
     const QVariantMap reply = co_await request_json(operation);
     if (reply["statusUrl"].toString().isEmpty())
         throw Job_failure("The service has not started a job.");

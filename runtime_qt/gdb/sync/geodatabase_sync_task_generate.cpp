@@ -315,7 +315,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
     if (!isTakenUp) {
         co_await on_pool(discard_generate, recovery, recordClaim);
         Service_request submission = service.below("/createReplica");
-        submission.add(parameters.generateRequestParams());
+        submission.add(parameters.generateRequestParams()).post_with_query();
         job = co_await submit_(submission);
         if (record_job_owner(recovery, service, user))
             record_generate(recovery, job, parameters, path, former);
@@ -332,7 +332,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
                               Status::statusToString(end.status()));
         const QString downloaded = recovery.path() + "/result.geodatabase";
         if (!QFile::exists(downloaded))
-            co_await download_file(service.at(end.resultsUrl()), downloaded);
+            co_await download_result(service, end.resultsUrl(), downloaded);
         const QFileInfo target(path);
         const QString place = target.exists() ? target.canonicalFilePath() : path;
         const File_claim targetClaim = co_await claim(place);

@@ -6,6 +6,7 @@
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
+#include "runtime_qt/network/transport/urls.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
@@ -140,6 +141,14 @@ SyncGeodatabaseParameters in_both_directions(SyncGeodatabaseParameters request) 
     }
     request.setLayerSyncInfos(layers);
     return request;
+}
+
+// A sync without an upload changes nothing, and so is asked for once more when no answer comes.
+Service_request question_for_edits(const Connect_message& service, const QVariantMap& items) {
+    Connect_message message(0, with_path_appended(service.url, "/synchronizeReplica"),
+                            service.credentials);
+    message.query_as_form = true;
+    return Service_request(message).add(items);
 }
 
 } // namespace
@@ -278,10 +287,10 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         if (!isTakenUp) {
             if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
-            Service_request submission = service.below("/synchronizeReplica");
-            submission.add(parameters.generateRequestParams());
+            Service_request submission =
+                question_for_edits(address, parameters.generateRequestParams());
             if (!record.upload_id().isEmpty()) {
-                submission.add("editsUploadId", record.upload_id());
+                submission.add("editsUploadId", record.upload_id()).post_with_query();
                 record.set_asked();
             }
             const Status submitted = co_await submit_(submission);
@@ -294,7 +303,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
             end.responseType() != GeodatabaseResponseTypeEdits) {
             Service_request question = service.below("/synchronizeReplica");
             question.add(in_both_directions(parameters).generateRequestParams());
-            question.add("editsUploadId", record.upload_id());
+            question.add("editsUploadId", record.upload_id()).post_with_query();
             const Status asked = co_await submit_(question);
             end = co_await waitForCompletion_(run, service, asked, false);
             if (end.status() == GeodatabaseStatusCompleted)
@@ -308,7 +317,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
             throw Job_failure("Sync failed. Unable to import changes to server.");
 
         if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
-            co_await download_file(service.at(end.resultsUrl()), record.server_delta_path());
+            co_await download_result(service, end.resultsUrl(), record.server_delta_path());
         const Exchanged_edits exchanged =
             co_await on_pool(apply_sync_job_results, end, replica, record);
         if (!record.upload_id().isEmpty() && exchanged.isAcknowledged && !exchanged.mustDownload)
@@ -335,13 +344,12 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
     SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
     request.setSyncDirection(SyncDirectionDownload);
-    Service_request question = service.below("/synchronizeReplica");
-    question.add(request.generateRequestParams());
-    const Status asked = co_await submit_(question);
+    const Status asked =
+        co_await submit_(question_for_edits(address, request.generateRequestParams()));
     const Status end = co_await waitForCompletion_(run, service, asked, true);
     if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty())
         co_return false;
-    co_await download_file(service.at(end.resultsUrl()), delta.fileName());
+    co_await download_result(service, end.resultsUrl(), delta.fileName());
     co_return co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
 }
 
@@ -355,8 +363,8 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
     // one.
     QFile delta(record.client_delta_path());
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    Service_request question = service.below("/synchronizeReplica");
-    question.add(
+    const Service_request question = question_for_edits(
+        address,
         in_both_directions(replica.with_present_generations(request)).generateRequestParams());
     try {
         const Status asked = co_await submit_(question);
@@ -367,7 +375,7 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
         if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty() ||
             record.unanswered_generation() > 0)
             co_return Trace_result::none;
-        co_await download_file(service.at(end.resultsUrl()), delta.fileName());
+        co_await download_result(service, end.resultsUrl(), delta.fileName());
         const bool isFound =
             co_await on_pool(&Replica::find_upload, replica, request, record.upload_generation(),
                              delta.fileName(), record.times_refused() >= mostRefusalsOfUpload);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/job_run.h"
+#include "runtime_qt/network/jobs/service_request.h"
 
 #include <QNetworkReply>
 
@@ -11,11 +12,20 @@ namespace VorlRuntimeQt {
 // apart. A job may run for hours, and must outlast a gap in the network.
 inline constexpr int job_status_retries = 60;
 
+inline bool is_sign_in_refused(const Job_failure& failure) {
+    const int code = failure.error().code();
+    return failure.cause() == Job_failure::Cause::other &&
+           (code == 401 || code == 498 || code == 499 ||
+            code == QNetworkReply::AuthenticationRequiredError);
+}
+
 // Whether the job is still of use once the network is back, or the user has signed in again.
 inline bool may_pass(const Job_failure& failure) {
-    const int code = failure.error().code();
-    return failure.cause() != Job_failure::Cause::other || code == 401 || code == 498 ||
-           code == 499 || code == QNetworkReply::AuthenticationRequiredError;
+    return failure.cause() != Job_failure::Cause::other || is_sign_in_refused(failure);
 }
+
+// `download_file` from an address that the job's service has named. The token may have ended while
+// the job ran, and is renewed then.
+Job<> download_result(Service_request service, QString url, QString path);
 
 } // namespace VorlRuntimeQt

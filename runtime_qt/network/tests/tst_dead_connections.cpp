@@ -74,21 +74,33 @@ private slots:
         QCOMPARE(server.requestCount("/third"), 1);
     }
 
+    // A proxy may confirm all that it gets, though its own line is dead.
     void aChangeIsWaitedForUnlessItsConnectionIsDead() {
-        enum Peer { DiesAtOnce, DiesAtWork, WorksLong, ReadsLate };
+        enum Peer { DiesAtOnce, DiesAtWork, ConfirmsInVain, WorksLong, ReadsLate };
         struct Case {
             Peer peer;
             QTcpServer server{};
             int connections = 0;
+            int repeats = 0;
             std::optional<Http_result> answer = {};
             std::unique_ptr<Http_transfer> transfer = {};
         };
-        std::array<Case, 4> cases{{{DiesAtOnce}, {DiesAtWork}, {WorksLong}, {ReadsLate}}};
+        std::array<Case, 5> cases{
+            {{DiesAtOnce}, {DiesAtWork}, {ConfirmsInVain}, {WorksLong}, {ReadsLate}}};
         for (Case& c : cases) {
             QVERIFY(c.server.listen(QHostAddress::LocalHost));
             connect(&c.server, &QTcpServer::newConnection, [&c] {
-                ++c.connections;
                 QTcpSocket* const socket = c.server.nextPendingConnection();
+                if (++c.connections > 1) { // asks whether the server is awake
+                    connect(socket, &QTcpSocket::readyRead, [&c, socket] {
+                        c.repeats += !socket->readAll().startsWith("HEAD");
+                        if (c.peer != ConfirmsInVain)
+                            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+                    });
+                    return;
+                }
+                if (c.peer == ConfirmsInVain)
+                    return;
                 const auto die = [socket] { loseAllThatComes(*socket); };
                 if (c.peer == DiesAtOnce)
                     die();
@@ -111,12 +123,39 @@ private slots:
                 client, request, [&c](const Http_result& result) { c.answer = result; });
         }
         for (const Case& c : cases) {
-            const bool dies = c.peer == DiesAtOnce || c.peer == DiesAtWork;
+            const bool dies = c.peer != WorksLong && c.peer != ReadsLate;
             QTRY_VERIFY_WITH_TIMEOUT(c.answer, 10'000);
             QCOMPARE(c.answer->complete, !dies);
             QCOMPARE(c.answer->outcome_unknown, dies);
-            QCOMPARE(c.connections, 1);
+            QCOMPARE(c.repeats, 0);
         }
+    }
+
+    // Qt has handed over the last byte long before the other side has it.
+    void aSlowUploadHasTimeWhileItsBytesAreOnTheirWay() {
+        QTcpServer slow;
+        QVERIFY(slow.listen(QHostAddress::LocalHost));
+        connect(&slow, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = slow.nextPendingConnection();
+            socket->setReadBufferSize(50'000);
+            auto* const clock = new QTimer(socket);
+            connect(clock, &QTimer::timeout, [socket, taken = 0]() mutable {
+                taken += socket->readAll().size();
+                if (taken > 3'000'000)
+                    socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngood");
+            });
+            clock->start(100ms);
+        });
+        Http_client::set_timeout(1500ms);
+        Http_request request(QString("http://127.0.0.1:%1/").arg(slow.serverPort()), nullptr);
+        request.method = Http_request::Method::post;
+        request.body = QByteArray(3'000'000, 'x');
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY_WITH_TIMEOUT(answer, 20'000);
+        QCOMPARE(answer->body, "good");
+        Http_client::set_timeout(2min);
     }
 
     // Others get three times the silence, since the server may be working on them.

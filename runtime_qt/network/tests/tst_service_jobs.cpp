@@ -1,6 +1,6 @@
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/network/credentials/identity_manager.h"
-#include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/network/tests/secured_server.h"
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
@@ -273,6 +273,21 @@ private slots:
         QCOMPARE(content(), "new content");
         QVERIFY(!sawSecret(stranger));
         QVERIFY(!run(request_bytes(result.at(QUrl::fromLocalFile(file.fileName()).toString()))));
+    }
+
+    void aTokenThatEndsBeforeTheDownloadIsRenewed() {
+        SecuredServer server;
+        server.answerSecured("/site/rest/directories/*", {.body = "content"});
+        UserCredentials ann;
+        ann.setUserAccount("ann", rightPassword);
+        const Service_request service(server.service().toString(), &ann);
+        QVERIFY(run(request_json(service)));
+        server.expireToken();
+        const QTemporaryDir folder;
+        const QString url = server.http.url("/site/rest/directories/town").toString();
+        QVERIFY2(run(download_result(service, url, folder.filePath("town"))),
+                 qPrintable(error.message()));
+        QCOMPARE(FileUtility::readFile(folder.filePath("town")), "content");
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/recovery_folder.h"
 #include "runtime_qt/network/downloads/server_folder.h"
+#include "runtime_qt/network/jobs/server_job.h"
 #include "utility_qt/file_utility.h"
 
 #include <QCryptographicHash>
@@ -99,7 +100,7 @@ public:
         for (const auto& file : folder.files()) {
             const QString path = local + '/' + checked_name(file->name());
             if (!QFileInfo::exists(path))
-                co_await download_file(service_.at(file->URL()), path);
+                co_await download_result(service_, file->URL(), path);
         }
         for (const auto& child : folder.child_folders()) {
             const QString path = local + '/' + checked_name(child->name());
@@ -144,7 +145,7 @@ Job<QString> Tile_cache_download::fetch(Service_request service, QString listing
     Output_walk walk(service);
     const Server_folder output = co_await walk.list(listing_url, QUrl(listing_url).fileName());
     if (output.has_files() && !holds_cache(output))
-        co_return co_await fetch_package_(service.at(output.files().first()->URL()));
+        co_return co_await fetch_package_(service, output.files().first()->URL());
 
     const std::optional<Server_folder> cache = co_await walk.find_cache(output, 0);
     if (!cache)
@@ -157,11 +158,11 @@ Job<QString> Tile_cache_download::fetch(Service_request service, QString listing
     co_return place;
 }
 
-Job<QString> Tile_cache_download::fetch_package_(Service_request file) {
+Job<QString> Tile_cache_download::fetch_package_(Service_request service, QString url) {
     const auto lock = claim_staging(package_staging_);
     const QString whole = package_staging_ + "/package";
     if (!QFileInfo::exists(whole))
-        co_await download_file(file, whole);
+        co_await download_result(service, url, whole);
     if (QFileInfo(whole).size() == 0)
         throw Job_failure({-1, "Download failed", "The tile package is empty."});
     // A gateway's message must not replace an older package. The job is still good for another try.

@@ -19,7 +19,7 @@ public:
     void discard() const;
 
 private:
-    Job<QString> fetch_package_(Service_request file);
+    Job<QString> fetch_package_(Service_request service, QString url);
 
     QString target_;
     // Beside the file and inside the folder: a rename must not leave the file system.

@@ -95,7 +95,7 @@ SyncTestCase {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
-        for (const [x, trouble] of [[1476333], [1476444, ["RegisterUpload", "Cut"]], [1476555, ["Download", "CutBody"]]]) {
+        for (const [x, trouble] of [[1476333], [1476444, ["RegisterUpload", "LoginPage"]], [1476555, ["Download", "CutBody"]]]) {
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
             if (trouble) { // also while an upload or a download waits to go on
                 service.edit(0, { GlobalID: globalId, Count: 5 })
@@ -127,7 +127,7 @@ SyncTestCase {
         tryCompare(table, "queryAttachmentInfosStatus", completed)
         table[row.edit]("1", table.attachmentInfos[0].attachmentId, photo("mine"))
         if (/unanswered/.test(row.trouble)) {
-            service.troubleNext("Synchronize", "Cut")
+            service.troubleNext("Synchronize", "LoginPage")
             sync(geodatabase, errored)
         }
         service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
@@ -301,7 +301,7 @@ SyncTestCase {
 
         // What the service has not been asked to apply is undone without it.
         table.deleteFeature("2")
-        service.troubleNext("RegisterUpload", "Cut")
+        service.troubleNext("RegisterUpload", "LoginPage")
         sync(geodatabase, errored)
         table.clearEdits()
         const uploads = service.requestCount("RegisterUpload")

@@ -25,7 +25,7 @@ SyncTestCase {
     // Qt asks again by itself when a connection closes without a word, unless that changes something. An
     // upload sends a part again.
     function trouble(row) {
-        const isRepeated = (row.kind === "Cut" && row.request === "Download") ||
+        const isRepeated = (row.kind === "Cut" && ["Download", "RegisterUpload"].includes(row.request)) ||
                            (row.kind.startsWith("Cut") && row.request === "UploadPart")
         service.troubleNext(row.request, row.kind, row.moment)
         return isRepeated
@@ -71,6 +71,20 @@ SyncTestCase {
         if (row.request === "Download" && !mayPass && row.kind !== "Refuse")
             compare(service.requestCount("CreateReplica"), 1)
         compare(leftovers(), [])
+    }
+
+    function test_aSyncWhoseFirstRequestIsLostGoesOn_data() {
+        return [{ tag: "edits", request: "RegisterUpload", text: "mine" }, { tag: "no edits", request: "Synchronize" }]
+    }
+    function test_aSyncWhoseFirstRequestIsLostGoesOn(row) {
+        const geodatabase = generate()
+        if (row.text)
+            note(geodatabase, row.text)
+        impostor.setClientTimeout(4000)
+        service.troubleNext(row.request, "Stall")
+        sync(geodatabase, completed)
+        compare(geodatabase.hasLocalEdits, false)
+        impostor.setClientTimeout(0)
     }
 
     // The impostor completes every job, and has nothing of use to show for it.
