@@ -16,6 +16,9 @@ void load_GL_extension_functions();
 // 100 times the major version plus the minor one: 201 for "2.1 Mesa". 0 without a context.
 int get_opengl_version();
 
+// Whether the context lacks the older parts of OpenGL, such as ARB assembly and GLSL before 1.40.
+bool is_core_profile();
+
 // Whether programs are GLSL. If not they are ARB assembly: when that is forced, and from the first
 // call under OpenGL 2.0 or older on, which forces it for the process.
 bool is_glsl_supported();

@@ -18,15 +18,29 @@ void insert_binding(std::vector<Binding>& bindings, Binding binding) {
         bindings.insert(place, std::move(binding));
 }
 
+// Makes a stage that is written in GLSL 1.20 one for the context.
+std::string glsl_stage(Shader_stage stage, std::string text) {
+    const std::string no_precisions = "#define highp\n#define mediump\n#define lowp\n";
+    if (!is_core_profile())
+        return "#version 120 \n" + no_precisions + text;
+    if (stage == Shader_stage::vertex)
+        return "#version 140\n#define attribute in\n#define varying out\n" + no_precisions + text;
+    const std::string old_output = "gl_FragColor", output = "fragment_color";
+    for (auto at = text.find(old_output); at != text.npos; at = text.find(old_output, at))
+        text.replace(at, old_output.size(), output);
+    return "#version 140\n#define varying in\n#define texture2D texture\nout vec4 " + output +
+           ";\n" + no_precisions + text;
+}
+
 } // namespace
 
 std::shared_ptr<Shader_program>
 Shader_program::create(const Device_ptr& device, const Program_sources& sources, const char* name) {
-    const std::string head = "#version 120 \n#define highp\n#define mediump\n#define lowp\n";
-    const auto program = is_glsl_supported()
-                             ? create(device, (head + sources.glsl_vertex).c_str(),
-                                      (head + sources.glsl_fragment).c_str(), name)
-                             : create(device, sources.arb_vertex, sources.arb_fragment, name);
+    const auto program =
+        is_glsl_supported()
+            ? create(device, glsl_stage(Shader_stage::vertex, sources.glsl_vertex).c_str(),
+                     glsl_stage(Shader_stage::fragment, sources.glsl_fragment).c_str(), name)
+            : create(device, sources.arb_vertex, sources.arb_fragment, name);
     return program->is_valid() ? program : nullptr;
 }
 

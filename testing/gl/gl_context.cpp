@@ -61,7 +61,15 @@ GL_context::GL_context(int width, int height, Programs programs) : width_(width)
     const EGLint size[] = {EGL_WIDTH, width, EGL_HEIGHT, height, EGL_NONE};
     surface_ = eglCreatePbufferSurface(egl_display(), config, size);
     require_egl(surface_ && eglBindAPI(EGL_OPENGL_API), "eglCreatePbufferSurface");
-    context_ = eglCreateContext(egl_display(), config, EGL_NO_CONTEXT, nullptr);
+    const EGLint core_profile[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                   3,
+                                   EGL_CONTEXT_MINOR_VERSION,
+                                   3,
+                                   EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                   EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+                                   EGL_NONE};
+    context_ = eglCreateContext(egl_display(), config, EGL_NO_CONTEXT,
+                                programs == Programs::core ? core_profile : nullptr);
     require_egl(context_, "eglCreateContext");
     make_current();
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);

@@ -12,8 +12,8 @@ namespace Testing {
 // Declare it before the device and the GPU objects, so that it outlives them.
 class GL_context {
 public:
-    // The language of the programs made while the context lives.
-    enum class Programs { glsl, arb };
+    // The language of the programs made while the context lives. `core` is GLSL in a core profile.
+    enum class Programs { glsl, arb, core };
 
     // Current on this thread, with the whole surface as viewport, cleared to transparent. Throws
     // std::runtime_error if there is no OpenGL.

@@ -25,6 +25,19 @@ std::string_view gl_string(GLenum name) {
     return text ? reinterpret_cast<const char*>(text) : "";
 }
 
+// Of a core profile the whole list cannot be asked.
+std::string gl_extensions() {
+    if (!is_core_profile())
+        return std::string(gl_string(GL_EXTENSIONS));
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    std::string names;
+    for (GLint i = 0; i < count; ++i)
+        if (const GLubyte* name = glGetStringi(GL_EXTENSIONS, i))
+            names.append(reinterpret_cast<const char*>(name)).append(" ");
+    return names;
+}
+
 int parse_gl_version(std::string_view text) {
     const char* end = text.data() + text.size();
     int major = 0;
@@ -55,6 +68,14 @@ int get_opengl_version() {
     return parse_gl_version(gl_string(GL_VERSION));
 }
 
+bool is_core_profile() {
+    if (get_opengl_version() < 302)
+        return false;
+    GLint profile = 0;
+    glGetIntegerv(GL_CONTEXT_PROFILE_MASK, &profile);
+    return profile & GL_CONTEXT_CORE_PROFILE_BIT;
+}
+
 bool is_glsl_supported() {
     if (Common::is_OpenGL_ARB())
         return false;
@@ -65,7 +86,8 @@ bool is_glsl_supported() {
 }
 
 void verify_opengl_support() {
-    verify_opengl_support(gl_string(GL_VERSION), gl_string(GL_EXTENSIONS));
+    if (!is_core_profile()) // which has all that the map needs built in
+        verify_opengl_support(gl_string(GL_VERSION), gl_string(GL_EXTENSIONS));
 }
 
 void verify_opengl_support(std::string_view version, std::string_view extensions) {
@@ -84,7 +106,7 @@ void verify_opengl_support(std::string_view version, std::string_view extensions
 }
 
 bool check_if_gl_extension_is_supported(std::string_view name) {
-    return gl_string(GL_EXTENSIONS).find(name) != name.npos;
+    return gl_extensions().find(name) != std::string::npos;
 }
 
 bool non_power_of_two_textures_are_supported(const Device_ptr&) {

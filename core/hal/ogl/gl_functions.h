@@ -69,7 +69,8 @@
     X(PFNGLDELETEVERTEXARRAYSPROC, glDeleteVertexArrays, "")                                       \
     X(PFNGLBINDVERTEXARRAYPROC, glBindVertexArray, "")                                             \
     X(PFNGLMULTIDRAWARRAYSEXTPROC, glMultiDrawArraysEXT, "")                                       \
-    X(PFNGLCOMPRESSEDTEXIMAGE2DPROC, glCompressedTexImage2D, "")
+    X(PFNGLCOMPRESSEDTEXIMAGE2DPROC, glCompressedTexImage2D, "")                                   \
+    X(PFNGLGETSTRINGIPROC, glGetStringi, "")
 
 namespace Vorl_runtimecore::HAL {
 

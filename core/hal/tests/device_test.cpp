@@ -69,8 +69,10 @@ protected:
         Vertex_buffer::create(device, 24, Buffer_usage::dynamic_write);
 };
 
-INSTANTIATE_TEST_SUITE_P(, Drawing, ::testing::Values(Language::glsl, Language::arb),
-                         [](auto info) { return info.param == Language::arb ? "arb" : "glsl"; });
+INSTANTIATE_TEST_SUITE_P(
+    , Drawing, ::testing::Values(Language::glsl, Language::arb, Language::core), [](auto info) {
+        return info.param == Language::arb ? "arb" : info.param == Language::core ? "core" : "glsl";
+    });
 
 TEST_P(Drawing, takes_streams_ranges_and_uniform_arrays) {
     const float add[] = {0, 0.5f, 0, 0, 0, 1};
@@ -197,8 +199,10 @@ TEST(Capabilities, depend_on_version_and_extensions) {
     EXPECT_NO_THROW(verify_opengl_support("2.0 Mesa 10.1", most));
     for (const char* version : {"", "1.2.1", "2.1 Mesa"})
         EXPECT_THROW(verify_opengl_support(version, most), Common::Internal_error_exception);
-    const Scene scene;
-    EXPECT_NO_THROW(verify_open_gl_support());
+    for (const Language language : {Language::glsl, Language::core}) {
+        const Scene scene(language);
+        EXPECT_NO_THROW(verify_open_gl_support());
+    }
 }
 
 } // namespace

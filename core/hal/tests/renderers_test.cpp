@@ -215,7 +215,7 @@ TEST_P(Renderers, a_frame_is_drawn_alike_after_others_have_used_the_context) {
 std::shared_ptr<Raster::Bitmap> picture_of_everything(Language language) {
     Scene scene(language);
     const Device_ptr& device = scene.device;
-    EXPECT_EQ(is_glsl_supported(), language == Language::glsl);
+    EXPECT_EQ(is_glsl_supported(), language != Language::arb);
     std::mt19937 random(7);
     const auto noise = [&] {
         std::vector<Raster::Pixel> pixels(144);
@@ -265,7 +265,8 @@ std::shared_ptr<Raster::Bitmap> picture_of_everything(Language language) {
 
 TEST(Programs, glsl_and_arb_draw_the_same_picture) {
     const auto glsl = picture_of_everything(Language::glsl);
-    EXPECT_LE(Testing::picture_difference(*glsl, *picture_of_everything(Language::arb)), 1);
+    for (const Language other : {Language::arb, Language::core})
+        EXPECT_LE(Testing::picture_difference(*glsl, *picture_of_everything(other)), 1);
     EXPECT_LT(std::ranges::count(glsl->pixels(), black), 64 * 32 / 3);
 }
 

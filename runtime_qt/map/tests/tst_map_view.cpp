@@ -10,6 +10,8 @@
 #include "testing/qt/scripted_server.h"
 
 #include <QOpenGLContext>
+#include <QQmlComponent>
+#include <QQmlEngine>
 #include <QQmlProperty>
 #include <QSignalSpy>
 #include <QTest>
@@ -116,28 +118,43 @@ private slots:
         QFETCH(QPoint, inside);
         QFETCH(QColor, color);
         QFETCH(QPoint, outside);
-        QuadrantLayer layer;
-        MapWindow window;
-        auto* frame = new QQuickItem(window.contentItem());
-        frame->setPosition({50, 30});
-        frame->setSize({200, 100});
-        window.item->setParentItem(frame);
-        window.item->setSize(frame->size());
-        window.map->setVorlLogoVisible(false);
-        arrange(*frame);
-        QVERIFY(window.open(&layer));
-        QTRY_COMPARE(window.colorAt(inside.x(), inside.y()), color);
+        QQmlEngine engine;
+        QQmlComponent component(&engine);
+        component.setData("import QtQuick 2.0; Rectangle { color: 'black'; width: 9; height: 9 }",
+                          {});
+        for (const auto profile : {QSurfaceFormat::NoProfile, QSurfaceFormat::CoreProfile}) {
+            QuadrantLayer layer;
+            MapWindow window;
+            if (profile == QSurfaceFormat::CoreProfile) {
+                QSurfaceFormat format = window.requestedFormat();
+                format.setVersion(3, 3);
+                format.setProfile(profile);
+                window.setFormat(format);
+            }
+            auto* frame = new QQuickItem(window.contentItem());
+            frame->setPosition({50, 30});
+            frame->setSize({200, 100});
+            window.item->setParentItem(frame);
+            window.item->setSize(frame->size());
+            window.map->setVorlLogoVisible(false);
+            arrange(*frame);
+            const std::unique_ptr<QObject> drawnLater(component.create());
+            static_cast<QQuickItem&>(*drawnLater).setParentItem(window.contentItem());
+            QVERIFY(window.open(&layer));
+            QTRY_COMPARE(window.colorAt(inside.x(), inside.y()), color);
 
-        // A map that has just changed and one that rests take different ways to the screen.
-        window.item->update();
-        for (int frames = 0; frames < 5; ++frames) {
-            const QImage image = window.grabWindow();
-            QCOMPARE(image.pixelColor(inside), color);
-            QCOMPARE(image.pixelColor(outside), QColor(Qt::white));
+            // A map that has just changed and one that rests take different ways to the screen.
+            window.item->update();
+            for (int frames = 0; frames < 5; ++frames) {
+                const QImage image = window.grabWindow();
+                QCOMPARE(image.pixelColor(inside), color);
+                QCOMPARE(image.pixelColor(outside), QColor(Qt::white));
+                QCOMPARE(image.pixelColor(4, 4), QColor(Qt::black));
+            }
+            window.map->removeAll();
+            QTRY_VERIFY(window.colorAt(inside.x(), inside.y()) != color);
+            QCOMPARE(window.colorAt(outside.x(), outside.y()), QColor(Qt::white));
         }
-        window.map->removeAll();
-        QTRY_VERIFY(window.colorAt(inside.x(), inside.y()) != color);
-        QCOMPARE(window.colorAt(outside.x(), outside.y()), QColor(Qt::white));
     }
 
     void removingALayerDoesNotBlankTheOthers() {

@@ -25,14 +25,32 @@ Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
                                                  nullptr);
 }
 
-// On the item or on what is around it.
-bool has_drag_handlers(const QQuickItem* item) {
-    const auto may_drag = [](const QObject* child) {
+bool has_drag_handler(const QQuickItem& item) {
+    return std::ranges::any_of(item.children(), [](const QObject* child) {
         return child->inherits("QQuickMultiPointHandler") && child->property("enabled").toBool();
-    };
-    while (item && std::ranges::none_of(item->children(), may_drag))
+    });
+}
+
+// On the item or on what is around it.
+bool is_in_drag_handlers(const QQuickItem* item) {
+    while (item && !has_drag_handler(*item))
         item = item->parentItem();
     return item;
+}
+
+// On an item in the map, at that point of the view.
+bool is_on_dragged_item(const QQuickItem& view, QPointF place) {
+    const QQuickItem* item = view.parentItem();
+    place = view.mapToItem(item, place);
+    while (const QQuickItem* const child = item ? item->childAt(place.x(), place.y()) : nullptr) {
+        if (child == &view)
+            return false;
+        if (has_drag_handler(*child))
+            return true;
+        place = child->mapFromItem(item, place);
+        item = child;
+    }
+    return false;
 }
 
 } // namespace
@@ -218,6 +236,11 @@ QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNode
             "it needs the OpenGL scene graph of Qt Quick; unset QT_QUICK_BACKEND and QSG_RHI");
         return nullptr;
     }
+    if (window()->openglContext()->isOpenGLES()) {
+        warner_.warn("the window has a context of OpenGL ES; set a QSurfaceFormat with the "
+                     "renderable type OpenGL as default format before the first window");
+        return nullptr;
+    }
     if (!impl->is_ready())
         return node.release();
 
@@ -267,7 +290,7 @@ void Map_quick_item_impl::claim_drags_() {
     setKeepMouseGrab(page);
     setKeepTouchGrab(page);
     if (Map_impl* impl = map_impl_())
-        impl->input().offer_drag(!page && has_drag_handlers(parentItem()));
+        impl->input().offer_drag(!page && is_in_drag_handlers(parentItem()));
 }
 
 // The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
@@ -328,8 +351,11 @@ void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
 
 void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
     QQuickItem::touchEvent(event);
-    if (event->type() == QEvent::TouchBegin)
+    if (event->type() == QEvent::TouchBegin) {
         claim_drags_();
+        if (is_on_dragged_item(*this, event->touchPoints().constFirst().pos()))
+            setKeepTouchGrab(false);
+    }
     pulse_and_draw_();
     if (Map_impl* impl = map_impl_()) {
         impl->input().touch_event(*event, event->isAccepted());

@@ -6,8 +6,8 @@
 #include "runtime_qt/core/failure_texts.h"
 
 #include <QOpenGLContext>
+#include <QOpenGLExtraFunctions>
 #include <QOpenGLFramebufferObject>
-#include <QOpenGLFunctions>
 #include <QOpenGLTextureBlitter>
 #include <QQuickWindow>
 #include <QScopeGuard>
@@ -29,6 +29,29 @@ public:
     QOpenGLFramebufferObject buffer;
     QOpenGLTextureBlitter blitter;
 };
+
+namespace {
+
+// In a core profile Qt Quick draws a whole scene with one vertex array object, and does not bind it
+// again after a render node.
+class Vertex_array_scope {
+public:
+    Vertex_array_scope() {
+        const QOpenGLContext& context = *QOpenGLContext::currentContext();
+        if (context.format().profile() == QSurfaceFormat::CoreProfile)
+            context.functions()->glGetIntegerv(GL_VERTEX_ARRAY_BINDING, &array_);
+    }
+    ~Vertex_array_scope() {
+        if (array_ != 0)
+            QOpenGLContext::currentContext()->extraFunctions()->glBindVertexArray(GLuint(array_));
+    }
+    Q_DISABLE_COPY_MOVE(Vertex_array_scope)
+
+private:
+    GLint array_ = 0;
+};
+
+} // namespace
 
 void Drawing_warner::warn(const char* reason) {
     if (std::exchange(last_reason_, reason) != reason)
@@ -69,6 +92,7 @@ void Texture_node::render(const RenderState* state) {
         frames_since_update_ = 0;
     }
 
+    const Vertex_array_scope vertex_array;
     QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
     GLint box[4] = {}, framebuffer = 0;
     gl.glGetIntegerv(GL_VIEWPORT, box);
