@@ -43,17 +43,18 @@ void QmlObject::componentComplete() {
 }
 
 bool QmlObject::areComplete(std::initializer_list<const QmlObject*> values) {
-    bool complete = true;
+    bool isForBinding = false;
+    bool isWaiting = false;
     for (const QmlObject* const value : values) {
+        isWaiting |= value && value->isInitializing();
         // What a script has made, it follows by the property from which it got it.
         if (!value || !qmlContext(value) || !qjsEngine(value))
             continue;
         if (!value->m_readers)
             value->m_readers = std::make_unique<ValueReaders>();
-        if (value->m_readers->add(*value, value->anyChangeSignal()) && value->isInitializing())
-            complete = false;
+        isForBinding |= value->m_readers->add(*value, value->anyChangeSignal());
     }
-    return complete;
+    return !isForBinding || !isWaiting;
 }
 
 QString QmlObject::objectType(const QObject* object) {

@@ -94,7 +94,8 @@ void QmlMap::tearDown() {
     m_positionDisplay = nullptr;
     m_pendingExtent.reset();
     m_pendingFullExtent.reset();
-    m_pendingMoves.clear();
+    forgetPendingMoves();
+    m_scaleOfExtent = 0;
     setStatus(QmlEnums::MapStatusUninitialized);
 }
 
@@ -249,8 +250,11 @@ void QmlMap::appendObject(QObject* object) {
 }
 
 QmlSpatialReference* QmlMap::spatialReference() {
-    if (!m_spatialReference)
+    if (!m_spatialReference) {
         m_spatialReference = new QmlSpatialReference(m_map->spatialReference(), this);
+        if (!m_map->isReady())
+            m_spatialReference->classBegin(); // bindings wait for the next one, and do not fail
+    }
     return m_spatialReference;
 }
 

@@ -188,8 +188,8 @@ public:
     // Map units per pixel of the item.
     double resolution() const { return m_map->resolution(); }
     // 5000 stands for 1 : 5000. Writing it zooms at once, about the centre. Declared beside an
-    // `extent`, it zooms about the middle of that.
-    double mapScale() const { return m_map->scale(); }
+    // `extent`, it zooms about the middle of that. 0 until it is set or the map is ready.
+    double mapScale() const;
     void setMapScale(double value);
     // How far the map zooms out: 1000000 stands for 1 : 1000000. 0 is no limit. Until it is set,
     // that of the first layer counts.
@@ -389,6 +389,7 @@ private:
     void takeFullExtent(QmlEnvelope* extent);
     void moveView(Aspect aspect, const std::function<void()>& change);
     void applyPendingView();
+    void forgetPendingMoves();
     VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
 
     void connectInput();
@@ -404,6 +405,8 @@ private:
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
     std::vector<PendingMove> m_pendingMoves; // for after those extents
+    std::optional<double> m_pendingScale;    // of the last of these that is a `mapScale`
+    double m_scaleOfExtent = 0;              // what the map would have begun with but for that
 
     QPointer<QmlSpatialReference> m_spatialReference;
     QPointer<QmlGrid> m_grid;

@@ -3,9 +3,10 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <algorithm>
+#include <cmath>
 
 QmlEnvelope* QmlMap::extent() const {
-    return QmlObject::newScriptObject<QmlEnvelope>(m_map->extent());
+    return QmlObject::newScriptObject<QmlEnvelope>(m_pendingExtent.value_or(m_map->extent()));
 }
 
 void QmlMap::setExtent(QmlEnvelope* extent) {
@@ -13,7 +14,7 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
         return;
     m_declared.note("extent", this, &QmlMap::takeExtent, extent);
     if (!m_declared.isDeclaring())
-        m_pendingMoves.clear();
+        forgetPendingMoves();
     takeExtent(extent);
 }
 
@@ -25,7 +26,8 @@ void QmlMap::takeExtent(QmlEnvelope* extent) {
 }
 
 QmlEnvelope* QmlMap::fullExtent() const {
-    return QmlObject::newScriptObject<QmlEnvelope>(m_map->fullExtent());
+    return QmlObject::newScriptObject<QmlEnvelope>(
+        m_pendingFullExtent.value_or(m_map->fullExtent()));
 }
 
 void QmlMap::setFullExtent(QmlEnvelope* extent) {
@@ -33,7 +35,7 @@ void QmlMap::setFullExtent(QmlEnvelope* extent) {
         return;
     m_declared.note("fullExtent", this, &QmlMap::takeFullExtent, extent);
     if (!m_declared.isDeclaring())
-        m_pendingMoves.clear();
+        forgetPendingMoves();
     takeFullExtent(extent);
 }
 
@@ -56,13 +58,20 @@ void QmlMap::moveView(Aspect aspect, const std::function<void()>& change) {
     const auto isRelative = [](const PendingMove& move) { return move.aspect == Aspect::Relative; };
     const auto isReplaced = [aspect](const PendingMove& move) { return move.aspect == aspect; };
     std::vector<PendingMove>& moves = m_pendingMoves;
+    if (aspect == Aspect::Scale)
+        m_pendingScale.reset();
     if (aspect == Aspect::Everything)
-        moves.clear();
+        forgetPendingMoves();
     else if (aspect != Aspect::Relative)
         moves.erase(std::remove_if(std::find_if(moves.rbegin(), moves.rend(), isRelative).base(),
                                    moves.end(), isReplaced),
                     moves.end());
     moves.push_back({aspect, change});
+}
+
+void QmlMap::forgetPendingMoves() {
+    m_pendingMoves.clear();
+    m_pendingScale.reset();
 }
 
 // The full extent first, since the map jumps to it.
@@ -71,6 +80,8 @@ void QmlMap::applyPendingView() {
         m_map->setFullExtent(inMapReference(*fullExtent));
     if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
         m_map->setExtent(inMapReference(*extent));
+    if (std::exchange(m_pendingScale, std::nullopt))
+        m_scaleOfExtent = m_map->scale();
 
     const VorlRuntimeQt::AnimationMode mode = m_map->animationMode();
     m_map->setAnimationMode(VorlRuntimeQt::AnimationMode::NoAnimation); // it opens there
@@ -88,13 +99,23 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
     return VorlRuntimeQt::GeometryEngine::projectedEnvelope(envelope, own);
 }
 
+// Animations begin with what they read, and would never get away from NaN.
+double QmlMap::mapScale() const {
+    const double scale = m_pendingScale.value_or(m_map->scale());
+    return std::isnan(scale) ? 0 : scale;
+}
+
+// A State that holds at the start has read 0, and writes that when it is left.
 void QmlMap::setMapScale(double value) {
-    if (value > 0 && !m_map->isReady())
+    const bool isNew = value != mapScale();
+    if (!m_map->isReady() && value >= 0) {
         moveView(Aspect::Scale, [this, value] { m_map->setScale(value); });
-    if (value == mapScale())
-        return;
-    m_map->setScale(value);
-    emit mapScaleChanged();
+        m_pendingScale = value;
+    } else if (isNew) {
+        m_map->setScale(value == 0 ? std::exchange(m_scaleOfExtent, 0) : value);
+    }
+    if (isNew)
+        emit mapScaleChanged();
 }
 
 void QmlMap::setMinMapScale(double value) {

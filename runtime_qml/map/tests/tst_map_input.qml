@@ -298,17 +298,23 @@ MapTestCase {
             {tag: "drag.target", marker: draggedAreas},
             {tag: "DragHandler", marker: draggedMarkers},
             {tag: "Slider", marker: sliderMarkers},
-            {tag: "list", marker: lists},
+            {tag: "list", marker: lists, isPage: true}, // Qt gives what leads both ways to the outer one
         ]
     }
 
     function test_itemsKeepTheDragsThatTheyUse(row) {
         for (const act of [map => mouseDrag(map, 64, 64, -60, -50),
                            map => gesture(map, t => [[64 - 60 * t, 64 - 50 * t]])]) {
-            const map = readyMap(markedMap, {marker: row.marker})
-            act(map)
-            verify(map.seen.includes("drag"))
-            hasExtent(map, [-64, -64, 64, 64])
+            for (const isInPage of row.isPage ? [false] : [false, true]) {
+                const map = readyMap(markedMap, {marker: row.marker})
+                const page = isInPage ? createTemporaryObject(flickables, this) : null
+                if (page)
+                    map.parent = page.contentItem
+                act(map)
+                verify(map.seen.includes("drag"))
+                hasExtent(map, [-64, -64, 64, 64])
+                verify(!page || page.contentX === 0)
+            }
         }
     }
 

@@ -277,6 +277,64 @@ MapTestCase {
         compare(map.mapRotation, 160)
     }
 
+    Component {
+        id: sprungMap
+
+        Map {
+            width: 256
+            height: 256
+            KartixLocalTiledLayer { path: world }
+            Behavior on mapScale { SpringAnimation { spring: 5; damping: 0.5; epsilon: 1000 } }
+            Component.onCompleted: mapScale = 1.2e8
+        }
+    }
+    Component {
+        id: farMap
+
+        Map {
+            id: farther
+            property bool isFar: true
+
+            width: 256
+            height: 256
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
+            KartixLocalTiledLayer { path: world }
+            states: State { when: isFar; PropertyChanges { target: farther; mapScale: 3e8 } }
+        }
+    }
+
+    Component {
+        id: elsewhereMap
+
+        Map {
+            id: elsewhere
+            property bool isFar: true
+            property Envelope other: Envelope { xMin: 0; yMin: 0; xMax: edge; yMax: edge }
+
+            width: 256
+            height: 256
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
+            KartixLocalTiledLayer { path: world }
+            states: State { when: isFar; PropertyChanges { target: elsewhere; extent: other } }
+        }
+    }
+
+    function test_theViewCanBeAnimatedAndGivenBackFromTheStart() {
+        const sprung = readyMap(sprungMap)
+        tryVerify(() => Math.abs(sprung.mapScale / 1.2e8 - 1) < 0.001)
+        for (const [component, isLeftEarly] of [[farMap, false], [farMap, true], [elsewhereMap, false],
+                                                [elsewhereMap, true]]) {
+            const map = isLeftEarly ? createTemporaryObject(component, this) : readyMap(component)
+            if (!isLeftEarly && component === farMap)
+                fuzzyCompare(map.mapScale / 3e8, 1, 1e-6)
+            else if (!isLeftEarly)
+                hasExtent(map, [0, 0, 128, 128])
+            map.isFar = false
+            tryCompare(map, "status", Enums.MapStatusReady)
+            hasExtent(map, [-64, -64, 64, 64])
+        }
+    }
+
     function test_requestsHoldWhileTheWheelZooms_data() {
         const corner = {x: edge / 2, y: edge / 2}
         return [
