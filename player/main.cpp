@@ -126,6 +126,7 @@ int main(int argc, char** argv) {
     endOnSignals(application);
 
     Player player;
+    player.setKeepsAppsApart(true);
     AppletsCommandLineParser& commandLine = player.commandLineParser();
     commandLine.process(application);
     if (commandLine.appletPath().isEmpty())

@@ -77,10 +77,7 @@ Settings* App::settings() {
         qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Null info";
         return nullptr;
     }
-    const QString name = PortalObject::isValidItemId(m_info->itemId())
-                             ? m_info->itemId()
-                             : QDir(m_info->path()).dirName();
-    const QString path = AppFolders().settings().filePath(name + ".json");
+    const QString path = AppFolders().settings().filePath(m_info->storeName() + ".json");
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << path;
     m_settings = new Settings(path, Settings::jsonFormat(), this);
     return m_settings;

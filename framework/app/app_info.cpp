@@ -1,6 +1,7 @@
 #include "framework/app/app_info.h"
 
 #include "framework/base/debug.h"
+#include "framework/portal/portal_object.h"
 #include "framework/utility/damaged_json.h"
 #include "framework/utility/enum_utility.h"
 #include "utility_qt/file_utility.h"
@@ -35,6 +36,10 @@ AppInfo::AppInfo(const QUrl& url, QObject* parent)
 
 AppInfo::AppInfo(const QVariantMap& itemInfo, QObject* parent)
     : VelmoraObject(parent), m_itemInfo(itemInfo) {}
+
+QString AppInfo::storeName() const {
+    return PortalObject::isValidItemId(itemId()) ? itemId() : QDir(path()).dirName();
+}
 
 bool AppInfo::exists(const QString& path) {
     const QFileInfo entry(path.startsWith("qrc:") ? path.mid(3) : path);

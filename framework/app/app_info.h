@@ -111,6 +111,8 @@ public:
     QString path() const { return m_path; }
     // Takes the folder; a JSON file in it, as the item's description; or another, as the main file.
     void setPath(const QString& path);
+    // Tells the app's files from those of others, where all have theirs in one folder.
+    QString storeName() const;
     QUrl pathUrl() const;
     void setPathUrl(const QUrl& url);
     void clear() { setPath({}); }

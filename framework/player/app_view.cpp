@@ -3,6 +3,7 @@
 #include "framework/app/app.h"
 #include "framework/base/debug.h"
 #include "framework/base/version.h"
+#include "framework/settings/ini_format.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -10,6 +11,7 @@
 #include <QJsonDocument>
 #include <QLibraryInfo>
 #include <QQmlContext>
+#include <QStandardPaths>
 
 AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
     connect(
@@ -76,6 +78,17 @@ void AppView::translate(const QString& appFolder) {
     }
 }
 
+void AppView::giveOwnStores(const QString& name) {
+    CheckedIni::separateAppStore(name);
+    // Nobody knows whose the databases are that apps share already, and copies of all could be
+    // large.
+    const QDir shared(QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) +
+                      "/QML/OfflineStorage");
+    const QString own = shared.filePath(name);
+    engine()->setOfflineStoragePath(
+        shared.exists("Databases") && !QFileInfo::exists(own) ? shared.path() : own);
+}
+
 bool AppView::loadApplet(const QString& path) {
     rootContext()->setContextProperty("productVersion", velmoraVersion);
     rootContext()->setContextProperty("buildNum", velmoraVersion);
@@ -88,6 +101,9 @@ bool AppView::loadApplet(const QString& path) {
 
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Instantiate applet:" << path;
     const AppInfo info(resolved);
+    if (const QString name = info.storeName();
+        m_player && m_player->keepsAppsApart() && !name.isEmpty())
+        giveOwnStores(name);
     if (const QString file = info.path() + "/appinfo.json";
         QFileInfo::exists(file) && !QJsonDocument::fromJson(FileUtility::readFile(file)).isObject())
         qCWarning(FRAMEWORK_PLAYER) << "Not a JSON object:" << file;

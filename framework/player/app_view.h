@@ -48,6 +48,7 @@ public slots:
 private:
     void end(int exitCode);
     void translate(const QString& appFolder);
+    void giveOwnStores(const QString& name);
 
     QPointer<AppletsPlayer> m_player;
     std::vector<std::unique_ptr<QTranslator>>

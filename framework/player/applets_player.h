@@ -27,6 +27,11 @@ public:
     // Played when there is nothing at the path given.
     void setDefaultAppletPath(const QString& path) { m_defaultAppletPath = path; }
 
+    // Whether Qt's Settings and LocalStorage are the app's own, and not shared by all that are
+    // played. That takes the default store of the whole process. Off at first.
+    bool keepsAppsApart() const { return m_keepsAppsApart; }
+    void setKeepsAppsApart(bool apart) { m_keepsAppsApart = apart; }
+
     // Reads the command line, whose errors end the process, and shows the app. Returns the exit
     // code: 0, or -1 when there is nothing to play.
     virtual int start(QGuiApplication& application, const QString& path);
@@ -55,6 +60,7 @@ protected:
 
 private:
     QString m_defaultAppletPath;
+    bool m_keepsAppsApart = false;
     AppletsCommandLineParser m_commandLineParser;
     AppletsPlayerSettings* m_settings = nullptr;
     Network* m_network = nullptr; // made when somebody listens

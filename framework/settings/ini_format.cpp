@@ -3,6 +3,7 @@
 #include "framework/settings/ini_values.h"
 #include "utility_qt/file_utility.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QFile>
 #include <QTemporaryDir>
@@ -148,6 +149,9 @@ QSettings::Format registerCheckedIni(const QString& extension, QSettings::Format
     return format == QSettings::InvalidFormat ? usual : format;
 }
 
+// While an app has the default store.
+std::optional<QSettings::Format> formatBesideApp;
+
 QString folderOfStores(QSettings::Format format, QSettings::Scope scope) {
     return QFileInfo(QSettings(format, scope, "Kartix").fileName()).path();
 }
@@ -170,4 +174,32 @@ void CheckedIni::useForDefaultStore() {
             folder != folderOfStores(format, scope))
             QSettings::setPath(format, scope, folder);
     QSettings::setDefaultFormat(format);
+}
+
+QSettings::Format CheckedIni::programFormat() {
+    useForDefaultStore();
+    return formatBesideApp.value_or(QSettings::defaultFormat());
+}
+
+void CheckedIni::separateAppStore(const QString& name) {
+    const QSettings::Format shared = programFormat();
+    static const QSettings::Format own = registerCheckedIni("conf", shared);
+    if (own == shared)
+        return;
+    const auto pathIn = [](QSettings::Format format) {
+        return QSettings(format, QSettings::UserScope, QCoreApplication::organizationName(),
+                         QCoreApplication::applicationName())
+            .fileName();
+    };
+    const QString program = pathIn(shared);
+    QSettings::setPath(own, QSettings::UserScope,
+                       QFileInfo(program).path() + '/' + QCoreApplication::applicationName() + '/' +
+                           name);
+    QSettings::setPath(own, QSettings::SystemScope, folderOfStores(shared, QSettings::SystemScope));
+    if (const QString app = pathIn(own);
+        !QFileInfo::exists(app) && QFileInfo::exists(program) &&
+        !(FileUtility::mkpath(QFileInfo(app).path()) && QFile::copy(program, app)))
+        qWarning("The app's settings cannot be copied to %s", qUtf8Printable(app));
+    formatBesideApp = shared;
+    QSettings::setDefaultFormat(own);
 }

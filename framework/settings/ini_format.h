@@ -16,4 +16,11 @@ QSettings::Format formatFor(const QString& path);
 // A default format of the application's own making is left alone.
 void useForDefaultStore();
 
+// Gives Qt's default store to one app: a file of its own below this name, which begins as a copy of
+// the program's. The program's stays the store of SettingsBase.
+void separateAppStore(const QString& name);
+
+// The format of the program's own store.
+QSettings::Format programFormat();
+
 } // namespace CheckedIni

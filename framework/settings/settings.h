@@ -11,8 +11,8 @@
 // takes its stored value when the object is complete, and stores every later change, also to an
 // empty text or list.
 //
-// One that QML makes uses the store of the program, which all apps in the player share. For stores
-// of their own there are App.settings and FileFolder.settingsFile.
+// One that QML makes uses the same store as Qt's own type of this name: in the player the app's,
+// and elsewhere the program's. Other stores are App.settings and FileFolder.settingsFile.
 class Settings : public QSettings, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)

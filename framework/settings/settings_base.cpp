@@ -2,6 +2,8 @@
 
 #include "framework/settings/ini_format.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 bool hasNoText(const QVariant& value) {
@@ -11,7 +13,8 @@ bool hasNoText(const QVariant& value) {
 } // namespace
 
 SettingsBase::SettingsBase(QObject* parent)
-    : QSettings((CheckedIni::useForDefaultStore(), parent)) {}
+    : QSettings(CheckedIni::programFormat(), UserScope, QCoreApplication::organizationName(),
+                QCoreApplication::applicationName(), parent) {}
 
 QVariant SettingsBase::value(const QString& key, const QVariant& defaultValue) const {
     const QVariant stored = QSettings::value(key);

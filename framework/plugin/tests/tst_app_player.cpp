@@ -44,6 +44,35 @@ private slots:
         QTRY_VERIFY(!view->isVisible());
     }
 
+    void appsKeepTheirStoresApart() {
+        const QTemporaryDir folder;
+        AppletsPlayer player;
+        player.setKeepsAppsApart(true);
+        player.commandLineParser().parse({"player"});
+        player.settings()->setValue("city", "Lübeck"); // from when all apps had one store
+        player.settings()->sync();
+        const auto play = [&](const QString& name, const QString& city) {
+            const QString path = folder.filePath(name + "/main.qml");
+            write(path,
+                  "import QtQuick 2.0; import Qt.labs.settings 1.0\n"
+                  "Item { property alias city: store.city\n"
+                  "       Settings { id: store; property string city; property bool frameless: "
+                  "true } }");
+            const std::unique_ptr<AppView> view(player.createAppView(path, nullptr));
+            const QString found = view->rootObject()->property("city").toString();
+            view->rootObject()->setProperty("city", city);
+            return std::pair(found, view->engine()->offlineStoragePath());
+        };
+        const auto bikes = play("bikes", "Berlin");
+        const auto trees = play("trees", "Aachen");
+        QCOMPARE(bikes.first, "Lübeck");
+        QCOMPARE(trees.first, "Lübeck");
+        QVERIFY(trees.second != bikes.second);
+        QCOMPARE(play("bikes", "Bonn"), std::pair(QString("Berlin"), bikes.second));
+        QVERIFY(!player.commandLineParser().frameless());
+        QCOMPARE(AppletsPlayerSettings().value("city"), "Lübeck");
+    }
+
     void speaksTheUsersLanguage() {
         const QTemporaryDir folder;
         write(folder.filePath("main.qml"), "import QtQuick 2.0; Item { property string text: "
