@@ -4,13 +4,27 @@
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+// Destroyed when its thread ends or calls `exit`, and then before anything static, which the
+// dispatchers need. Qt does so, too, when the display goes away.
+thread_local QObject end_of_thread;
+
+} // namespace
+
 Dispatcher_thread::Dispatcher_thread() {
     register_message_types();
+    connect(&end_of_thread, &QObject::destroyed, this, &Dispatcher_thread::stop_,
+            Qt::DirectConnection);
     moveToThread(this);
     start(LowPriority);
 }
 
 Dispatcher_thread::~Dispatcher_thread() {
+    stop_();
+}
+
+void Dispatcher_thread::stop_() {
     requestInterruption(); // it may be waiting for this thread's word on a certificate
     quit();
     wait();

@@ -35,6 +35,7 @@ protected:
     void run() override;
 
 private:
+    void stop_();
     Network_manager& manager_();
 
     std::unique_ptr<Network_manager> network_manager_; // from the first request on

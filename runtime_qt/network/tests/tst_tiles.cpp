@@ -4,6 +4,8 @@
 
 #include <QTest>
 
+#include <thread>
+
 using namespace VorlRuntimeQt;
 using namespace Testing;
 
@@ -58,6 +60,13 @@ class TestTiles : public QObject {
     Q_OBJECT
 
 private slots:
+    // As at `exit`, after which nothing static is left for it.
+    void endsWithTheThreadThatMadeIt() {
+        std::unique_ptr<Dispatcher_thread> dispatcher;
+        std::thread([&] { dispatcher = std::make_unique<Dispatcher_thread>(); }).join();
+        QVERIFY(dispatcher->isFinished());
+    }
+
     void newestGoFirstAndCancelledOnesNever() {
         ScriptedServer server;
         server.answer("*", {.body = "png", .heldUntil = "all"});
