@@ -9,6 +9,8 @@
 
 namespace GeoServices {
 
+Q_LOGGING_CATEGORY(PACKAGES, "Kartix.GeoServices.Packages", QtInfoMsg)
+
 QByteArray Utility::readFile(const QString& path, int size) {
     QFile file(path);
     if (!file.exists())

@@ -2,9 +2,13 @@
 
 #include <QDomDocument>
 #include <QJsonObject>
+#include <QLoggingCategory>
 #include <QVariantMap>
 
 namespace GeoServices {
+
+// What is read of tile packages. Off at first; the parameter "Kartix.debug" turns it on.
+Q_DECLARE_LOGGING_CATEGORY(PACKAGES)
 
 // The provider's documents. What is missing reads as empty; what is damaged too, with a log line.
 class Utility {

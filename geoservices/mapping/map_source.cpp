@@ -1,5 +1,6 @@
 #include "geoservices/mapping/map_source.h"
 
+#include "geoservices/utility.h"
 #include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -119,8 +120,8 @@ bool TilePackageMapSource::isTilePackage(const QString& url) {
 
 TilePackageMapSource::TilePackageMapSource(MapSourceEntry entry)
     : MapSource(std::move(entry)), m_path(QDir::cleanPath(toLocalFile(QUrl(m_entry.url)))) {
-    qDebug() << Q_FUNC_INFO << "source:" << m_entry.url << "path:" << m_path
-             << "url:" << QUrl(m_entry.url);
+    qCDebug(PACKAGES) << Q_FUNC_INFO << "source:" << m_entry.url << "path:" << m_path
+                      << "url:" << QUrl(m_entry.url);
     const QFileInfo file(m_path);
     const auto side = MapSourceEntry::fromMap(TilePackage::readSideFile(file, ".maptype"));
 
@@ -133,9 +134,9 @@ TilePackageMapSource::TilePackageMapSource(MapSourceEntry entry)
     fillFrom(m_entry.copyrightImageUrl, {side.copyrightImageUrl});
     if (!hasArea(m_entry.extent) && hasArea(package.extent))
         m_entry.extent = package.extent;
-    qDebug() << Q_FUNC_INFO << m_entry.url << "name:" << m_entry.name << "wkid:" << package.wkid
-             << "zoomLevels:" << package.minLevel << "to" << package.maxLevel
-             << "extent:" << m_entry.extent.toString();
+    qCDebug(PACKAGES) << Q_FUNC_INFO << m_entry.url << "name:" << m_entry.name
+                      << "wkid:" << package.wkid << "zoomLevels:" << package.minLevel << "to"
+                      << package.maxLevel << "extent:" << m_entry.extent.toString();
 }
 
 } // namespace GeoServices

@@ -12,6 +12,8 @@ namespace GeoServices {
 
 MapSourceList::MapSourceList(const QVariantMap& parameters)
     : m_debug(parameters.value("Kartix.debug").toBool()) {
+    if (m_debug)
+        const_cast<QLoggingCategory&>(PACKAGES()).setEnabled(QtDebugMsg, true);
     const auto parameter = [&](const char* name, const QVariant& absent = {}) {
         return parameters.value(QString("Kartix.mapping.mapTypes.") + name, absent);
     };
@@ -131,7 +133,7 @@ void MapSourceList::addLocalMap(QGeoMapType::MapStyle style, const QString& path
         qWarning() << Q_FUNC_INFO << "Not a tile package:" << entry.url;
         return;
     }
-    qDebug() << Q_FUNC_INFO << "filePath:" << path << "url:" << entry.url;
+    qCDebug(PACKAGES) << Q_FUNC_INFO << "filePath:" << path << "url:" << entry.url;
     auto source = std::make_unique<TilePackageMapSource>(entry);
     if (source->intersects(m_filterExtent)) // a folder is expected to hold maps of elsewhere
         addPackage(std::move(source));

@@ -82,9 +82,9 @@ bool TilePackage::open(const QString& path) {
         std::make_shared<Subfolder>(m_files, cacheFolder + "_alllayers/"),
         m_description.packetSize);
     readMetaData();
-    qDebug() << Q_FUNC_INFO << "storageFormat:" << m_description.storageFormat
-             << "tileFormat:" << m_description.tileFormat
-             << "packetSize:" << m_description.packetSize;
+    qCDebug(PACKAGES) << Q_FUNC_INFO << "storageFormat:" << m_description.storageFormat
+                      << "tileFormat:" << m_description.tileFormat
+                      << "packetSize:" << m_description.packetSize;
     return true;
 }
 
@@ -100,7 +100,7 @@ QVariantMap TilePackage::readSideFile(const QFileInfo& package, const QString& s
 bool TilePackage::readItemInfo() {
     const QDomDocument document = Utility::parseXml(readFile("vorlinfo/iteminfo.xml"));
     if (document.isNull()) {
-        qDebug() << Q_FUNC_INFO << "Null XML content:" << m_path;
+        qCDebug(PACKAGES) << Q_FUNC_INFO << "Null XML content:" << m_path;
         return false;
     }
     const QDomElement extent = elementAt(document, "VORL_ItemInformation/extent");
@@ -113,7 +113,7 @@ bool TilePackage::readItemInfo() {
 bool TilePackage::readConfiguration(const QString& cacheFolder) {
     const QDomDocument document = Utility::parseXml(readFile(cacheFolder + "conf.xml"));
     if (document.isNull()) {
-        qDebug() << Q_FUNC_INFO << "Null XML content:" << m_path;
+        qCDebug(PACKAGES) << Q_FUNC_INFO << "Null XML content:" << m_path;
         return false;
     }
     const QDomElement cache = elementAt(document, "CacheInfo");
@@ -154,8 +154,9 @@ void TilePackage::readMetaData() {
     fillIfEmpty(package.title, file.fileName());
     fillIfEmpty(package.description, contents.value("description"));
     fillIfEmpty(package.copyrightText, contents.value("copyrightText"));
-    qDebug() << Q_FUNC_INFO << "title:" << package.title << "\ndescription:" << package.description
-             << "\ncopyrightText:" << package.copyrightText;
+    qCDebug(PACKAGES) << Q_FUNC_INFO << "title:" << package.title
+                      << "\ndescription:" << package.description
+                      << "\ncopyrightText:" << package.copyrightText;
 }
 
 QByteArray TilePackage::readTile(int level, int row, int column) {

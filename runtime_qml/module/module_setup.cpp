@@ -81,8 +81,8 @@ void QmlUtils::initializeImageProvider(QQmlEngine* engine) {
     auto* provider = new QmlImageProvider;
     engine->addImageProvider(QmlImageProvider::providerId, provider);
     if (QmlImageProvider::global()) {
-        qCCritical(QML_CORE) << Q_FUNC_INFO << "Global image provider already regsitered"
-                             << qApp->property(QmlImageProvider::providerId);
+        qCDebug(QML_CORE) << Q_FUNC_INFO << "Global image provider already regsitered"
+                          << qApp->property(QmlImageProvider::providerId);
         return;
     }
     qCDebug(QML_CORE) << Q_FUNC_INFO << "Setting global image provider"

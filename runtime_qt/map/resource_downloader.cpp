@@ -62,7 +62,12 @@ Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
 
 Resource_downloader::~Resource_downloader() = default;
 
+// A symbol's JSON may be a stranger's, so its paths are not looked up on this machine.
 void Resource_downloader::download(const QString& url) {
+    if (QUrl(url).scheme().isEmpty())
+        qWarning(
+            "The picture of a symbol needs a whole URL, as Qt.resolvedUrl() gives it, and not: %s",
+            qUtf8Printable(url));
     Connect_message message(next_id_++, QUrl(url), nullptr);
     message.wants_json = false;
     message.may_sign_in = false; // whoever made the map chose the address, not the user

@@ -283,6 +283,9 @@ void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maxim
     };
     try {
         container_->hit_test(shape, answer, maximum_count < 0 ? 10 : maximum_count);
+        // The map looks with its next pulse. One that rests wakes up by any event.
+        QMetaObject::invokeMethod(
+            this, [] {}, Qt::QueuedConnection);
     } catch (const Vorl_runtimecore::Common::Exception& refusal) {
         qWarning("The layer cannot look for graphics: %s", refusal.message().c_str());
     }

@@ -8,12 +8,15 @@
 
 #include <QCompass>
 #include <QGeoPositionInfoSource>
+#include <QLoggingCategory>
 
 namespace VorlRuntimeQt {
 
 namespace {
 
 using Core_map::Location_display;
+
+Q_LOGGING_CATEGORY(POSITION, "Kartix.Runtime.Position", QtInfoMsg)
 
 bool mode_turns_the_map(AutoPanMode mode) {
     return mode == AutoPanMode::Navigation || mode == AutoPanMode::Compass;
@@ -231,8 +234,10 @@ bool PositionDisplay::isRepeated(const QGeoPositionInfo& fix) {
 void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
     if (!tells_place(fix) || !map_)
         return;
-    if (!map_->is_ready())
-        return qDebug("Map not ready");
+    if (!map_->is_ready()) {
+        qCDebug(POSITION, "Map not ready");
+        return;
+    }
     showAge(false);
     if (isRepeated(fix))
         return;
