@@ -1,10 +1,12 @@
 // How a KartixFeatureLayer edits features and their attachments on the service. This is for
 // programs in C++: the QML type of that name offers none of it.
 
+#include "core/geometry/references/heights.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
 #include "utility_qt/file_utility.h"
 
@@ -18,6 +20,13 @@ namespace {
 
 enum Edit_result_list { add_results, delete_results, update_results };
 
+// The service places features where the map asks for them, but sends and takes heights in the unit
+// of its own.
+SpatialReference reference_of_edits(const Kartix_feature_layer_impl& layer) {
+    return SpatialReference(Core_geometry::with_vertical_system_of(
+        layer.spatial_reference().core(), layer.default_spatial_reference().core()));
+}
+
 // A copy shows where the service has put the feature, and so is in the layer's spatial reference.
 // That is also what a shape without a reference is in, as on the map.
 std::vector<std::shared_ptr<Graphic>> copies_of(const QList<Graphic*>& features,
@@ -29,6 +38,11 @@ std::vector<std::shared_ptr<Graphic>> copies_of(const QList<Graphic*>& features,
         const auto copy = copies.emplace_back(feature->clone());
         if (copy->geometry().spatialReference().isEmpty())
             copy->setSpatialReference(reference);
+        if (Geometry shape = copy->geometry();
+            GeometryEngine::isSameSystem(shape.spatialReference(), reference)) {
+            shape.replaceSpatialReference(reference); // it is the service's, with its heights
+            copy->setGeometry(shape);
+        }
         if (!copy->geometry().isEmpty())
             copy->setGeometry(in_spatial_reference(copy->geometry(), reference));
     }
@@ -100,7 +114,7 @@ void KartixFeatureLayer::applyEdits(const QList<Graphic*>& adds, const QList<Gra
         if (id >= 0)
             deletedIds.append(id);
     }
-    const SpatialReference reference = impl().spatial_reference();
+    const SpatialReference reference = reference_of_edits(impl());
     Graphics added;
     Graphics updated;
     QObject owner;
@@ -119,10 +133,11 @@ Job<KartixFeatureLayer::EditResults>
 KartixFeatureLayer::sendEdits(Graphics adds, QList<qint64> deletes, Graphics updates) {
     Edit_batch batch;
     batch.deletes = deletes;
+    const SpatialReference reference = reference_of_edits(impl());
     for (const auto& feature : adds)
-        batch.add(*feature, impl().spatial_reference());
+        batch.add(*feature, reference);
     for (const auto& feature : updates)
-        batch.update(*feature, impl().spatial_reference(), isAllowGeometryUpdates());
+        batch.update(*feature, reference, isAllowGeometryUpdates());
     const Edit_batch_results answered = co_await send_edits(impl().service(), batch);
     // With fewer results than features, nobody can tell which belongs to which.
     if (answered.adds.size() < batch.adds.size() || answered.deletes.size() < deletes.size() ||
