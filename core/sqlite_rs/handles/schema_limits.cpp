@@ -213,7 +213,8 @@ bool Schema_limits::takes_too_long_() {
     // The processor's time is dear to ask for.
     if (now - first_look_ < allowed_ || processor_time() - processor_time_at_first_look_ < allowed_)
         return false;
-    hung_a_window_ += has_window && only_reads_ && !is_glancing_;
+    if (has_window && !is_glancing_)
+        ++(only_reads_ ? reads_that_hung_a_window_ : changes_that_hung_a_window_);
     return true;
 }
 
@@ -221,8 +222,12 @@ nanoseconds Schema_limits::allowed_time_() {
     if (is_glancing_)
         return left_for_glances_ / 2;
     const nanoseconds for_file = time_for(file_bytes_());
+    const nanoseconds short_time = free_time_of_a_window_to_read + for_file / 10;
     if (has_window && only_reads_)
-        return (free_time_of_a_window_to_read + for_file / 10) / (1 << std::min(hung_a_window_, 4));
+        return short_time / (1 << std::min(reads_that_hung_a_window_, 4));
+    // Never so little that an honest trigger beside the endless one would fail.
+    if (has_window && changes_that_hung_a_window_ > 0)
+        return short_time / (1 << std::min(changes_that_hung_a_window_ - 1, 2));
     if (has_window)
         return free_time_of_a_window_to_change + for_file;
     return (only_reads_ && !may_take_long_ ? free_time_to_read : free_time_to_change) + for_file;

@@ -44,7 +44,7 @@ public:
 
     // For the thread of an app's window, which must not hang. From then on its steps have a second
     // to read, a little more in a larger file, and less after each that took too long; and some
-    // seconds to change rows.
+    // seconds to change rows, but after the first change that took too long only one or less.
     static void let_no_window_hang_on_this_thread();
     static bool is_thread_of_window();
 
@@ -89,7 +89,8 @@ private:
 
     bool is_glancing_ = false;
     std::chrono::nanoseconds left_for_glances_ = std::chrono::seconds(1);
-    int hung_a_window_ = 0; // so many times
+    int reads_that_hung_a_window_ = 0;
+    int changes_that_hung_a_window_ = 0;
 
     std::int64_t file_size_ = 0;
     std::chrono::steady_clock::time_point measured_at_;

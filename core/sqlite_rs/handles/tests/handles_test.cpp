@@ -142,6 +142,28 @@ TEST(Handles, an_endless_view_hangs_no_window) {
     }).join();
 }
 
+TEST(Handles, an_endless_trigger_hangs_a_window_only_once) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("CREATE TABLE t (a); CREATE TABLE u (a); CREATE TRIGGER r AFTER INSERT ON t BEGIN "
+                 "INSERT INTO u WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                 "SELECT max(i) FROM n; END");
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        Connection opened(file, Access::read_write);
+        std::clock_t began = std::clock();
+        for (int edit = 0; edit < 6; ++edit) {
+            EXPECT_THROW(opened.run("INSERT INTO t VALUES (1)"),
+                         Common::Sqlite_interrupt_exception);
+            if (edit == 0)
+                began = std::clock();
+        }
+        EXPECT_LT(std::clock() - began, 5 * CLOCKS_PER_SEC); // of the processor's time
+        opened.run("INSERT INTO u VALUES (1)");
+    }).join();
+}
+
 // However small the file is before.
 TEST(Handles, large_values_pass_triggers_and_views) {
     const Testing::Temporary_folder folder;
