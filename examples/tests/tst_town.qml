@@ -510,11 +510,17 @@ TestCase {
         verify(!app.sheet.isBegun)
         const field = shown("seen")[0]
         field.forceActiveFocus()
-        field.text = new Date(2026, 1, 3, 4, 5).toLocaleString(Qt.locale(), field.format)
+        field.text = "3 Feb 2026 4."
+        wait(0)
+        start(size)
+        compare([app.sheet.featureId, texts("note"), texts("seen")], [id, ["Pothole"], ["3 Feb 2026 4."]])
+        click("save")
+        verify(app.sheet.warning.startsWith("The time cannot be read."))
+        shown("seen")[0].text = "3 Feb 2026 4:05"
+        shown("seen")[0].forceActiveFocus()
         keyClick(Qt.Key_Return)
         wait(0)
         start(size)
-        compare([app.sheet.featureId, texts("note")], [id, ["Pothole"]])
         click("save")
         compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 4, 5)))
     }
@@ -735,6 +741,16 @@ TestCase {
         table.addFeature({ geometry: map.extent.center, attributes: { Note: "New", Status: "open" } })
         edit(3)
         compare(shown("discardAll").length, 0)
+        const refused = texts("refusal")
+        start({ width: 1000, height: 700 })
+        click("team")
+        compare([texts("refusal"), shown("discardAll").length], [refused, 0])
+        service.troubleNext("Synchronize", "Hold")
+        click("transfer")
+        tryVerify(() => texts("transfer")[0] === "Cancel")
+        click("transfer")
+        tryVerify(() => texts("refusal").length === refused.length)
+        service.release()
         service.refuseRows()
 
         const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
@@ -826,11 +842,13 @@ TestCase {
 
     function test_aHouseThatWasNotFoundIsNoSilentStreet() {
         start({ width: 1000, height: 700 })
-        for (const [typed, lack] of [["Pfaffenstr 1", "The house number was not found."], ["17033 Pfaffenstr", ""],
-                                     ["Marktplatz 1", ""]]) {
+        const notFound = "The house number was not found."
+        for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
+                                     ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""]]) {
             findChild(app, "search").clear()
             type("search", typed)
-            tryVerify(() => (texts("candidate")[0] || "").startsWith(typed.replace(/[\d ]|str/g, "")), patience, typed)
+            const name = /[A-Z][a-z]+?(?=str|\b)/.exec(typed)[0]
+            tryVerify(() => (texts("candidate")[0] || "").startsWith(name), patience, typed)
             tryVerify(() => (texts("lack")[0] || "") === lack, 2000, typed)
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
@@ -851,10 +869,17 @@ TestCase {
         sheet.follow(stretch.point(stretch.pointCount - 1))
         compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isCurrent)),
                 sheet.steps.map((step, index) => Math.sign(index - next)))
-        const far = map.home.center
-        far.x += 5000
-        sheet.follow(far)
-        compare(sheet.current, -1)
+
+        stand("32.9")
+        tryVerify(() => texts("doubt")[0] === "You are off the route", patience)
+        const former = shown("step")
+        verify(former[0].isBehind && !former.some(step => step.isCurrent))
+        click("close")
+        tryVerify(() => shown("directions")[0].isMarked)
+        click("directions")
+        click("remedy")
+        tryVerify(() => shown("doubt").length === 0 && shown("step").length > 3, patience)
+        verify(!shown("step")[0].isBehind)
     }
 
     function test_enterOpensWhatWasTypedLast() {

@@ -18,7 +18,9 @@ BaseButton {
     icon { source: "icons/" + symbol + ".svg"; color: isLit ? "white" : "#4c4c4c" }
     Accessible.name: hint
 
-    ToolTip {
+    ToolTip { // beside the button, as others lie above and below it
+        x: button.mirrored ? button.width + 6 : -width - 6
+        y: (button.height - height) / 2
         text: button.hint
         visible: button.hovered
         delay: 800

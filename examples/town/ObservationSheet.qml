@@ -46,7 +46,7 @@ Sheet {
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
         note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, stood,
-        doubt: reason, seen, addressee
+        doubt: reason, seen, time: time.typed, addressee
     })
     property string placeText
     property var original: ({})
@@ -63,7 +63,7 @@ Sheet {
     signal saved(string id, string message, bool isForTheTeam)
 
     function begin(point, time, doubt) {
-        edit(null, "", { note: "", photo: "" }, "new")
+        edit(null, "", { note: "", photo: "", time: "" }, "new")
         if (isBegun)
             return
         typeName = app.settings.value("kind", "")
@@ -127,7 +127,7 @@ Sheet {
         const type = table.featureType(feature.attributeValue(table.typeIdField))
         edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", removed: "",
                           type: type ? type.name : "", place: JSON.stringify(feature.geometry.json),
-                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0,
+                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0, time: "",
                           addressee: table === teamTable ? teamUrl : "" }, keyOf(table, id))
     }
 
@@ -191,7 +191,7 @@ Sheet {
         stored.model = null
         photos = Object.values(copies).concat(photos)
         copies = {}
-        original = { note: "", photo: "", addressee: "" }
+        original = { note: "", photo: "", time: "", addressee: "" }
         addressee = addressee || "?" // so that it has been begun
         seen = seen || Date.now()
         warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
@@ -211,6 +211,10 @@ Sheet {
         if ("addressee" in values)
             addressee = values.addressee
         time.show()
+        if (values.time) {
+            time.text = values.time
+            time.take()
+        }
     }
 
     function keep() {
@@ -523,21 +527,35 @@ Sheet {
             readonly property string complaint: qsTr("The time cannot be read. An example: %1")
                 .arg(new Date().toLocaleString(Qt.locale(), format))
             property string known
+            // What has not been taken as a time yet.
+            readonly property string typed: text === known ? "" : text
 
             function show() {
                 text = known = sheet.seen ? new Date(sheet.seen).toLocaleString(Qt.locale(), format) : ""
+            }
+
+            // People leave out zeros and marks of direction, and Qt reads no digits but 0 to 9.
+            function read() {
+                const zero = Qt.locale().zeroDigit.charCodeAt(0)
+                const digitOf = character => character.charCodeAt(0) - zero
+                const plain = Array.from(text.trim(), one => digitOf(one) >= 0 && digitOf(one) <= 9 ? digitOf(one) : one).join("")
+                const withoutMarks = text => text.replace(/[\u200e\u200f\u061c]/g, "")
+                const loose = withoutMarks(format).replace(/\b(dd|MM|HH)\b/g, part => part[0])
+                return Number(Date.fromLocaleString(Qt.locale(), withoutMarks(plain), loose))
             }
 
             // Returns whether the text is a time.
             function take() {
                 if (text === known)
                     return true
-                const typed = Number(Date.fromLocaleString(Qt.locale(), text, format))
-                if (typed)
-                    sheet.seen = typed
-                else
+                const time = read()
+                if (time) {
+                    sheet.seen = time
+                    show()
+                } else {
                     sheet.warning = complaint
-                return !!typed
+                }
+                return !!time
             }
 
             objectName: "seen"

@@ -14,13 +14,15 @@ Sheet {
     readonly property bool isDestination: !!place && place === router.destination
     // Kept here, since a view does not keep the objects in an array.
     readonly property var steps: isDestination ? router.steps() : []
-    // The step that one is on; -1 while one isn't on the way.
+    // The step that one is on, or was on when one left the way; -1 before the first.
     property int current: -1
+    readonly property bool isLeft: isDestination && router.isLeft
+    property string lack // why it may be the wrong place
 
     function show(name, point, reason = "") {
         const goal = router.destination
         title = name
-        doubt = reason
+        lack = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
     }
 
@@ -30,7 +32,12 @@ Sheet {
         const nearest = Math.min(...distances)
         const near = distances.map((distance, index) => distance <= nearest + 5 ? index : -1).filter(index => index >= 0)
         const next = near.find(index => index >= current)
-        current = nearest > 100 ? -1 : next === undefined ? near.pop() : next
+        if (nearest <= 100)
+            current = next === undefined ? near.pop() : next
+    }
+
+    function findWay() {
+        router.find(map.positionDisplay.mapPoint, place, title)
     }
 
     function iconOf(kind) {
@@ -39,6 +46,9 @@ Sheet {
         return `icons/${match ? icons[match[0]] : "straight"}.svg`
     }
 
+    doubt: isLeft ? qsTr("You are off the route") : lack
+    remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
+    onRemedied: findWay()
     onStepsChanged: current = -1
     Connections {
         target: sheet.visible && sheet.steps.length > 0 ? sheet.map : null
@@ -63,12 +73,13 @@ Sheet {
             enabled: !sheet.router.isBusy && sheet.map.hasPosition
             highlighted: true
             text: qsTr("Directions")
-            onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.title)
+            onClicked: sheet.findWay()
         }
         Note {
             visible: sheet.steps.length > 0
-            text: parent.route ? qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(parent.route.totalMinutes), 0))
-                                                           .arg(sheet.lengthText(parent.route.totalKilometers * 1000)) : ""
+            text: !parent.route || sheet.isLeft ? ""
+                : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(parent.route.totalMinutes), 0))
+                                            .arg(sheet.lengthText(parent.route.totalKilometers * 1000))
             color: "#1a73e8"
             font { pixelSize: 16; weight: Font.DemiBold }
         }
@@ -81,7 +92,7 @@ Sheet {
         BaseButton {
             id: button
 
-            readonly property bool isCurrent: index === sheet.current
+            readonly property bool isCurrent: index === sheet.current && !sheet.isLeft
             readonly property bool isBehind: index < sheet.current
 
             objectName: "step"

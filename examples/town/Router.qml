@@ -13,7 +13,12 @@ LocalRouteTask {
     property Point destination
     property string destinationName
     property Settings settings
-    property var wanted: null // { place, name }, while the way is searched for
+    property var wanted: null // { from, place, name }, while the way is searched for
+    // Whether one has left the way before its end. It begins at a road, which may be some way off, so what counts is
+    // how close to it one has been.
+    property bool isLeft: false
+    property bool hasArrived: false
+    property real closest: Infinity
     readonly property bool isBusy: solveStatus === Enums.SolveStatusInProgress
     readonly property DKFeaturesAsFeature stops: DKFeaturesAsFeature {}
     readonly property LocalRouteTaskParameters parameters: LocalRouteTaskParameters {
@@ -24,7 +29,8 @@ LocalRouteTask {
     }
     readonly property Component points: Component { Point {} }
 
-    signal found()
+    // The way to another place, or a new one to the same.
+    signal found(bool isAnew)
     signal failed()
 
     // The directions' texts, each with the stretch that it is about. What one passes on such a stretch,
@@ -39,7 +45,7 @@ LocalRouteTask {
     // The directions call the place by its name without the town, but coordinates are kept whole.
     function find(from, place, name) {
         const first = name.split(",")[0]
-        wanted = { place, name }
+        wanted = { from, place, name }
         stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position") } },
                            { geometry: place.json, attributes: { Name: isNaN(first) ? first : name } }])
         parameters.stops = stops
@@ -47,8 +53,20 @@ LocalRouteTask {
         solve(parameters)
     }
 
+    function follow(here) {
+        if (!route)
+            return
+        const way = route.route.geometry
+        const place = here.project(destination.spatialReference)
+        const distance = way.distance(place)
+        closest = Math.min(closest, distance)
+        hasArrived = hasArrived || way.point(way.pointCount - 1).distance(place) < 50
+        isLeft = !hasArrived && distance > closest + 100
+    }
+
     function end() {
         route = destination = null
+        isLeft = false
         settings.remove("destination")
     }
 
@@ -62,12 +80,16 @@ LocalRouteTask {
 
     onSolveStatusChanged: {
         if (solveStatus === Enums.SolveStatusCompleted) {
+            const isAnew = !!route && wanted.place === destination
             result = solveResult
             route = result.routes[0]
             destinationName = wanted.name
             destination = wanted.place
             settings.setValue("destination", JSON.stringify({ place: destination.json, name: destinationName }))
-            found()
+            closest = Infinity
+            hasArrived = false
+            follow(wanted.from)
+            found(isAnew)
         } else if (solveStatus === Enums.SolveStatusErrored) {
             console.warn("The search for a way failed:", solveError.message, solveError.details)
             failed()

@@ -19,7 +19,7 @@ Card {
     readonly property var notes: ownNotes.found.concat(teamNotes.found)
     property var rows: [] // the notes that have each typed word, the candidates, and the other notes
     property bool hasFoundNothing: false
-    property bool lacksHouse: false // whether a house number was typed, and no candidate has one
+    property bool lacksHouse: false // whether a house number was typed, and no candidate has it
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
@@ -50,7 +50,8 @@ Card {
         const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
         candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
-        lacksHouse = /\s\d{1,4}\s?[a-z]?(?=[\s,]|$)/i.test(parameters.text) && !candidates.some(one => one.attributes.House)
+        const house = /\s\d{1,4}\s?[a-z]?(?=[\s,]|$)/i.exec(parameters.text)
+        lacksHouse = !!house && !candidates.some(one => houseIn(one.attributes.House) === houseIn(house[0]))
         list.currentIndex = -1
         fillList()
         hasFoundNothing = false
@@ -61,6 +62,10 @@ Card {
         if (isHurried && isAnswer && found.length > 0)
             choose(rows[0])
         isHurried = false
+    }
+
+    function houseIn(text) {
+        return (text || "").replace(/\s/g, "").toLowerCase()
     }
 
     // The notes may come when one is on the way down already.
@@ -79,7 +84,7 @@ Card {
     }
 
     function doubtOf(candidate) {
-        return lacksHouse && !candidate.table && candidate.attributes.Type === "street"
+        return lacksHouse && !candidate.table && (candidate.attributes.House || candidate.attributes.Type === "street")
             ? qsTr("The house number was not found.") : ""
     }
 

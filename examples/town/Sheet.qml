@@ -18,13 +18,15 @@ Card {
     property alias remedy: remedyButton.text
     property alias warning: warningNote.text
 
+    readonly property real upperEdge: app.isLow ? 0 : 72 // unless it lies along the bottom
+
     signal remedied()
 
     x: app.isNarrow || app.isLow ? 0 : 12
-    y: app.isNarrow ? app.height - height : app.isLow ? 0 : 72
+    y: app.isNarrow ? app.height - height : upperEdge
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
     height: app.isLow ? app.height
-          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - y - 12)
+          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - upperEdge - 12)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items

@@ -19,7 +19,8 @@ Item {
     property string outcome
     // Whether the service wants to know who asks. The account is forgotten when the app ends.
     property bool wantsSignIn: false
-    // What the service has refused: { table, error, isHere, text }.
+    // What the service has refused: { table, error, isHere, text }. The settings keep the errors, as the app may end
+    // before the person has seen to them.
     property var refusals: []
     property var resending: null // the refusal of a photo
     // Whether nothing else waits to be sent. A table undoes its edits only together.
@@ -36,6 +37,7 @@ Item {
         geodatabase.path = path
         table = Array.from(geodatabase.geodatabaseFeatureTables).find(
             table => table.isEditable && table.geometryType === Enums.GeometryTypePoint) || null
+        recallRefusals()
         countEdits()
     }
 
@@ -44,6 +46,22 @@ Item {
         if (hasEdits)
             outcome = ""
         refusals = refusals.filter(({ table, error, isHere }) => !isHere || table.checkFeatureExists(error.objectId))
+    }
+
+    // What was refused and has been deleted since is no refusal any more.
+    function recallRefusals() {
+        refusals = JSON.parse(geodatabase.hasLocalEdits && settings.value("refusals", "") || "[]").map(describe)
+            .filter(({ error, isHere }) => isHere || error.editOperation === Enums.EditOperationDelete)
+    }
+
+    function keepRefusals() {
+        settings.setValue("refusals", JSON.stringify(refusals.map(refusal => refusal.error)))
+    }
+
+    // The error's values, which outlive it.
+    function valuesOf({ layerId, objectId, isAttachment, attachmentObjectId, editOperation, error }) {
+        const { code, description } = error
+        return { layerId, objectId, isAttachment, attachmentObjectId, editOperation, error: { code, description } }
     }
 
     function noteEdit() {
@@ -71,7 +89,7 @@ Item {
         outcome = ""
         hasEdits = wantsSignIn = false
         signIn("", "")
-        for (const key of ["deleted", "doomed"])
+        for (const key of ["deleted", "doomed", "refusals"])
             settings.remove(key)
         const file = Velmora.fileInfo(path)
         if (!file.folder.removeFile(file.fileName))
@@ -156,7 +174,8 @@ Item {
             table.deleteAttachment(error.objectId, error.attachmentObjectId)
         else
             table.deleteFeature(error.objectId)
-        refusals = refusals.filter(other => other.error !== error)
+        refusals = refusals.filter(other => JSON.stringify(valuesOf(other.error)) !== JSON.stringify(valuesOf(error)))
+        keepRefusals()
         outcome = ""
         countEdits()
     }
@@ -164,6 +183,7 @@ Item {
     function discardAll() {
         refusals.forEach(({ table }) => table.clearEdits())
         refusals = []
+        keepRefusals()
         outcome = ""
         countEdits()
     }
@@ -215,6 +235,7 @@ Item {
         onGenerateStatusChanged: {
             if (generateStatus === Enums.GenerateStatusCompleted) {
                 team.wantsSignIn = false
+                team.settings.remove("refusals") // of an earlier copy
                 team.reopen()
                 team.outcome = qsTr("The team's observations are on the map.")
             } else if (generateStatus === Enums.GenerateStatusErrored)
@@ -230,13 +251,18 @@ Item {
                 // A photo goes with its observation, which may have been refused itself.
                 const photos = Array.from(syncErrors ? syncErrors.attachmentEditErrors : [])
                     .filter(photo => !features.some(other => other.layerId === photo.layerId && other.objectId === photo.objectId))
-                team.refusals = features.concat(photos).map(team.describe)
+                team.refusals = features.concat(photos).map(team.valuesOf).map(team.describe)
+                team.keepRefusals()
                 if (team.refusals.length === 0)
                     team.settings.remove("deleted")
                 team.outcome = team.refusals.length > 0 ? qsTr("Synced, but the service has refused some edits.")
                              : team.hasEdits ? "" : qsTr("Synced.")
-            } else if (syncStatus === Enums.SyncStatusErrored)
-                team.fail(syncGeodatabaseError)
+            } else if (syncStatus !== Enums.SyncStatusInProgress) {
+                team.hasOnlyRefusals = false
+                team.recallRefusals()
+                if (syncStatus === Enums.SyncStatusErrored)
+                    team.fail(syncGeodatabaseError)
+            }
         }
     }
 }

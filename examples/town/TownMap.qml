@@ -65,17 +65,19 @@ Map {
             insertLayer(teamLayer, layerCount - 1)
     }
 
-    function showRoute(route) {
+    // While the map follows the position, it goes on with that if the route has only been found anew.
+    function showRoute(route, isAnew) {
         routeLayer.removeAllGraphics()
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry, symbol })
         routeBox = route.route.geometry.queryEnvelope()
-        fit(routeBox)
+        if (!isAnew || positionDisplay.mode === Enums.AutoPanModeOff)
+            fit(routeBox)
     }
 
     // On a phone a sheet takes half of the room.
     function keepInView() {
-        if (positionDisplay.mode !== Enums.AutoPanModeOff)
+        if (status !== Enums.MapStatusReady || positionDisplay.mode !== Enums.AutoPanModeOff)
             return
         const goal = way.running ? way.envelope || subject && subject.queryEnvelope() : null
         if (goal) {
@@ -150,6 +152,7 @@ Map {
         return together[(last + 1) % together.length] || null
     }
 
+    onStatusChanged: Qt.callLater(keepInView) // a form may be open from the last time
     focus: true
     activeFocusOnTab: true
     vorlLogoVisible: false

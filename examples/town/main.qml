@@ -116,7 +116,8 @@ App {
         id: router
         settings: app.settings
         database: app.folder.filePath("data/town_network.geodatabase")
-        onFound: map.showRoute(route)
+        onFound: map.showRoute(route, isAnew)
+        onIsLeftChanged: if (isLeft && !(placeSheet.visible && placeSheet.isDestination)) notice.show(qsTr("You are off the route"))
         onFailed: notice.show(qsTr("No way there was found"))
     }
 
@@ -139,6 +140,7 @@ App {
         fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
         onLocated: {
+            router.follow(positionDisplay.mapPoint)
             const { place, time, doubt } = currentPlace()
             if (doubt === "" && observationSheet.locate(place, time))
                 keepInView()
@@ -214,7 +216,8 @@ App {
                 objectName: "directions"
                 visible: !!router.destination && !(app.sheet === placeSheet && placeSheet.isDestination)
                 symbol: "right"
-                hint: qsTr("Directions")
+                hint: isMarked ? qsTr("You are off the route") : qsTr("Directions")
+                isMarked: router.isLeft
                 onClicked: {
                     placeSheet.show(router.destinationName, router.destination)
                     app.sheet = placeSheet
@@ -237,6 +240,7 @@ App {
             readonly property bool isCovered: map.coveredWidth > 0 && !!app.sheet && app.sheet.y + app.sheet.height > y
 
             anchors { left: parent.left; bottom: parent.bottom; margins: 12; leftMargin: 12 + isCovered * map.coveredWidth }
+            visible: !(app.isNarrow && app.sheet) // as it would cover much of what is left of the map
         }
 
         Label {

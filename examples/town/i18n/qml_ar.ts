@@ -45,6 +45,8 @@
     <message><source>Directions begin at your position, which is not known yet.</source><translation>تبدأ الاتجاهات من موقعك، وهو غير معروف بعد.</translation></message>
     <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>تبدأ الاتجاهات من موقعك، وهو متوقف. انقر على الدائرة على الخريطة.</translation></message>
     <message><source>End</source><translation>إنهاء</translation></message>
+    <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
+    <message><source>New route</source><translation>مسار جديد</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -134,6 +136,7 @@
     <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «الفريق».</translation></message>
     <message><source>Team: some of your edits have not been sent yet</source><translation>الفريق: بعض تعديلاتك لم تُرسل بعد</translation></message>
+    <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
 </context>
 <context>
     <name>data</name>

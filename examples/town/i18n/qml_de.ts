@@ -45,6 +45,8 @@
     <message><source>Directions begin at your position, which is not known yet.</source><translation>Die Route beginnt an Ihrer Position, und die ist noch nicht bekannt.</translation></message>
     <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>Die Route beginnt an Ihrer Position, und die ist ausgeschaltet. Tippen Sie auf den Kreis auf der Karte.</translation></message>
     <message><source>End</source><translation>Beenden</translation></message>
+    <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
+    <message><source>New route</source><translation>Neue Route</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -112,7 +114,7 @@
     <message><source>There is nothing to send.</source><translation>Es gibt nichts zu senden.</translation></message>
     <message><source>A colleague has deleted an observation, but your change of it is kept:</source><translation>Jemand hat eine Beobachtung gelöscht, aber Ihre Änderung daran ist noch da:</translation></message>
     <message><source>The team's observations are not here, but your change of one is kept:</source><translation>Die Beobachtungen des Teams sind nicht hier, aber Ihre Änderung an einer ist noch da:</translation></message>
-    <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>Ändern zwei dieselbe Beobachtung, gilt, was zuletzt synchronisiert wird.</translation></message>
+    <message><source>If two people change the same observation, the one who syncs last wins.</source><translation>Ändern zwei dieselbe Beobachtung, gilt, was zuletzt abgeglichen wird.</translation></message>
     <message><source>Send again</source><translation>Erneut senden</translation></message>
     <message><source>Before changes and deletions can be undone, what is new must be sent or discarded.</source><translation>Änderungen und Löschungen können erst zurückgenommen werden, wenn alles Neue gesendet oder verworfen ist.</translation></message>
 </context>
@@ -134,6 +136,7 @@
     <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „Team“, um sie fortzusetzen.</translation></message>
     <message><source>Team: some of your edits have not been sent yet</source><translation>Team: Einige Ihrer Änderungen sind noch nicht gesendet</translation></message>
+    <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -45,6 +45,8 @@
     <message><source>Directions begin at your position, which is not known yet.</source><translation>ルートは現在地から始まりますが、現在地はまだ不明です。</translation></message>
     <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>ルートは現在地から始まりますが、現在地はオフです。地図上の丸いボタンをタップしてください。</translation></message>
     <message><source>End</source><translation>終了</translation></message>
+    <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
+    <message><source>New route</source><translation>新しいルート</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -134,6 +136,7 @@
     <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>観察記録は保持されています。続けるには「チーム」をタップしてください。</translation></message>
     <message><source>Team: some of your edits have not been sent yet</source><translation>チーム: 未送信の変更があります</translation></message>
+    <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -30,6 +30,7 @@ DialogTest {
         verify(!find("OK"))
         mouseDoubleClickSequence(trip)
         click("~a.jpg")
+        verify(["OK", "Cancel"].every(text => waitFor(text).height >= 40)) // for fingers
         click("OK")
         compare([accepted.count, chooser.imagePath], [1, pictures + "/trip/~a.jpg"])
         chooser.open()

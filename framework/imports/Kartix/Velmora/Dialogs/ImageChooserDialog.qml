@@ -53,16 +53,25 @@ Dialog {
             dialog.click(StandardButton.Ok)
     }
 
+    // The frame's own buttons, of which each change of `standardButtons` makes new ones, are too low for a finger.
+    function _fitButtonsToFingers() {
+        for (const row of Array.from(contentItem.children))
+            for (const button of Array.from(row.children).filter(item => item.isDefault !== undefined))
+                button.height = 40 * Velmora.displayScaleFactor
+    }
+
     title: qsTr("Images")
     // A dialog is no item: this is the parent of the root item of the file that declares it.
     width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
     height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
     standardButtons: StandardButton.Ok | StandardButton.Cancel
 
+    onStandardButtonsChanged: _fitButtonsToFingers()
     onVisibleChanged: {
         if (!visible)
             return
         _refresh()
+        _fitButtonsToFingers()
         imagesView.forceActiveFocus() // which the frame has taken for its own keys
     }
     // The frame takes the Return key for OK, also while a folder is selected.
