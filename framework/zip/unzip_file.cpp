@@ -6,6 +6,7 @@
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
 
+#include <QStorageInfo>
 #include <QTextCodec>
 
 #include <unzip.h>
@@ -268,8 +269,38 @@ bool UnZipFile::extractFile(const QString& name, int caseSensitivity, const QStr
     return locateFile(name, caseSensitivity) && extractCurrentFile(outputPath);
 }
 
+std::optional<ZipEntry>
+UnZipFile::firstWithoutRoom(const QString& folder,
+                            const std::function<QString(const ZipEntry&)>& pathOf) {
+    QFileInfo existing(folder);
+    while (!existing.exists() && !existing.isRoot())
+        existing.setFile(existing.absolutePath());
+    qint64 room = QStorageInfo(existing.absoluteFilePath()).bytesAvailable();
+    if (room < 0) // nobody knows
+        return {};
+    for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
+        const ZipEntry entry = currentEntry();
+        const QString path = pathOf(entry);
+        if (path.isEmpty() || entry.size <= 0)
+            continue;
+        if (entry.size > room) {
+            qCCritical(m_log).nospace()
+                << "The disk has no room for what is unpacked to " << folder << ": " << entry.name
+                << " takes " << entry.size << " bytes, and " << room << " are left for it.";
+            return entry;
+        }
+        room += QFileInfo(path).size() - entry.size;
+    }
+    return {};
+}
+
 bool UnZipFile::extractAll(const QDir& folder) {
     bool succeeded = isOpen();
+    if (firstWithoutRoom(folder.path(), [&](const ZipEntry& entry) {
+            const std::optional<QString> name = containedName(entry.name);
+            return name ? folder.filePath(*name) : QString();
+        }))
+        return false;
     for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
         const ZipEntry entry = currentEntry();
         const std::optional<QString> name = containedName(entry.name);

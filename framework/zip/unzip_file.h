@@ -59,8 +59,15 @@ public:
                            const Progress& progress);
     bool extractCurrentFile(const QString& outputPath);
     bool extractFile(const QString& name, int caseSensitivity, const QString& outputPath);
-    // Goes on after an entry that fails or would leave the folder, and answers false then.
+    // Unpacks nothing if the disk has no room for all. Goes on after an entry that fails or would
+    // leave the folder, and answers false then.
     bool extractAll(const QDir& folder);
+
+    // The first entry that would not fit on the disk of `folder` after those before it, or none.
+    // `pathOf` tells where an entry goes, and is empty for one that is not unpacked. What is
+    // replaced there makes room.
+    std::optional<ZipEntry> firstWithoutRoom(const QString& folder,
+                                             const std::function<QString(const ZipEntry&)>& pathOf);
 
     // The cleaned name; none when it leads out of the folder it is unpacked in.
     static std::optional<QString> containedName(const QString& name);

@@ -150,15 +150,30 @@ bool ZipReader::extractEntries(UnZipFile& archive, const QString& outputPath,
     const QString root = QDir(outputPath).path();
     const QString base = QDir::cleanPath(basePath);
     const auto sensitivity = m_caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    const auto isWanted = [&](const ZipEntry& entry) {
+        return !entry.name.isEmpty() &&
+               (base.isEmpty() ||
+                QFileInfo(QDir::cleanPath(entry.name)).path().compare(base, sensitivity) == 0);
+    };
+    const auto nameOf = [&](const ZipEntry& entry) {
+        return UnZipFile::containedName(
+            base.isEmpty() ? entry.name : QFileInfo(QDir::cleanPath(entry.name)).fileName());
+    };
+    const auto pathOf = [&](const ZipEntry& entry) {
+        const auto name = isWanted(entry) ? nameOf(entry) : std::nullopt;
+        return name ? root + '/' + *name : QString();
+    };
+    if (const auto entry = archive.firstWithoutRoom(root, pathOf)) {
+        emit error(entry->name, pathOf(*entry), ErrNo);
+        return false;
+    }
     QString lastFolder;
     bool succeeded = true;
     for (bool more = archive.gotoFirstFile(); more; more = archive.gotoNextFile()) {
         const ZipEntry entry = archive.currentEntry();
-        const QFileInfo stored(QDir::cleanPath(entry.name));
-        if (entry.name.isEmpty() ||
-            (!base.isEmpty() && stored.path().compare(base, sensitivity) != 0))
+        if (!isWanted(entry))
             continue;
-        const auto name = UnZipFile::containedName(base.isEmpty() ? entry.name : stored.fileName());
+        const auto name = nameOf(entry);
         if (!name) {
             qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Outside the folder:" << entry.name;
             succeeded = false;

@@ -77,6 +77,35 @@ private slots:
         }
     }
 
+    // The format's own fields: an entry's size is at 24, and the archive's end has the number of
+    // entries at 8 and 10, and the size of their list at 12.
+    void whatNoDiskHoldsIsNotBegun() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::writeFile(folder.filePath("note"), "short"));
+        ZipWriter writer;
+        writer.setPath(folder.filePath("a.zip"));
+        QVERIFY(writer.addFile(folder.filePath("note")));
+        QByteArray archive = FileUtility::readFile(writer.path());
+        const int list = archive.lastIndexOf("PK\1\2"), end = archive.lastIndexOf("PK\5\6");
+        constexpr quint16 count = 60'000;
+        const QByteArray huge =
+            archive.mid(list, end - list).replace(24, 4, "\xF0\xFF\xFF\xFF"); // of 4 GB
+        qToLittleEndian<quint16>(count + 1, archive.data() + end + 8);
+        qToLittleEndian<quint16>(count + 1, archive.data() + end + 10);
+        qToLittleEndian<quint32>(huge.size() * (count + 1), archive.data() + end + 12);
+        archive.insert(end, huge.repeated(count));
+        QVERIFY(FileUtility::writeFile(writer.path(), archive));
+
+        ZipReader reader;
+        reader.setPath(writer.path());
+        const QSignalSpy errors(&reader, &ZipReader::error);
+        QVERIFY(!reader.extractAll(folder.filePath("out")));
+        QCOMPARE(errors.size(), 1);
+        UnZipFile file;
+        QVERIFY(file.open(writer.path()) && !file.extractAll(QDir(folder.filePath("out"))));
+        QVERIFY(!QFile::exists(folder.filePath("out")));
+    }
+
     void aPrivateEntryStaysPrivate() {
         const QTemporaryDir folder;
         QVERIFY(FileUtility::writeFile(folder.filePath("key"), "old"));
