@@ -71,26 +71,37 @@ bool PictureUtility::isDangerous(const QByteArray& bytes) {
     return isDangerousPicture(bytes, 0);
 }
 
-QImage PictureUtility::read(QIODevice& device, const QByteArray& format) {
+QImage PictureUtility::read(QIODevice& device, const QByteArray& format, qreal screenRatio) {
     if (isDangerous(device.peek(device.size())))
         return {};
     QImageReader reader(&device, format);
-    return areTooMany(claimedPixelsOf(reader), device.size()) ? QImage() : reader.read();
+    if (areTooMany(claimedPixelsOf(reader), device.size()))
+        return {};
+    constexpr qreal largestFinerSide = 1024;
+    qreal ratio = 1;
+    if (const QSize size = reader.size(); screenRatio > 1 && reader.format().startsWith("svg")) {
+        const int side = std::max({size.width(), size.height(), 1});
+        ratio = std::clamp(largestFinerSide / side, 1.0, screenRatio);
+        reader.setScaledSize((QSizeF(size) * ratio).toSize());
+    }
+    QImage image = reader.read();
+    image.setDevicePixelRatio(ratio);
+    return image;
 }
 
 bool PictureUtility::isTooLarge(const QByteArray& bytes) {
     return areTooMany(claimedPixels(bytes), bytes.size());
 }
 
-QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format) {
+QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format, qreal screenRatio) {
     QBuffer device;
     device.setData(bytes);
-    return device.open(QIODevice::ReadOnly) ? read(device, format) : QImage();
+    return device.open(QIODevice::ReadOnly) ? read(device, format, screenRatio) : QImage();
 }
 
-QImage PictureUtility::readFile(const QString& path, const QByteArray& format) {
+QImage PictureUtility::readFile(const QString& path, const QByteArray& format, qreal screenRatio) {
     QFile file(path);
-    return FileUtility::openToRead(file) ? read(file, format) : QImage();
+    return FileUtility::openToRead(file) ? read(file, format, screenRatio) : QImage();
 }
 
 bool PictureUtility::isCutShort(const QByteArray& bytes) {

@@ -8,11 +8,12 @@ class QIODevice;
 namespace PictureUtility {
 
 // Null for a picture that is damaged, that is far larger than its bytes make likely, or that names
-// files. An empty format stands for what the bytes look like.
-QImage read(QIODevice& device, const QByteArray& format = {});
-QImage read(const QByteArray& bytes, const QByteArray& format = {});
+// files. An empty format stands for what the bytes look like. An SVG, unless it is large, is drawn
+// for a screen of that ratio, and the image has it as its own.
+QImage read(QIODevice& device, const QByteArray& format = {}, qreal screenRatio = 1);
+QImage read(const QByteArray& bytes, const QByteArray& format = {}, qreal screenRatio = 1);
 // Null also for a device and a pipe, whose end may never come.
-QImage readFile(const QString& path, const QByteArray& format = {});
+QImage readFile(const QString& path, const QByteArray& format = {}, qreal screenRatio = 1);
 
 // Whether `read` would refuse it for its size.
 bool isTooLarge(const QByteArray& bytes);

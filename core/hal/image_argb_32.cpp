@@ -147,6 +147,7 @@ void Image_ARGB_32::copy(const Image_ARGB_32& other) {
     digest_.reset(); // the other's may be being summed just now
     source_format_ = other.source_format_;
     jpeg_compression_quality_ = other.jpeg_compression_quality_;
+    density_ = other.density_;
 }
 
 bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {

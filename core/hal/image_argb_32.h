@@ -74,6 +74,11 @@ public:
     int width() const { return bitmap_ ? bitmap_->width() : -1; }
     int height() const { return bitmap_ ? bitmap_->height() : -1; }
 
+    // How many pixels, in either direction, stand for one of the picture's own size: 1 but for a
+    // drawing that was made for a fine screen.
+    float density() const { return density_; }
+    void set_density(float density) { density_ = density; }
+
     bool has_data() const { return bitmap_ && !bitmap_->is_empty(); }
     std::size_t byte_count() const { return bitmap_ ? bitmap_->bytes().size() : 0; }
 
@@ -139,6 +144,7 @@ private:
     std::optional<Common::MD5::Digest> digest_;
     Raster::Image_format source_format_ = Raster::Image_format::other;
     int jpeg_compression_quality_ = 100;
+    float density_ = 1;
 };
 
 // Filters for images that repeat. `destination` is allocated anew. False for a source that is empty

@@ -59,7 +59,12 @@ QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,
                                             const QSize& requestedSize) {
     if (id != "picture")
         return defaultImage(id, size, requestedSize);
-    const QImage picture = m_served.image();
+    QImage picture = m_served.image();
+    if (const qreal ratio = picture.devicePixelRatio(); ratio != 1) { // which an Image would ignore
+        picture = picture.scaled((QSizeF(picture.size()) / ratio).toSize(), Qt::IgnoreAspectRatio,
+                                 Qt::SmoothTransformation);
+        picture.setDevicePixelRatio(1);
+    }
     *size = picture.size();
     return picture;
 }

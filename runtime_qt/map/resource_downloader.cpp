@@ -15,6 +15,8 @@ namespace VorlRuntimeQt {
 
 namespace {
 
+using Core_resource = Vorl_runtimecore::Map_renderer::Resource;
+
 // Services send their errors as JSON, also with a status that says success.
 bool carries_resource(const Connect_message& reply) {
     if (reply.status != Message_status::completed || reply.response.isEmpty())
@@ -25,21 +27,25 @@ bool carries_resource(const Connect_message& reply) {
     return error.isEmpty();
 }
 
-// What the core can decode: it takes no SVG, which may be a stranger's, but an application's own.
-// Empty for a file without a picture.
-QByteArray picture_in_file(const QByteArray& bytes, const QString& url) {
+Core_resource resource_of(const QByteArray& bytes, float density = 1) {
+    return {{bytes.begin(), bytes.end()}, bytes.isEmpty(), density};
+}
+
+// What the core can decode: it takes no SVG, which may be a stranger's, but an application's own,
+// drawn for a screen of that ratio. Null for a file without a picture.
+Core_resource picture_in_file(const QByteArray& bytes, const QString& url, float ratio) {
     QBuffer device;
     device.setData(bytes);
     device.open(QIODevice::ReadOnly);
     const QByteArray format = QImageReader::imageFormat(&device);
     if (!format.isEmpty() && !format.startsWith("svg"))
-        return bytes;
+        return resource_of(bytes);
     QByteArray png;
     QBuffer target(&png);
-    const QImage image = PictureUtility::read(bytes);
+    const QImage image = PictureUtility::read(bytes, {}, ratio);
     if (image.isNull() || !image.save(&target, "png"))
         qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url));
-    return png;
+    return resource_of(png, static_cast<float>(image.devicePixelRatio()));
 }
 
 bool lacks_sign_in(const Connect_message& reply) {
@@ -108,13 +114,13 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
     if (reply.lost || is_refused)
         return;
     const bool is_file = !FileUtility::isUrl(QUrl(url));
-    const QByteArray bytes = !carries_resource(reply) ? QByteArray()
-                             : is_file                ? picture_in_file(reply.response, url)
-                                                      : reply.response;
-    if (bytes.isEmpty())
+    const Core_resource resource = !carries_resource(reply) ? resource_of({})
+                                   : is_file ? picture_in_file(reply.response, url, screen_ratio_)
+                                             : resource_of(reply.response);
+    if (resource.is_null)
         resources_->on_resource_unavailable(name);
     else
-        resources_->on_resource_available(name, {{bytes.begin(), bytes.end()}});
+        resources_->on_resource_available(name, resource);
 }
 
 void Resource_downloader::ask_again_() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/map/images.h"
 #include "runtime_qt/network/messages.h"
 #include "utility_qt/network_retry.h"
 
@@ -38,6 +39,7 @@ private:
     void ask_as_user_();
 
     const std::shared_ptr<Resources> resources_;
+    const float screen_ratio_ = Screen_density::of_primary_screen().ratio;
     int next_id_ = 0;
 
     std::mutex mutex_;

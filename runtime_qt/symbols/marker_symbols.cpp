@@ -6,6 +6,9 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
 
+#include <QGuiApplication>
+#include <QScreen>
+
 namespace VorlRuntimeQt {
 
 using Core_renderer::Marker_symbol;
@@ -154,7 +157,11 @@ PictureMarkerSymbol::PictureMarkerSymbol(const QUrl& url, float width, float hei
 QImage PictureMarkerSymbol::image() const {
     const auto* const marker = read<Picture_marker_symbol>();
     const auto image = marker ? marker->image() : nullptr;
-    return image ? to_QImage(*image) : QImage();
+    if (!image)
+        return {};
+    QImage picture = to_QImage(*image);
+    picture.setDevicePixelRatio(image->density());
+    return picture;
 }
 
 void PictureMarkerSymbol::setImage(const QImage& image) {
@@ -189,10 +196,15 @@ void PictureMarkerSymbol::setUrl(const QUrl& url) {
     } else {
         marker->set_url({});
         localUrl_ = url;
-        const QImage image = PictureUtility::readFile(FileUtility::resolvedPath(url, true));
+        const QScreen* const screen = QGuiApplication::primaryScreen();
+        const QImage image = PictureUtility::readFile(FileUtility::resolvedPath(url, true), {},
+                                                      screen ? screen->devicePixelRatio() : 1);
         if (image.isNull() && !url.isEmpty())
             qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url.toString()));
-        setImage(image);
+        const auto picture = to_Image_ARGB_32(image);
+        if (picture)
+            picture->set_density(static_cast<float>(image.devicePixelRatio()));
+        marker->set_image(picture, false);
     }
 }
 

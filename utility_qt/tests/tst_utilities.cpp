@@ -152,6 +152,8 @@ private slots:
                     .isNull());
         QVERIFY(PictureUtility::isDangerous("<svg>" + QByteArray("<g>").repeated(100000)));
         QVERIFY(PictureUtility::isTooLarge(picture("/dev/ptmx"))); // whose end never comes
+        QCOMPARE(PictureUtility::read(picture(""), {}, 2).size(), QSize(18, 18));
+        QCOMPARE(PictureUtility::readFile(photo, {}, 2).size(), QSize(9, 9));
     }
 
     void showsNoPictureThatHoldsItsDecoder() {

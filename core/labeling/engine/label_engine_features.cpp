@@ -40,9 +40,11 @@ private:
     const Feature_store& store_;
 };
 
-// Empty for lines and areas.
+// Empty for lines and areas, and where nothing is drawn.
 Marker marker_of(const Feature_data_2D_& record) {
     Marker marker{{}, record.get_width_pixel()};
+    if (!record.has_ink())
+        return marker;
     for (const Points& part : record.parts())
         if (part.points().size() == 1)
             marker.points.push_back(part.points().front());

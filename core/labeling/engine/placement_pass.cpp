@@ -2,6 +2,7 @@
 
 #include "core/labeling/engine/box_grid.h"
 #include "core/labeling/layout/label_text_layout.h"
+#include "core/labeling/layout/ring_anchor.h"
 #include "core/labeling/model/position_generators.h"
 
 #include <map>
@@ -253,7 +254,7 @@ private:
         for (const Feature_family& feature : store_.features()) {
             for (const auto& family : feature.label_families) {
                 for (Label_2D& label : family->labels)
-                    if (has_new_room && !label.is_placed())
+                    if (has_new_room && (!label.is_placed() || label.is_aside))
                         label.mark_for_review();
                 collect_family_(*family);
             }
@@ -291,6 +292,7 @@ private:
             make_room_for_(label.family->label_class);
         candidate_.opacity = label.family->label_class.get_opacity();
         label.set_render_position(candidate_, view_.wrap_width);
+        label.is_aside = is_aside_;
         label.footprint = footprint_;
         obstacles_.add_label(label);
         if (!is_line(*label.position))
@@ -338,7 +340,8 @@ private:
     }
 
     // Leaves the label as it lies there in `candidate_` and `footprint_`. One that only a symbol of
-    // another layer keeps from its place looks for another around its point or along its line.
+    // another layer keeps from its place looks for another around its point, along its line or,
+    // if it is centred, above and below its place.
     std::optional<Label_position> find_position_(const Label_2D& label) {
         const Label_position first =
             label.position.value_or(label.family->label_class.get_placement_position());
@@ -354,10 +357,34 @@ private:
         if (is_along_line(first))
             return first_that_fits_(label, Positions_along_line_generator(first),
                                     tries_hard ? 1 : room_along_(label));
-        if (!tries_hard || !is_line(first))
+        if (!is_line(first))
+            return may_move_aside_ && rises_clear_(label, first) ? std::optional(first)
+                                                                 : std::nullopt;
+        if (!tries_hard)
             return std::nullopt;
         const auto sides = other_sides_of(first);
         return first_that_fits_(label, Positions_array_based_generator(sides));
+    }
+
+    // Moves a centred text up or down by as little as will do. That of an area stays within it.
+    bool rises_clear_(const Label_2D& label, Label_position position) {
+        constexpr int most_steps = 5;
+        if (!is_polygon(position) && position != Label_position::point_center_center)
+            return false;
+        const double step = label.family->text_box().get_height() / 2;
+        for (int count = 1; count <= most_steps; ++count)
+            for (const double rise : {count * step, -count * step})
+                if (can_place_at_position_(label, position, std::nullopt, rise) &&
+                    (!is_polygon(position) || lies_within_(label.get_geometry())))
+                    return true;
+        return false;
+    }
+
+    bool lies_within_(const Points& ring) const {
+        const Point_2D anchor = candidate_.feature_anchor;
+        const Point_2D way =
+            in_central_world(footprint_.envelope.get_center() - anchor, view_.wrap_width);
+        return is_pnt_on_polygon(ring.points(), anchor + way);
     }
 
     // How far from its line's middle the label may lie without sticking out at an end, as a share
@@ -378,13 +405,16 @@ private:
         return std::nullopt;
     }
 
+    // `rise` is in pixels.
     bool can_place_at_position_(const Label_2D& label, Label_position position,
-                                std::optional<double> fraction) {
+                                std::optional<double> fraction, double rise = 0) {
         may_move_aside_ = needs_room_ = false;
+        is_aside_ = rise != 0;
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
         const Points& part = label.get_geometry();
-        const Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
+        Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
+        spec.corner.y += rise;
         if (!calc_layout(family, part, spec, view_, candidate_) ||
             !calc_footprint(family, view_, candidate_, footprint_))
             return false;
@@ -504,6 +534,7 @@ private:
     Footprint footprint_;
     Footprint with_buffer_;
     bool may_move_aside_ = false;
+    bool is_aside_ = false;
     bool needs_room_ = false; // from labels that give way
 };
 

@@ -83,6 +83,7 @@ void Feature_family::take_geometry(Feature_data_2D_& record, const Label_class& 
     holes_.clear();
     normalized_for_ = 0;
     symbol_width_ = record.get_width_pixel();
+    has_ink_ = record.has_ink();
     resolution_ = record.get_resolution();
     std::erase_if(geometry_, [](const Points& part) {
         const auto is_finite = [](Point_2D point) { return std::isfinite(point.sqr_length()); };
@@ -157,7 +158,7 @@ bool Feature_family::overlaps(const Footprint& footprint, const Extent& extent, 
                               double clearance) const {
     const double wrap_width = extent.get_wrap_around_width();
     const double radius = clearance * symbol_width_ * extent.get_units_per_pixel();
-    return footprint.overlaps(envelope_, wrap_width) &&
+    return has_ink_ && footprint.overlaps(envelope_, wrap_width) &&
            footprint.overlaps_circle(get_point(part), radius, wrap_width);
 }
 

@@ -48,6 +48,7 @@ struct Label_2D {
     bool need_review = true;     // the next pass is to place it
     bool pending_commit = false; // a line label that the running pass has placed but not yet shown
     bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
+    bool is_aside = false;    // a symbol has moved it off its centre, to which it returns
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     Render_position render_position;
@@ -148,7 +149,7 @@ public:
     void normalize_geometry(double units_per_pixel, double wrap_width);
 
     // Whether the footprint comes closer to that part than so many widths of the symbol, whose edge
-    // lies at half of one.
+    // lies at half of one. Nothing comes too close to a symbol that draws nothing.
     bool overlaps(const Footprint& footprint, const Extent& extent, std::size_t part,
                   double clearance = 0.75) const;
 
@@ -168,6 +169,7 @@ private:
     std::vector<Points> unsimplified_; // empty until it is first simplified
     std::vector<Vertices> holes_;
     double symbol_width_ = 0;
+    bool has_ink_ = true;
     double resolution_ = 0; // the record's
     Envelope_2D envelope_;
     double normalized_for_ = 0; // map units per pixel

@@ -29,6 +29,10 @@ public:
     double get_width_pixel() const { return width_pixel_; }
     void set_width_pixel(double width) { width_pixel_ = width; }
 
+    // Whether the symbol draws anything that others' labels could hide.
+    bool has_ink() const { return has_ink_; }
+    void set_has_ink(bool has_ink) { has_ink_ = has_ink; }
+
     const std::string& get_text() const { return text_; }
     std::string& get_text() { return text_; }
     void set_text(std::string text) { text_ = std::move(text); }
@@ -88,6 +92,7 @@ private:
     Feature_id id_;
     std::vector<Part> parts_;
     double width_pixel_ = 0;
+    bool has_ink_ = true;
     std::string text_;
     double offset_angle_ = 0;
     double resolution_ = 0;

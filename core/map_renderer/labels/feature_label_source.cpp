@@ -246,10 +246,10 @@ private:
         const Symbol_ptr& symbol = content_.renderer->get_symbol(row, content_.fields->names());
         if (!symbol)
             return false;
-        const auto [clearance, is_new] = clearances_.try_emplace(symbol);
-        if (is_new)
-            clearance->second = label_clearance_of(*symbol);
-        record.set_width_pixel(clearance->second);
+        auto clearance = clearances_.find(symbol);
+        if (clearance == clearances_.end())
+            clearance = clearances_.emplace(symbol, *symbol).first;
+        clearance->second.write_to(record);
 
         Attribute_map attributes;
         for (const std::string& name : label_class_->get_label_expression().attributes_used())
@@ -270,7 +270,7 @@ private:
     std::shared_ptr<Labeling::Feature_recognizer> recognizer_;
     Row_set hidden_;
     Row_set wanted_; // empty for all
-    std::unordered_map<Symbol_ptr, double> clearances_;
+    std::unordered_map<Symbol_ptr, Label_clearance> clearances_;
     std::optional<Source_cursor> rows_;
 };
 

@@ -75,7 +75,7 @@ private:
         const Symbol_ptr symbol = container.query_symbol(id);
         if (!symbol)
             return false;
-        record.set_width_pixel(label_clearance_of(*symbol));
+        Label_clearance(*symbol).write_to(record);
         record.set_text(label_class_->evaluate_text_expression(
             attributes(label_class_->get_label_expression().attributes_used())));
         return true;

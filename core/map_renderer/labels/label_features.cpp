@@ -1,5 +1,6 @@
 #include "core/map_renderer/labels/label_features.h"
 
+#include "core/cim_rasterizer/model/is_invisible.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
@@ -87,10 +88,23 @@ bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geom
     return is_in_view;
 }
 
-double label_clearance_of(const Symbol& symbol) {
+Label_clearance::Label_clearance(const Symbol& symbol) {
     const Geometry::Envelope_2D reach = symbol.get_inflate_envelope();
-    return reach.is_empty() ? 0
-                            : std::max(reach.get_width(), reach.get_height()) * pixels_per_point();
+    width_pixel =
+        reach.is_empty() ? 0 : std::max(reach.get_width(), reach.get_height()) * pixels_per_point();
+
+    Cim_symbol_list drawn;
+    symbol.push_symbols(drawn, 0, Symbol::Internal_symbol_use_case::drawing);
+    const bool is_awaited = drawn.empty() && symbol.type() == Symbol_type::picture_marker;
+    has_ink = is_awaited || std::ranges::any_of(drawn, [](const auto& part) {
+                  const bool may_be_recolored = part.second != nullptr;
+                  return may_be_recolored || !Cim_rasterizer::is_invisible(*part.first);
+              });
+}
+
+void Label_clearance::write_to(Labeling::Feature_data_2D_& record) const {
+    record.set_width_pixel(width_pixel);
+    record.set_has_ink(has_ink);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

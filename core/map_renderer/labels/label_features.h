@@ -13,7 +13,13 @@ namespace Vorl_runtimecore::Map_renderer {
 bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
                         const Label_extent_2D& view);
 
-// The greater of its width and its height, in pixels.
-double label_clearance_of(const Symbol& symbol);
+// What labels have to know of a symbol.
+struct Label_clearance {
+    explicit Label_clearance(const Symbol& symbol);
+    void write_to(Labeling::Feature_data_2D_& record) const;
+
+    double width_pixel; // the greater of its width and its height
+    bool has_ink;
+};
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -14,6 +14,7 @@ namespace Vorl_runtimecore::Map_renderer {
 struct Resource {
     std::vector<std::uint8_t> bytes;
     bool is_null = false; // there is no data
+    float density = 1;    // of a picture; see Image_ARGB_32
 };
 
 class Resource_request_callback {

@@ -22,13 +22,21 @@ void Point_sequence::add_glyph(const Texture_glyph& glyph, Point_2D position, Po
     is_dense_ |= glyph.density > 1;
 }
 
-void Point_sequence::add_quad(const Texture_glyph& glyph, Point_2D position, Point_2D corner_a,
-                              Point_2D corner_b, Color_RGBA color) {
-    const auto box = Geometry::Envelope_2D::from_corners(corner_a, corner_b);
-    Geometry::Envelope_2D texture = glyph.texture_coordinates;
-    texture.xmax = texture.xmin + texture.get_width() * box.get_width() / glyph.nominal_size.x;
-    texture.ymax = texture.ymin + texture.get_height() * box.get_height() / glyph.nominal_size.y;
-    add_quad_(position, box, texture, {0, zero_zero}, color);
+void Point_sequence::add_blown_up(const Texture_glyph& glyph, double side, Point_2D position,
+                                  const Geometry::Envelope_2D& box, Color_RGBA color) {
+    const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
+    const Point_2D middle = texture.get_center();
+    const double margin = (glyph.rectangle.get_width() - side) / 2;
+    const double across = std::min(side, box.get_width()) / 2;
+    const double up = std::min(side, box.get_height()) / 2;
+    const double x[] = {box.xmin - margin, box.xmin + across, box.xmax - across, box.xmax + margin};
+    const double y[] = {box.ymin - margin, box.ymin + up, box.ymax - up, box.ymax + margin};
+    const double s[] = {texture.xmin, middle.x, middle.x, texture.xmax};
+    const double t[] = {texture.ymin, middle.y, middle.y, texture.ymax};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            add_quad_(position, {x[column], y[row], x[column + 1], y[row + 1]},
+                      {s[column], t[row], s[column + 1], t[row + 1]}, {0, zero_zero}, color);
 }
 
 void Point_sequence::add_quad_(Point_2D position, const Geometry::Envelope_2D& box,

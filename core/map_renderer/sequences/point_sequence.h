@@ -25,9 +25,10 @@ public:
     void add_glyph(const Texture_glyph& glyph, Point_2D position, Point_2D offset, Color_RGBA color,
                    double angle, Point_2D centre);
 
-    // A rectangle between two offsets, filled with a glyph that repeats.
-    void add_quad(const Texture_glyph& glyph, Point_2D position, Point_2D corner_a,
-                  Point_2D corner_b, Color_RGBA color);
+    // The picture of a small square, blown up to a box of offsets: its middle is stretched, and its
+    // edges and what lies around them stay as wide as they are. `side` is the square's, in pixels.
+    void add_blown_up(const Texture_glyph& glyph, double side, Point_2D position,
+                      const Geometry::Envelope_2D& box, Color_RGBA color);
 
 private:
     void add_quad_(Point_2D position, const Geometry::Envelope_2D& box,

@@ -81,8 +81,11 @@ MUL result.texcoord[1].xyz, vertex.attrib[3], vertex.attrib[3].w;
 MOV result.texcoord[1].w, vertex.attrib[3].w;
 )"};
 
-constexpr Program_step pass_on_highlight{"v_color = highlight_color;\n",
-                                         "MOV result.texcoord[1], highlight_color;\n"};
+// The parts of a translucent line that are drawn first have an opacity step, and no glow of their
+// own.
+constexpr Program_step pass_on_highlight{
+    "v_color = highlight_color * step(opacity_step, 0.5);\n",
+    "SLT worlds.z, worlds.w, 0.5;\nMUL result.texcoord[1], highlight_color, worlds.z;\n"};
 
 // The depth comes of the pick id and the stroke, and has nothing to do with what lies on top. The
 // low bytes of the id count most, so that neighbours differ in 16 bits, too.

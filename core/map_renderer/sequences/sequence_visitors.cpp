@@ -74,7 +74,7 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
             device_->clear(HAL::clear_depth, 0, 0, 0, 0, 1, 0);
     };
     const auto draw_run = [&](const Sequence_runs& runs, std::size_t run,
-                              const Sequence_shaders::Pass& pass) {
+                              const Sequence_shaders::Pass& pass, HAL::Shader_type program) {
         const Sequence::Draw_state& state = runs.state(run);
         const std::shared_ptr<HAL::Texture>& texture = state.atlas->texture();
         if (!texture)
@@ -86,21 +86,26 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         texture->set_sampling_mode(sampling);
         texture->bind(device_, 0);
         const Sequence_shaders& shaders = pipeline.shaders_manager().get_shaders_for(state.format);
-        const auto draw_with = [&](HAL::Shader_type program) {
-            shaders.activate_program(device_, pass, state, sampling, program);
-            runs.draw_run(device_, run);
-            shaders.deactivate_program(device_, program);
-        };
-        if (state.halo && type == HAL::Shader_type::normal)
-            draw_with(HAL::Shader_type::halo);
-        const bool tints_once = state.stroke > 0 && type == HAL::Shader_type::normal;
+        const bool tints_once = state.stroke > 0 && program == HAL::Shader_type::normal;
         if (tints_once)
             start_tinting_once();
-        draw_with(type);
+        shaders.activate_program(device_, pass, state, sampling, program);
+        runs.draw_run(device_, run);
+        shaders.deactivate_program(device_, program);
         if (tints_once) {
             device_->set_enable_depth_test(false);
             device_->set_enable_depth_write(false);
         }
+    };
+
+    // What is selected may take several runs, as a text with a background does. The glows of
+    // neighbours lie below them all.
+    const auto draw_glows = [&](const Sequence_runs& runs, std::size_t first,
+                                const Sequence_shaders::Pass& pass) {
+        if (type != HAL::Shader_type::normal || (first > 0 && runs.state(first - 1).halo))
+            return;
+        for (std::size_t run = first; run < runs.run_count() && runs.state(run).halo; ++run)
+            draw_run(runs, run, pass, HAL::Shader_type::halo);
     };
 
     Geometry::Point_2D anchor{};
@@ -121,9 +126,12 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         for (const auto& [key, section] : content.sections) {
             if (!section.may_show_in(view, display.units_per_pixel()))
                 continue;
+            const Sequence_shaders::Pass place{moved, worlds, content.world_width};
             section.runs->begin_draw(device_);
-            for (std::size_t run = 0; run < section.runs->run_count(); ++run)
-                draw_run(*section.runs, run, {moved, worlds, content.world_width});
+            for (std::size_t run = 0; run < section.runs->run_count(); ++run) {
+                draw_glows(*section.runs, run, place);
+                draw_run(*section.runs, run, place, type);
+            }
             section.runs->end_draw(device_);
         }
     }

@@ -60,7 +60,7 @@ void Picture_marker_symbol::set_image(Image_ptr image, bool resize) {
 }
 
 float Picture_marker_symbol::to_points_(int pixels) const {
-    const auto count = float(std::max(pixels, 0));
+    const float count = float(std::max(pixels, 0)) / image_->density();
     return dpi_ > 0 ? count * 72 / dpi_ : pixels_to_device_points(count);
 }
 
@@ -182,8 +182,8 @@ void Picture_fill_symbol::set_image(Image_ptr image, bool resize) {
     const bool has_size_of_icon = width_ == icon_size && height_ == icon_size;
     image_ = std::move(image);
     if (has_pixels(image_) && (resize || has_size_of_icon || width_ == 0 || height_ == 0)) {
-        width_ = pixels_to_device_points(float(image_->width()));
-        height_ = pixels_to_device_points(float(image_->height()));
+        width_ = pixels_to_device_points(float(image_->width()) / image_->density());
+        height_ = pixels_to_device_points(float(image_->height()) / image_->density());
     }
     set_dirty();
 }

@@ -40,7 +40,7 @@ private:
     // With the image's mutex held.
     void set_size_from_image_();
     void adjust_for_top_left_relative_();
-    float to_points_(int pixels) const;
+    float to_points_(int pixels) const; // of the image
 
     float dpi_ = 96;
     bool top_left_relative_ = false; // the offsets still count from that corner of the image

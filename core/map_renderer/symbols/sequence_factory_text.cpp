@@ -87,15 +87,24 @@ private:
     }
 
     void add_background_(Geometry::Envelope_2D box) {
-        const auto solid = textures_.get_fill_glyph(Simple_fill_symbol_style::solid);
-        if (!solid)
+        constexpr int side = 3;
+        const auto make_square = [](int halo_size) {
+            const int margin = halo_size + 1;
+            const auto bitmap = Raster::Bitmap::create(side + 2 * margin, side + 2 * margin);
+            for (int y = 0; bitmap && y < side; ++y)
+                std::ranges::fill(bitmap->row(margin + y).subspan(margin, side), 0xFFFFFFFF);
+            return Glyph_image{bitmap};
+        };
+        const auto square =
+            textures_.get_symbol_glyph(make_glyph_key(Symbol_type::texture_font, side), true,
+                                       make_square, Textures_manager::Storage_hint::letters);
+        if (!square)
             return;
         const double leading = font_->line_spacing() - font_->ascent() - font_->descent();
         box.inflate(leading, leading);
         for (const Point_2D position : positions_)
-            sequence_for_(*solid, info_.background_color)
-                .add_quad(*solid, position, {box.xmin, box.ymin}, {box.xmax, box.ymax},
-                          info_.background_color);
+            sequence_for_(*square, info_.background_color)
+                .add_blown_up(*square, side, position, box, info_.background_color);
     }
 
     void add_glyphs_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box,
@@ -165,7 +174,10 @@ private:
         const Common::Fixed_128 key{std::uint64_t(Symbol_type::texture_font) |
                                         std::uint64_t{font.id()} << 32,
                                     glyph | std::uint64_t{halo_bits} << 32};
-        return textures_.get_symbol_glyph(key, true, make_image,
+        // The lowest part of a text has the glow: its background, its halo or its letters.
+        const bool has_glow = info_.background_color.is_transparent() &&
+                              (pass == Layout_engine_font::draw_halo || !(halo_size_of(info_) > 0));
+        return textures_.get_symbol_glyph(key, has_glow, make_image,
                                           Textures_manager::Storage_hint::letters);
     }
 

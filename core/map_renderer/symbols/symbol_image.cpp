@@ -66,8 +66,10 @@ std::string Symbol_image_received_handler::key() const {
 
 Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Resource& resource) {
     if (!resource.is_null && !resource.bytes.empty())
-        if (auto image = HAL::Image_ARGB_32::create(std::span(resource.bytes)); image->has_data())
+        if (auto image = HAL::Image_ARGB_32::create(std::span(resource.bytes)); image->has_data()) {
+            image->set_density(resource.density);
             return image;
+        }
     return Vector_pipeline::error_icon();
 }
 

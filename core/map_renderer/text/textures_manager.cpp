@@ -5,6 +5,7 @@
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/text/pattern_tiles.h"
 #include "core/map_renderer/view/support.h"
+#include "core/raster/filters.h"
 
 #include <unordered_set>
 #include <utility>
@@ -16,19 +17,56 @@ namespace {
 constexpr int shared_atlas_side = 2048;
 constexpr int largest_shared_picture = 131; // without the margins for its glow
 
-std::shared_ptr<Raster::Bitmap> glow_around(const Raster::Bitmap& picture, int halo_size) {
+// The glow lies below the picture, and would show through one that is translucent. So only the
+// pixels along the picture's edges keep it, which are covered in part.
+bool hollow_out(Raster::Bitmap& glow, const Raster::Bitmap& picture, int density) {
+    constexpr int steepness = 4; // faint shadows keep some of the glow
+    Raster::Bitmap bare;
+    if (!bare.allocate(picture.width(), picture.height(), Raster::Bitmap::Format::alpha_8))
+        return false;
+    std::ranges::transform(picture.pixels(), bare.bytes().begin(), [](Raster::Pixel pixel) {
+        return std::uint8_t(255 - std::min(steepness * int(pixel >> 24), 255));
+    });
+    if (!Raster::dilate(bare, density, density, Raster::Edge::wrap))
+        return false;
+    std::ranges::transform(
+        glow.pixels(), bare.bytes(), glow.pixels().begin(),
+        [](Raster::Pixel pixel, unsigned left) { return (pixel >> 24) * left / 255 * 0x01010101; });
+    return true;
+}
+
+std::shared_ptr<Raster::Bitmap> full_glow(const Raster::Bitmap& picture, int halo_size) {
     const auto image = HAL::Image_ARGB_32::create(picture.clone());
     return image->convert_to_halo(float(halo_size)) ? image->bitmap() : nullptr;
 }
 
+std::shared_ptr<Raster::Bitmap> glow_around(const Raster::Bitmap& picture, int halo_size,
+                                            int density) {
+    auto glow = full_glow(picture, halo_size);
+    return glow && hollow_out(*glow, picture, density) ? glow : nullptr;
+}
+
+// A line's tile says how much of each pixel is covered, whatever the line's colour.
+std::shared_ptr<Raster::Bitmap> glow_beside_line(const Raster::Bitmap& tile, int halo_size, int) {
+    auto glow = full_glow(tile, halo_size);
+    if (glow)
+        std::ranges::transform(glow->pixels(), tile.pixels(), glow->pixels().begin(),
+                               [](Raster::Pixel pixel, Raster::Pixel covering) {
+                                   return (pixel >> 24) * (255 - (covering >> 24)) / 255 *
+                                          0x01010101;
+                               });
+    return glow;
+}
+
 // For a line that cannot be seen, but whose selection can.
-std::shared_ptr<Raster::Bitmap> glow_as_if_opaque(const Raster::Bitmap& picture, int halo_size) {
+std::shared_ptr<Raster::Bitmap> glow_as_if_opaque(const Raster::Bitmap& picture, int halo_size,
+                                                  int) {
     const auto opaque = picture.clone();
     if (!opaque)
         return nullptr;
     for (Raster::Pixel& pixel : opaque->pixels())
         pixel = pixel >> 24 ? 0xFFFFFFFF : 0;
-    return glow_around(*opaque, halo_size);
+    return full_glow(*opaque, halo_size);
 }
 
 std::uint32_t tenths_of(float width) {
@@ -75,7 +113,7 @@ std::optional<Texture_glyph> Textures_manager::get_line_glyph(Simple_line_symbol
     return get_glyph_(
         glyph_id(style, width),
         [=](int halo_size) { return create_line_image(width, style, halo_size); },
-        style == Simple_line_symbol_style::null ? glow_as_if_opaque : glow_around,
+        style == Simple_line_symbol_style::null ? glow_as_if_opaque : glow_beside_line,
         Storage_hint::own_texture);
 }
 
@@ -101,7 +139,7 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
     const Glyph_image image = make_image(key.halo_size);
     const bool has_picture = image.bitmap && !image.bitmap->is_empty();
     const auto halo = has_picture && make_halo
-                          ? make_halo(*image.bitmap, key.halo_size * image.density)
+                          ? make_halo(*image.bitmap, key.halo_size * image.density, image.density)
                           : nullptr;
     if (!has_picture || (make_halo && !halo)) {
         Common::report("Textures_manager::creation of symbol glyph FAILED");

@@ -75,7 +75,8 @@ private:
         Storage_hint content;
     };
 
-    using Halo_maker = std::shared_ptr<Raster::Bitmap> (*)(const Raster::Bitmap&, int halo_size);
+    using Halo_maker = std::shared_ptr<Raster::Bitmap> (*)(const Raster::Bitmap&, int halo_size,
+                                                           int density);
 
     std::optional<Texture_glyph> get_glyph_(const Common::Fixed_128& picture,
                                             const Image_maker& make_image, Halo_maker make_halo,

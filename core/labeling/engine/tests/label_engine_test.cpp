@@ -59,6 +59,7 @@ struct Row_source final : Label_data_source<two_dimensions> {
     struct Row {
         std::string text;
         Vertices points;
+        bool has_ink = true;
     };
 
     void set_query(const Label_class&, const Extent& extent, const std::vector<Feature_id>& ids,
@@ -86,6 +87,7 @@ struct Row_source final : Label_data_source<two_dimensions> {
         record.set_id(found.back());
         record.set_text(row.text);
         record.set_width_pixel(4);
+        record.set_has_ink(row.has_ink);
         found.pop_back();
         return record.add_geometry(row.points);
     }
@@ -190,6 +192,44 @@ TEST_F(Label_engine_test, names_keep_off_symbols_that_have_no_label) {
     shops->rows.clear();
     engine.schedule_update_features({{shops_id, 1}, {shops_id, 2}}, shops_id);
     EXPECT_EQ(shown().size(), 2u);
+}
+
+TEST_F(Label_engine_test, a_centred_name_rises_above_a_symbol_if_that_draws_anything) {
+    const auto ring = [](double x, double half_height) {
+        return Vertices{{x - 90, -half_height},
+                        {x - 90, half_height},
+                        {x + 90, half_height},
+                        {x + 90, -half_height}};
+    };
+    const auto towns = std::make_shared<Row_source>();
+    const auto pins = std::make_shared<Row_source>();
+    add_class(block_class(polygon_always_horizontal));
+    engine.schedule_add_label_class(
+        block_class(point_center_center),
+        engine.schedule_add_data_source(Label_engine::Source_ptr(towns)));
+    const int pins_id = engine.schedule_add_data_source(Label_engine::Source_ptr(pins));
+    source->rows = {{1, {"park", ring(-200, 50)}}, {2, {"yard", ring(200, 8)}}};
+    towns->rows = {{1, {"town", {{0, 0}}}}};
+    const auto rises = [&] {
+        engine.update_labels();
+        std::map<std::string, double> result;
+        for (const auto& [id, graphic] : layer.graphics)
+            if (graphic.visible)
+                result[graphic.text] = graphic.position.offset.y;
+        return result;
+    };
+
+    for (const bool has_ink : {false, true, false}) {
+        for (const int i : {0, 1, 2})
+            pins->rows[i] = {"", {{200.0 * i - 200, 0}}, has_ink};
+        engine.schedule_update_features({{pins_id, 0}, {pins_id, 1}, {pins_id, 2}}, pins_id);
+        show(whole_view);
+        if (has_ink)
+            EXPECT_THAT(rises(), ElementsAre(std::pair("park", 10), std::pair("town", 10)));
+        else
+            EXPECT_THAT(rises(), ElementsAre(std::pair("park", 0), std::pair("town", 0),
+                                             std::pair("yard", 0)));
+    }
 }
 
 TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {

@@ -6,6 +6,7 @@
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
+#include "core/map_renderer/symbols/text_symbol.h"
 
 #include <gmock/gmock.h>
 
@@ -404,6 +405,44 @@ TEST_F(Gpu_graphics, all_show_when_they_arrive_frame_by_frame) {
             EXPECT_EQ(at(155, 30 * shown - 120), red_pixel);
             EXPECT_EQ(at(180, 30 * shown - 120), blue_pixel);
         }
+    }
+}
+
+TEST_F(Gpu_graphics, keep_their_colors_when_they_are_selected) {
+    const Color_RGBA pale{255, 0, 0, 128};
+    const Shape_ptr path = path_through({{-90, 0}, {90, 0}});
+    const std::pair<Shape_ptr, Symbol_ptr> graphics[] = {
+        {path, Simple_line_symbol::create(pale, 15)},
+        {path, Simple_line_symbol::create(pale, 15, Simple_line_symbol_style::dash)},
+        {point_at(0, 0), square_in(pale)},
+        {point_at(0, 0),
+         Texture_font_symbol::create("MMM", {.family_name = "DejaVu Sans", .size = 30},
+                                     {.color = green_ink, .background_color = red_ink})}};
+    for (const auto& [geometry, symbol] : graphics) {
+        const int id = add(geometry, symbol);
+        map.settle();
+        const auto before = map.picture();
+        layer->select_graphic(id, true);
+        map.settle();
+        const auto after = map.picture();
+        int glowing = 0;
+        int spoilt = 0;
+        for (int y = 2; y < 298; ++y)
+            for (int x = 2; x < 398; ++x) {
+                const bool is_inside = std::ranges::all_of(std::array{-2, 0, 2}, [&](int step) {
+                    return before->pixel(x + step, y) != no_pixel &&
+                           before->pixel(x, y + step) != no_pixel;
+                });
+                const auto differs_in = [&](int shift) {
+                    return std::abs(int(after->pixel(x, y) >> shift & 255) -
+                                    int(before->pixel(x, y) >> shift & 255)) > 16;
+                };
+                if (differs_in(0) || differs_in(8) || differs_in(16))
+                    ++(is_inside ? spoilt : glowing);
+            }
+        EXPECT_GT(glowing, 100) << symbol->to_JSON();
+        EXPECT_EQ(spoilt, 0) << symbol->to_JSON();
+        layer->remove_graphic(id);
     }
 }
 

@@ -141,6 +141,25 @@ TEST_F(Labelled_graphics, leave_one_s_own_position_in_sight) {
         EXPECT_EQ(at(x, 0), at(0, 8)) << x;
 }
 
+// The second graphic has no name, and lies in the first one's place.
+TEST_F(Labelled_graphics, lie_on_symbols_that_draw_nothing) {
+    layer->add_label_class(name_class("PointLabelPlacementCenterCenter"));
+    add_named(point_at(0, 0), "Oak");
+    const std::pair<const char*, bool> symbols[] = {
+        {R"({"type":"vorlSMS","style":"vorlSMSCircle","color":[0,0,0,0],"size":9})", true},
+        {R"({"type":"vorlSMS","style":"vorlSMSCircle","color":[0,0,0,1],"size":9})", false},
+        {R"({"type":"vorlSMS","style":"vorlSMSCircle","color":[0,0,0,0],"size":9,
+             "outline":{"color":[0,0,0,255],"width":1}})",
+         false},
+        {R"({"type":"CIMPointSymbol","symbolLayers":[]})", true},
+        {R"({"type":"vorlTS","text":"A","color":[255,0,0,255],"font":{"size":9}})", false}};
+    for (const auto& [json, is_bare] : symbols) {
+        const int id = add(point_at(0, 0), Symbol_2D::create(json));
+        EXPECT_EQ(lettered_area().contains(0, 0), is_bare) << json << lettered_area();
+        layer->remove_graphic(id);
+    }
+}
+
 TEST_F(Labelled_graphics, take_over_a_text_whose_label_has_to_go) {
     const auto label_class = name_class("PointLabelPlacementCenterRight");
     label_class->set_remove_duplicates(

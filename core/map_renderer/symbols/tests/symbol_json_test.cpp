@@ -152,6 +152,15 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
     EXPECT_FALSE(symbol->image_download_required());
     EXPECT_TRUE(symbol->get_inflate_envelope().equals({0, -3, 6, 0}, 1e-6));
 
+    const auto fine =
+        read_symbol_as<Picture_marker_symbol>(R"({"type":"vorlPMS","url":"pin.svg"})");
+    Symbol_image_received_handler::create(fine, binder)
+        ->on_resource_available("",
+                                {.bytes = HAL::Image_ARGB_32::create(16, 8)->get_raw_encoded_data(
+                                     Raster::Encoder_type::png),
+                                 .density = 2});
+    EXPECT_EQ(fine->width(), 6);
+
     Symbol_image_received_handler::create(failing, binder)->on_resource_available("", {{1, 2, 3}});
     EXPECT_FALSE(failing->image_download_required());
     const auto saved = read_symbol_as<Picture_marker_symbol>(failing->to_JSON());
