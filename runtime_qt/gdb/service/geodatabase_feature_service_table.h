@@ -220,6 +220,7 @@ private:
     Versions missingVersions_; // of those with edits that were refused for that
     Unanswered_edits unansweredEdits_;
     Versions disputedVersions_; // of rows that are sent only once they are changed again
+    Former_values disputedValues_;
 
     NetworkRetry retry_;
     Cache_turns turns_;

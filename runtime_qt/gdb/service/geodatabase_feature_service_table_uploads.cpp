@@ -365,24 +365,36 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     const Settled_edits settled =
         co_await on_pool(settle_unanswered_edits, dataSource(), replies, unansweredEdits_);
     unansweredEdits_.clear();
-    const Versions disputed = co_await on_pool(versions_of, dataSource(), settled.disputed_ids);
+    QList<qint64> disputedIds;
+    for (const auto& [id, values] : settled.disputed) {
+        disputedIds.append(id);
+        disputedValues_[id] = values;
+    }
+    const Versions disputed = co_await on_pool(versions_of, dataSource(), disputedIds);
     for (const auto& [id, version] : disputed)
         disputedVersions_[id] = version;
     co_return rows.has_arrived || settled.has_arrived;
 }
 
 auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
-    bool hasArrived = false;
+    bool hasArrived = false; // or was left to others, so that nothing may be left to send
     std::optional<Job_failure> unsettled;
     try {
         if (!unansweredEdits_.empty())
             hasArrived = co_await settleUnansweredEdits();
+        if (!disputedValues_.empty()) {
+            const bool hasLeft =
+                co_await on_pool(leave_restored_fields, dataSource(), disputedValues_);
+            hasArrived |= hasLeft;
+        }
     } catch (const std::exception&) {
         unsettled = failure_of_current_exception();
     }
     Pending_features pending =
         co_await on_pool(collect_features, rowReader(), spatialReference(),
                          isAllowGeometryUpdates(), missingVersions_, disputedVersions_);
+    std::erase_if(disputedValues_,
+                  [&](const auto& row) { return !pending.disputed_ids.contains(row.first); });
     Upload_outcome outcome;
     if (pending.ledger.table.empty()) {
         if (!hasArrived)
@@ -512,6 +524,7 @@ auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<Feat
 // The service keeps what it has of them.
 void GeodatabaseFeatureServiceTable::clearEdits() {
     GeodatabaseFeatureTable::clearEdits();
+    disputedValues_.clear();
     if (lostAttachments_.empty())
         return;
     logging_failure("Cannot read the attachments of " + tableName(), [&] {

@@ -47,19 +47,39 @@ Row_values values_to_send(const Pending_row& row, const Row_values* sent, const 
     for (const auto& [name, now] : row.now) {
         const bool is_as_before = row.before && row.before->at(name) == now;
         const bool is_as_sent = sent && sent->at(name) == now;
-        const bool is_untouched = row.before ? is_as_before && (!sent || is_as_sent) : is_as_sent;
+        const bool is_given_up = is_as_before && sent && there.at(name) != sent->at(name);
+        const bool is_untouched =
+            row.before ? is_given_up || (is_as_before && (!sent || is_as_sent)) : is_as_sent;
         if (!is_untouched && there.at(name) != now)
             values.emplace(name, now);
     }
     return values;
 }
 
-bool is_disputed(const Pending_row& row, const Row_values& sent, const Row_values& there) {
-    return std::ranges::any_of(there, [&](const auto& value) {
-        const auto& [name, theirs] = value;
-        const Core_gdb::Row_value &before = row.before->at(name), &ours = sent.at(name);
-        return ours != before && theirs != before && theirs != ours && theirs != row.now.at(name);
-    });
+// The former values of the disputed fields.
+Row_values values_in_dispute(const Pending_row& row, const Row_values& sent,
+                             const Row_values& there) {
+    Row_values disputed;
+    for (const auto& [name, theirs] : there) {
+        const Core_gdb::Row_value &before = row.before->at(name), &ours = sent.at(name),
+                                  &now = row.now.at(name);
+        if (ours != before && now != before && theirs != before && theirs != ours && theirs != now)
+            disputed.emplace(name, before);
+    }
+    return disputed;
+}
+
+// Those of these rows with updates.
+std::map<std::int64_t, Pending_row> read_updated_rows(Core_gdb::Table& table, const auto& ids) {
+    std::map<std::int64_t, Pending_row> updated;
+    for (auto rows = table.get_changed_rows(); rows.next();) {
+        if (ids.contains(rows.get_id()))
+            updated[rows.get_id()] = {
+                read_values(table.describe(), rows,
+                            Core_gdb::Change_tracking::GDB_ORIGINAL_QUALIFIER),
+                read_values(table.describe(), rows)};
+    }
+    return updated;
 }
 
 } // namespace
@@ -146,15 +166,8 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
                                       Unanswered_edits edits) {
     Core_cache::Transaction transaction(source);
     const Core_renderer::Source_table table = source->lock_table();
-    std::map<std::int64_t, Pending_row> updated;
-    for (auto rows = table->get_changed_rows(); rows.next();) {
-        const auto sent = edits.find(rows.get_id());
-        if (sent != edits.end() && !sent->second.was_added)
-            updated[rows.get_id()] = {
-                read_values(table->describe(), rows,
-                            Core_gdb::Change_tracking::GDB_ORIGINAL_QUALIFIER),
-                read_values(table->describe(), rows)};
-    }
+    auto updated = read_updated_rows(*table, edits);
+    std::erase_if(updated, [&](const auto& row) { return edits.at(row.first).was_added; });
     const double moment = table->get_query_moment().to_julian_date();
     for (const auto& [id, row] : updated)
         Core_gdb::revert_versions(*table->open_database_(), table->describe(), moment, id);
@@ -175,13 +188,40 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
             continue;
         }
         table->update(id, values);
-        if (is_disputed(row, sent, there))
-            settled.disputed_ids.append(id);
+        if (Row_values disputed = values_in_dispute(row, sent, there); !disputed.empty())
+            settled.disputed[id] = std::move(disputed);
     }
     if (!updated.empty())
         source->dispatch_data_changed_({}, source->get_extent(), true);
     transaction.commit();
     return settled;
+}
+
+bool leave_restored_fields(Data_source_ptr source, Former_values disputed) {
+    Core_cache::Transaction transaction(source);
+    const Core_renderer::Source_table table = source->lock_table();
+    const double moment = table->get_query_moment().to_julian_date();
+    bool any = false;
+    for (const auto& [id, row] : read_updated_rows(*table, disputed)) {
+        const Row_values& former = disputed.at(id);
+        Row_values edited = row.now;
+        std::erase_if(
+            edited, [&](const auto& value) { return value.second == row.before->at(value.first); });
+        const auto is_restored = [&](const auto& value) {
+            const auto found = former.find(value.first);
+            return found != former.end() && found->second == value.second;
+        };
+        if (std::erase_if(edited, is_restored) == 0)
+            continue;
+        Core_gdb::revert_versions(*table->open_database_(), table->describe(), moment, id);
+        if (!edited.empty())
+            table->update(id, edited);
+        any = true;
+    }
+    if (any)
+        source->dispatch_data_changed_({}, source->get_extent(), true);
+    transaction.commit();
+    return any;
 }
 
 } // namespace VorlRuntimeQt

@@ -38,14 +38,22 @@ Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits ed
 // The caller has a transaction.
 bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
 
+// The values that fields had before they were edited, by the ids of their rows.
+using Former_values = std::map<qint64, Core_gdb::Row_values>;
+
 // Stores the service's answers about such rows. What it has already is no longer pending, and what
 // it lacks still is. Where it has another value than was sent, and than was there before, somebody
-// may have answered the edit with his own: those rows are disputed.
+// may have answered the edit with his own: those fields are disputed, unless their former values
+// have been put back here. That leaves them to the others.
 struct Settled_edits {
     bool has_arrived = false;
-    QList<qint64> disputed_ids;
+    Former_values disputed;
 };
 Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
                                       Unanswered_edits edits);
+
+// Leaves disputed fields to the others whose former values have been put back since. Returns
+// whether there were any.
+bool leave_restored_fields(Data_source_ptr source, Former_values disputed);
 
 } // namespace VorlRuntimeQt

@@ -538,7 +538,11 @@ MapTestCase {
                 { tag: "another field", moment: "Before", theirs: { Kind: 3 }, outcome: completed, there: ["leaks", 3] },
                 { tag: "set back here", moment: "After", mine: "observation 1", outcome: completed,
                   there: ["observation 1", 1] },
+                { tag: "given up", moment: "After", theirs: repaired, mine: "observation 1", outcome: completed,
+                  there: ["repaired", 1] },
                 { tag: "answered", moment: "After", theirs: repaired, outcome: errored, there: ["repaired", 1] },
+                { tag: "given up once it is known", moment: "After", theirs: repaired, last: "observation 1",
+                  outcome: errored, there: ["repaired", 1] },
                 { tag: "both went on", moment: "After", theirs: repaired, mine: "leaks badly", outcome: errored,
                   there: ["repaired", 1] }]
     }
@@ -567,9 +571,11 @@ MapTestCase {
             table.clearEdits()
             return compare(table.feature("1").attributes.Note, "repaired")
         }
-        verify(table.updateFeature("1", { attributes: { Note: "leaks again" } }))
+        const note = row.last || "leaks again"
+        verify(table.updateFeature("1", { attributes: { Note: note } }))
         run(table, "applyFeatureEdits", completed)
-        compare(there(), ["leaks again", 1])
+        compare(there(), [row.last ? "repaired" : note, 1])
+        compare([table.feature("1").attributes.Note, pending(table)], [there()[0], [0, 0, 0]])
     }
 
     // The service has the new row already, under an id that the cache has not learned yet.
