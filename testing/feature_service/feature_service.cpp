@@ -124,6 +124,8 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
         break;
     case Trouble::Refuse:
         return serviceError(500, "The service refuses this request.");
+    case Trouble::Busy:
+        return {.status = 503};
     case Trouble::LoginPage:
         return {200, {{"Content-Type", "text/html"}}, "<html><body>Please log in.</body></html>"};
     }

@@ -77,6 +77,7 @@ public:
             Stall,     // never answers
             Hold,      // answers once `release` is called
             Refuse,    // answers with a service error, 500
+            Busy,      // answers with status 503
             LoginPage, // answers with a web page, as a hotel's network does
         };
         enum Moment { Before, After }; // CutBody and Hold always come after

@@ -95,7 +95,7 @@ void QmlFeatureService::troubleNext(const QString& request, const QString& troub
     withScriptErrors(this, [&] {
         const auto kind =
             enumeratorNamed<Trouble::Kind>(trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall",
-                                                     "Hold", "Refuse", "LoginPage"});
+                                                     "Hold", "Refuse", "Busy", "LoginPage"});
         const auto when = enumeratorNamed<Trouble::Moment>(moment, {"Before", "After"});
         service().troubleNext(requestNamed(request), {kind, when}, times);
     });

@@ -5,7 +5,8 @@
 // other commands may come meanwhile.
 //
 // Tests know a row by its key: its text is "<key>:<value>", and an attachment is named by its key
-// and holds its value. Tables are numbered like the service's layers, and 4 is the attachments.
+// and holds its value. One that is replaced gets another "name". Tables are numbered like the
+// service's layers, and 4 is the attachments.
 //
 // "choose" changes single fields of observations, which "values" lists by their object ids. With
 // "online" that is in a table of the service itself, which "look" fetches and "submit" sends. Both
@@ -317,14 +318,14 @@ private:
             return false;
         Table& owner = table(Observations);
         const qint64 id = parent->uniqueId();
-        const GeodatabaseAttachment file(edit["value"].toByteArray(), edit["key"].toString(),
+        const GeodatabaseAttachment file(edit["value"].toByteArray(), edit["name"].toString(),
                                          "text/plain");
         if (edit["isNew"].toBool())
             return resultOf(owner, &Table::addAttachmentComplete,
                             [&] { owner.addAttachment(id, &file); })
                 .isSuccess();
         const QList<AttachmentInfo> infos = attachmentsOf(id);
-        const auto stored = std::ranges::find(infos, file.name(), &AttachmentInfo::name);
+        const auto stored = std::ranges::find(infos, edit["key"].toString(), &AttachmentInfo::name);
         if (stored == infos.end())
             return false;
         if (file.isDataLocal())

@@ -57,6 +57,21 @@ bool are_identical(Sqlite_rs::Value one, Sqlite_rs::Value other) {
                                            : std::ranges::equal(one.blob(), other.blob()));
 }
 
+// Null if the table has none, or a local one.
+std::shared_ptr<Geometry::Spatial_reference> reference_of(const Table& table) {
+    const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
+    const auto reference = shape ? shape->get_spatial_reference() : nullptr;
+    return reference &&
+                   reference->get_coordinate_system_type() != Geometry::Spatial_reference::local
+               ? reference
+               : nullptr;
+}
+
+bool needs_conversion(const Table& sent, const Table& own) {
+    const auto theirs = reference_of(sent), ours = reference_of(own);
+    return theirs && ours && !theirs->equal_horizontal(*ours);
+}
+
 // The global ids of rows that the service has deleted, but which are kept here, or have come back
 // there. What was deleted as a part of them is kept too.
 using Kept_rows = std::set<Guid>;
@@ -170,7 +185,7 @@ public:
         type_ = type;
         if (is_attachment_ && type != DataChangesDelta_type::deletes)
             spare_files_(delta_table);
-        Cursor rows = query_(delta_table);
+        Cursor rows = query_delta_table(delta_table, *table_);
         if (type == DataChangesDelta_type::deletes)
             apply_deletes_(rows);
         else if (type == DataChangesDelta_type::data)
@@ -268,28 +283,6 @@ private:
     }
 
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
-
-    Cursor query_(Table& delta_table) const {
-        Query_filter filter;
-        if (needs_conversion_(delta_table))
-            filter.set_output_spatial_reference(reference_of_(*table_));
-        return delta_table.query(filter);
-    }
-
-    // Null if the table has none, or a local one.
-    static std::shared_ptr<Geometry::Spatial_reference> reference_of_(const Table& table) {
-        const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
-        const auto reference = shape ? shape->get_spatial_reference() : nullptr;
-        return reference &&
-                       reference->get_coordinate_system_type() != Geometry::Spatial_reference::local
-                   ? reference
-                   : nullptr;
-    }
-
-    bool needs_conversion_(const Table& delta_table) const {
-        const auto sent = reference_of_(delta_table), own = reference_of_(*table_);
-        return sent && own && !sent->equal_horizontal(*own);
-    }
 
     // The local rows that `source` has of those in the delta table, which is rewound afterwards.
     Id_map get_id_map_(Cursor& rows, const std::string& source) const {
@@ -500,7 +493,7 @@ private:
                 field_exists(theirs.get_fields(), field.get_name()))
                 columns += ", " + quote_name(field.get_name());
         }
-        const bool is_comparable = !needs_conversion_(sent);
+        const bool is_comparable = !needs_conversion(sent, *table_);
         Sqlite_rs::Statement own = sql_of(*local_).prepare(
             "select " + columns + " from " + quote_name(name_) + " where " +
             quote_name(object_id_) + " = ? and gdb_to_date = " + infinite_date);
@@ -809,6 +802,13 @@ std::vector<Lost_part> parts_gone_from(const Snapshot_contents& snapshot,
 }
 
 } // namespace
+
+Cursor query_delta_table(Table& sent, const Table& own) {
+    Query_filter filter;
+    if (needs_conversion(sent, own))
+        filter.set_output_spatial_reference(reference_of(own));
+    return sent.query(filter);
+}
 
 std::vector<Changed_dataset> sort_datasets(Database& local,
                                            const std::vector<Changed_dataset>& datasets) {

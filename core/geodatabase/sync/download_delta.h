@@ -3,6 +3,7 @@
 // Applies a delta that a service has sent to a replica.
 
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/tables/table.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -33,6 +34,9 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
 void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
                                  const std::shared_ptr<Database>& delta,
                                  const std::vector<Sync_error>& refusals);
+
+// All rows of a delta table, with their shapes in the spatial reference of the local one.
+Cursor query_delta_table(Table& sent, const Table& own);
 
 // Origins before their destinations, without the datasets of unknown kinds.
 std::vector<Changed_dataset> sort_datasets(Database& local,

@@ -125,8 +125,13 @@ private:
                             SyncGeodatabaseParameters parameters, Replica replica);
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record);
+    // Returns whether there are any, which then lie at the path.
+    Job<bool> fetchOthersEdits_(Run_ptr run, Connect_message address,
+                                SyncGeodatabaseParameters request, QString path);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
+    Job<> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
+                           Sync_process_recovery_info& record);
     Job<Trace_result> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
                                    Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,

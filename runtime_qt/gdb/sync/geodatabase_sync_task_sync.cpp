@@ -88,6 +88,10 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
             throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
+            const QStringList earlier = record.others_delta_paths();
+            if (!earlier.isEmpty())
+                replica.restore_overtaken_edits(earlier,
+                                                has_delta ? record.server_delta_path() : QString());
             has_corrections = replica.has_corrections_of(refusals);
             const qint64 generation = record.upload_generation();
             const bool must_download =
@@ -204,6 +208,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());
+    else if (record.is_asked() && !record.sync_complete())
+        co_await keepOthersEdits_(run, service, replica, record);
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
@@ -287,13 +293,24 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         if (!isTakenUp) {
             if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
-            Service_request submission =
-                question_for_edits(address, parameters.generateRequestParams());
+            // Only a delta shows what the upload has gone over.
+            const bool needsDelta = !record.others_delta_paths().isEmpty();
+            const SyncGeodatabaseParameters asked =
+                needsDelta ? in_both_directions(parameters) : parameters;
+            Service_request submission = question_for_edits(address, asked.generateRequestParams());
             if (!record.upload_id().isEmpty()) {
                 submission.add("editsUploadId", record.upload_id()).post_with_query();
                 record.set_asked();
             }
-            const Status submitted = co_await submit_(submission);
+            Status submitted;
+            try {
+                submitted = co_await submit_(submission);
+            } catch (const Job_failure& failure) {
+                if (!record.upload_id().isEmpty() &&
+                    failure.cause() == Job_failure::Cause::no_answer)
+                    record.take_back_asking();
+                throw;
+            }
             record.set_sync_complete(submitted.updateUrl());
             co_await report_(run, submitted);
         }
@@ -335,22 +352,53 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     }
 }
 
-auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,
-                                                   Replica replica,
-                                                   Sync_process_recovery_info& record)
+auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address,
+                                            SyncGeodatabaseParameters request, QString path)
     -> Job<bool> {
     const Service_request service(address);
-    QFile delta(record.client_delta_path() + ".part"); // goes with the record, if this is killed
-    const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
     request.setSyncDirection(SyncDirectionDownload);
     const Status asked =
         co_await submit_(question_for_edits(address, request.generateRequestParams()));
     const Status end = co_await waitForCompletion_(run, service, asked, true);
     if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty())
         co_return false;
-    co_await download_result(service, end.resultsUrl(), delta.fileName());
+    co_await download_result(service, end.resultsUrl(), path);
+    co_return true;
+}
+
+auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,
+                                                   Replica replica,
+                                                   Sync_process_recovery_info& record)
+    -> Job<bool> {
+    QFile delta(record.client_delta_path() + ".part"); // goes with the record, if this is killed
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
+    const SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
+    const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
+    if (!isAny)
+        co_return false;
     co_return co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
+}
+
+// An upload without an answer is about to be named again. If it has not arrived yet, it goes over
+// what others have changed since, and they get that back from here.
+auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                           Sync_process_recovery_info& record) -> Job<> {
+    const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
+    if (!mayReplace)
+        co_return;
+    // A file that is damaged, or was not looked at before this was killed, must not stay.
+    const QString path = record.next_others_delta_path();
+    QFile delta(path + ".part");
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
+    const SyncGeodatabaseParameters request =
+        in_both_directions(replica.with_present_generations(record.parameters()));
+    const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
+    if (!isAny)
+        co_return;
+    const bool isConcerned =
+        co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
+    if (isConcerned && !QFile::rename(delta.fileName(), path))
+        throw Job_failure("Cannot write " + path);
 }
 
 // Others may correct what the service has taken, although it refuses to say so. Sending it again

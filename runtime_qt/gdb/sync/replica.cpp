@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
@@ -276,6 +277,17 @@ bool Replica::needs_another_delta(const QString& delta_path, const Refusals& ref
 void Replica::hold_returned_parts(const QString& delta_path, const Refusals& refusals) const {
     const auto delta = open_delta(delta_path);
     Core_gdb::hold_parts_of_returned_rows(cache_->get_database().database(), delta, refusals);
+}
+
+void Replica::restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const {
+    std::vector<std::shared_ptr<Core_gdb::Database>> deltas;
+    for (const QString& path : earlier)
+        deltas.push_back(open_delta(path));
+    const auto answer = delta_path.isEmpty() ? nullptr : open_delta(delta_path);
+    if (Core_gdb::restore_overtaken_edits(cache_->get_database().database(), deltas, answer)) {
+        for (const auto& source : cache_->get_feature_sources())
+            source->send_data_changed();
+    }
 }
 
 bool Replica::has_corrections_of(const Refusals& refusals) const {

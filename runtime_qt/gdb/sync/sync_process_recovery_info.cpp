@@ -111,8 +111,13 @@ void Sync_process_recovery_info::remove_deltas_() const {
 }
 
 void Sync_process_recovery_info::remove() const {
-    if (run_.start_time > 0)
+    if (run_.start_time > 0) {
         remove_deltas_();
+        for (const char* ending : {".part", ".part.part"})
+            QFile::remove(next_others_delta_path() + ending);
+        for (const QString& path : others_delta_paths())
+            QFile::remove(path);
+    }
     // The steps go first, as the rest means nothing without them.
     QFile::remove(folder_.path() + '/' + s_sync_process_recovery_filename);
     folder_.remove();
@@ -134,8 +139,14 @@ bool Sync_process_recovery_info::may_have_arrived(qint64 upload_generation) cons
 }
 
 void Sync_process_recovery_info::set_asked() {
-    run_.is_asked = true;
+    was_asked_ = std::exchange(run_.is_asked, true);
     was_in_doubt_ = std::exchange(run_.is_in_doubt, true);
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
+}
+
+void Sync_process_recovery_info::take_back_asking() {
+    run_.is_asked = was_asked_;
+    run_.is_in_doubt = was_in_doubt_;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
@@ -196,6 +207,17 @@ void Sync_process_recovery_info::set_acknowledged_upload() {
 QString Sync_process_recovery_info::delta_path_(const QString& sender) const {
     return QFileInfo(geodatabase_path_).absolutePath() + '/' + sender + "_delta_" +
            QString::number(run_.start_time) + ".geodatabase";
+}
+
+QStringList Sync_process_recovery_info::others_delta_paths() const {
+    QStringList paths;
+    for (QString path; QFile::exists(path = delta_path_("others" + QString::number(paths.size())));)
+        paths.append(path);
+    return paths;
+}
+
+QString Sync_process_recovery_info::next_others_delta_path() const {
+    return delta_path_("others" + QString::number(others_delta_paths().size()));
 }
 
 void Sync_process_recovery_info::update_file_() const {

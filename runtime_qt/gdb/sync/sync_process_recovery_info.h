@@ -51,6 +51,11 @@ public:
     Upload_state upload_state() const;
     void set_upload_state(const Upload_state& state);
 
+    // What others had changed at the service each time that the upload was about to be named again,
+    // oldest first, and where the next of these goes. They stay until the upload is settled.
+    QStringList others_delta_paths() const;
+    QString next_others_delta_path() const;
+
     // Empty when there was nothing to upload.
     QString upload_id() const { return steps_.upload_id; }
     void set_upload_client_delta_done(const QString& upload_id);
@@ -58,6 +63,8 @@ public:
     // The service is about to be asked to apply the upload. Until it has answered, nobody knows
     // whether it has: the same upload can be named again, as it takes effect once.
     void set_asked();
+    // That request has never reached it.
+    void take_back_asking();
     bool is_asked() const { return run_.is_asked; }
 
     // How often the service has refused to apply the upload, as a whole.
@@ -115,7 +122,7 @@ private:
     SyncGeodatabaseParameters parameters_;
     Steps steps_;
     Run run_;
-    bool was_in_doubt_ = false; // before the service was last asked
+    bool was_asked_ = false, was_in_doubt_ = false; // before the service was last asked
 };
 
 } // namespace VorlRuntimeQt

@@ -157,10 +157,21 @@ public:
         });
     }
 
-    void checkGone(const Rows& before, const Rows& after) const {
-        for (const QString& key : before.keys())
-            require(after.contains(key) || m_undone.contains(key) || isDeleted(key, after),
+    void noteNewName(const QString& name, const QString& former) { m_formerNames[name] = former; }
+
+    // That of the file which this one has replaced.
+    QString formerName(const QString& name) const { return m_formerNames.value(name); }
+
+    // Files that others have replaced too go with an upload that does not fetch theirs first, or
+    // that takes back what may have arrived.
+    void checkGone(const Rows& before, const Rows& after, bool mayReplaceFiles) {
+        for (const QString& key : before.keys()) {
+            if (after.contains(key) || m_undone.contains(key) || isDeleted(key, after))
+                continue;
+            require(mayReplaceFiles && !formerName(key).isEmpty(),
                     key + " has gone from the service, but not what it belongs to");
+            m_undone.insert(key);
+        }
     }
 
     void check(const Rows& rows) const {
@@ -201,7 +212,8 @@ private:
     const bool m_isBySnapshots;
     QMap<QString, QList<Edit>> m_edits;
     QMap<QString, QSet<QString>> m_parents;
-    QSet<QString> m_undone; // new rows that an app has undone
+    QMap<QString, QString> m_formerNames;
+    QSet<QString> m_undone; // new rows that an app has undone, and files that it has replaced
 };
 
 class Trial {
@@ -349,29 +361,34 @@ private:
                 .arg(1476000 + m_editCount);
         const QString parent =
             row.table == Attachments && row.parent.isEmpty() ? rows[key].parent : row.parent;
-        const QVariantMap command{{"do", "edit"},
-                                  {"table", row.table},
-                                  {"key", key},
-                                  {"value", value},
-                                  {"parent", parent},
-                                  {"shape", shape},
-                                  {"isNew", !rows.contains(key)}};
+        // Both files stay if two people replace the same one.
+        const bool isReplaced = row.table == Attachments && exists && rows.contains(key);
+        const QString name = isReplaced ? number + 'a' : key;
+        const QVariantMap command{{"do", "edit"},   {"table", row.table},
+                                  {"key", key},     {"name", name},
+                                  {"value", value}, {"parent", parent},
+                                  {"shape", shape}, {"isNew", !rows.contains(key)}};
         bool isDone = true;
         if (writer == theService)
             editService(command, rows);
         else
             isDone = m_apps[writer].ask(command)["done"].toBool();
-        m_story.append(QString("%1 edits %2 (of '%3') to '%4'%5")
+        m_story.append(QString("%1 edits %2 (of '%3') to '%4'%5%6")
                            .arg(writer)
-                           .arg(key, parent, value, isDone ? "" : ", in vain"));
+                           .arg(key, parent, value, isReplaced ? " as " + name : "",
+                                isDone ? "" : ", in vain"));
         require(isDone || m_isSyncing, "an edit was refused");
         if (!isDone)
             return;
-        m_ledger.note(writer, key, parent, value, rows[key].value);
+        if (isReplaced) {
+            m_ledger.note(writer, key, parent, "", rows[key].value);
+            m_ledger.noteNewName(name, key);
+        }
+        m_ledger.note(writer, name, parent, value, rows[name].value);
         if (writer == theService)
             return noteService();
-        m_entered[writer][key] = value;
-        if (value.isEmpty()) {
+        m_entered[writer][name] = value;
+        if (value.isEmpty() || isReplaced) {
             for (const QString& gone : m_ledger.withDescendants(key))
                 m_entered[writer].remove(gone);
         }
@@ -410,7 +427,7 @@ private:
                 return m_service.removeAttachment(id.toString());
             m_service.editAttachment({{"GLOBALID", id},
                                       {"REL_GLOBALID", parent},
-                                      {"ATT_NAME", key},
+                                      {"ATT_NAME", edit["name"]},
                                       {"CONTENT_TYPE", "text/plain"},
                                       {"DATA", value.toUtf8()}});
         } else if (value.isEmpty()) {
@@ -437,7 +454,8 @@ private:
         const Rows before = serviceRows();
         const QVariantMap end = below(3) != 0 ? troubled(app, command) : whileEditing(app, command);
         checkThatNothingIsGone(app);
-        m_ledger.checkGone(before, serviceRows());
+        const bool isOneWay = direction != Bidirectional || command.contains("layerDirections");
+        m_ledger.checkGone(before, serviceRows(), isOneWay);
         const bool isKilled = end.contains("killed"); // its last request may still be on its way
         const bool isWhole =
             succeeded(end) && direction == Bidirectional && !command.contains("layerDirections");
@@ -448,11 +466,12 @@ private:
             !succeeded(end) && m_service.requestCount(Request::Synchronize) > jobs;
         if (isWhole || below(4) < (isInDoubt ? 1 : 3))
             return;
-        if (below(2) == 0)
+        const bool isUndone = below(2) == 0;
+        if (isUndone)
             undo(app, below(Findings + 1));
         else
             correct(app);
-        syncWholly(app);
+        syncWholly(app, isUndone);
     }
 
     // All edits of that table and of those after it.
@@ -484,13 +503,13 @@ private:
     }
 
     // Then only refusals stand between the two.
-    void syncWholly(int app) {
+    void syncWholly(int app, bool isAfterUndoing = false) {
         const Rows before = serviceRows(), own = m_apps[app].rows();
         quiet(app, {{"do", "sync"}, {"direction", Bidirectional}});
         m_ledger.noteUpload(app, true);
         checkThatNothingIsGone(app);
         const Rows rows = m_apps[app].rows(), truth = serviceRows();
-        m_ledger.checkGone(before, truth);
+        m_ledger.checkGone(before, truth, isAfterUndoing);
         for (auto row = rows.begin(); row != rows.end(); ++row) {
             const bool isRefused = row->value.endsWith(refusedEnd) ||
                                    !own.contains(row.key()) || // has just returned with its owner
@@ -502,6 +521,10 @@ private:
                     QString("%1 has not sent %2:%3").arg(app).arg(row.key(), row->value));
         }
         QSet<QString> kept; // and all that went with them here
+        for (const QString& key : rows.keys()) {
+            for (QString name = key; !truth.contains(key) && !name.isEmpty();)
+                kept.insert(name = m_ledger.formerName(name)); // its replacement was refused
+        }
         for (auto row = truth.begin(); row != truth.end(); ++row) {
             if (row->value.endsWith(refusedEnd) && !rows.contains(row.key()))
                 kept += m_ledger.withDescendants(row.key());

@@ -90,19 +90,33 @@ SyncTestCase {
         verify(log.messages.some(line => /receives Observations: deleted 1 \(3\)/.test(line)))
     }
 
+    // The upload takes effect only now that it is named again.
+    function loseAnswerAgain(geodatabase) {
+        service.troubleNext("Synchronize", "None") // asks what others have changed
+        service.troubleNext("Synchronize", "Cut", "After")
+        sync(geodatabase, errored)
+    }
+
     function test_whatOthersHaveChangedStays_data() { return models }
     function test_whatOthersHaveChangedStays(row) {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
-        for (const [x, trouble] of [[1476333], [1476444, ["RegisterUpload", "LoginPage"]], [1476555, ["Download", "CutBody"]]]) {
+        const troubles = [null, ["RegisterUpload", "LoginPage"], ["Download", "CutBody"], ["Synchronize", "Busy"],
+                          ["Synchronize", "Cut"], ["Synchronize", "Cut", "Before", 1]]
+        for (const trouble of troubles) {
+            const x = 1476333 + 111 * troubles.indexOf(trouble)
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
-            if (trouble) { // also while an upload or a download waits to go on
+            if (trouble) { // also while an upload or a download waits to go on, or may have arrived
                 service.edit(0, { GlobalID: globalId, Count: 5 })
+                if (trouble[0] === "Synchronize")
+                    service.troubleNext("Synchronize", "None") // asks what others have changed
                 service.troubleNext(...trouble)
                 sync(geodatabase, errored)
             }
             service.edit(0, { GlobalID: globalId, Note: "theirs", geometry: { x: x, y: 7086000 } })
+            if (trouble && trouble.length === 4)
+                loseAnswerAgain(geodatabase)
             sync(geodatabase, completed)
             const [found] = service.rows(0, "OBJECTID = 1")
             compare([found.Note, Math.round(found.geometry.x)], ["mine " + x, x])
@@ -112,7 +126,7 @@ SyncTestCase {
     }
 
     function test_nobodysFileGoesWithAnothers_data() {
-        return [].concat(...[undefined, "forgotten", "unanswered and forgotten"].map(trouble => [].concat(
+        return [].concat(...[undefined, "forgotten", "unanswered", "unanswered twice", "unanswered and forgotten"].map(trouble => [].concat(
             ...models.map(({ tag, model }) => [
                 { tag: "replaced twice, " + tag, model, trouble, edit: "updateAttachment", left: ["mine", "theirs"] },
                 { tag: "replaced and deleted, " + tag, model, trouble, edit: "deleteAttachment", left: ["theirs"] }
@@ -127,11 +141,14 @@ SyncTestCase {
         tryCompare(table, "queryAttachmentInfosStatus", completed)
         table[row.edit]("1", table.attachmentInfos[0].attachmentId, photo("mine"))
         if (/unanswered/.test(row.trouble)) {
-            service.troubleNext("Synchronize", "LoginPage")
+            service.troubleNext("Synchronize", "None") // asks what others have changed
+            service.troubleNext("Synchronize", "Cut")
             sync(geodatabase, errored)
         }
         service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
-        if (row.trouble) {
+        if (/twice/.test(row.trouble))
+            loseAnswerAgain(geodatabase)
+        if (/forgotten/.test(row.trouble)) {
             task.unregisterGeodatabase(geodatabase)
             generate(row.model)
         }
@@ -330,12 +347,14 @@ SyncTestCase {
             service.troubleNext(row.troubles[0][0], "None") // asks what others have changed
         }
         for (const trouble of row.troubles) {
+            if (trouble !== row.troubles[0] && !row.onlyAdds)
+                service.troubleNext("Synchronize", "None")
             service.troubleNext(...trouble, 1)
             sync(geodatabase, row.isFound && trouble[1] === "Refuse" ? completed : errored)
         }
         table.deleteFeature(mistake)
         if (row.isForgotten) { // the service takes all other requests
-            for (const trouble of ["Refuse", "None", "Refuse", "None"])
+            for (const trouble of ["None", "Refuse", "None", "Refuse", "None"])
                 service.troubleNext("Synchronize", trouble, "Before", 1)
         } else {
             service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Note: "corrected" })
@@ -357,9 +376,10 @@ SyncTestCase {
         sync(geodatabase, errored)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
         service.edit(0, { GlobalID: globalId, Note: "theirs" })
+        service.troubleNext("Synchronize", "None")
         service.troubleNext("Synchronize", "Refuse")
         sync(geodatabase, errored)
-        for (const trouble of ["Refuse", "None", "Refuse", "None"])
+        for (const trouble of ["None", "Refuse", "None", "Refuse", "None"])
             service.troubleNext("Synchronize", trouble)
         for (let i = 0; i < 2; ++i) {
             sync(geodatabase, completed)

@@ -1,0 +1,234 @@
+#include "core/geodatabase/sync/overtaken_edits.h"
+
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/replaced_edits.h"
+#include "core/geodatabase/sync/row_copier.h"
+#include "core/geodatabase/sync/upload_delta.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+constexpr char data_field[] = "DATA";
+
+Row_values read_row(const Table_definition& table, const Cursor& row) {
+    Row_values values;
+    const std::vector<Field_definition> listed = row.describe();
+    for (const Field_definition& field : table.get_fields()) {
+        if (is_entered_field(table, field) && field_exists(listed, field.get_name()))
+            values.emplace(field.get_name(), Row_value(row[field.get_name()], {}));
+    }
+    return values;
+}
+
+// An Overtaken_table is one table of the replica, whose latest upload was named again.
+class Overtaken_table {
+public:
+    Overtaken_table(const std::shared_ptr<Database>& local, const std::string& name,
+                    const std::set<Guid>& rows)
+        : local_(local), table_(local->open<Table>(name)), definition_(table_->describe()),
+          rows_(rows), replaced_(*table_) {
+        const auto moment_of = [&](Difference_from from) {
+            return local->get_last_upload_time_(name, from);
+        };
+        const Common::Date_time answered = moment_of(Difference_from::last_acknowledged_upload);
+        former_moment_ = time_of_download(answered).to_julian_date();
+        upload_moment_ = moment_of(Difference_from::last_upload).to_julian_date();
+        is_unanswered_ = moment_of(Difference_from::last_upload) > answered;
+    }
+
+    bool is_unanswered() const { return is_unanswered_; }
+
+    void read_answer(const std::shared_ptr<Database>& answer) {
+        is_snapshot_ = for_each_row_of_(answer, [&](const Cursor& row, DataChangesDelta_type type) {
+            const bool is_deleted = type == DataChangesDelta_type::deletes;
+            there_[row.get_global_id()] = is_deleted ? Row_values() : read_row(definition_, row);
+        });
+    }
+
+    // To be called with the latest delta first.
+    void restore_from(const std::shared_ptr<Database>& earlier) {
+        for_each_row_of_(earlier, [&](const Cursor& theirs, DataChangesDelta_type type) {
+            const Guid id = theirs.get_global_id();
+            if (type == DataChangesDelta_type::deletes)
+                return;
+            const auto row = find_row(*local_, definition_, id);
+            const auto former = row ? version_(*row, former_moment_) : std::nullopt;
+            if (!former || former == version_(*row, upload_moment_))
+                return; // it is new, or was edited only after the upload
+            if (definition_.is_attachment_table_())
+                restore_file_(theirs, id, *row);
+            else
+                restore_fields_(theirs, id, *row, *former);
+        });
+    }
+
+    bool has_restored() const { return has_restored_; }
+    void report() const { replaced_.report(); }
+
+private:
+    // Those that may be concerned, as the service had them then. Returns whether all rows are
+    // listed.
+    bool for_each_row_of_(const std::shared_ptr<Database>& delta,
+                          const std::function<void(const Cursor&, DataChangesDelta_type)>& visit) {
+        bool is_snapshot = false;
+        Catalog_delta_dataset catalog;
+        catalog.open_catalog_delta_dataset(delta);
+        for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+            if (!same_name(dataset.name, definition_.get_name()))
+                continue;
+            for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+                is_snapshot |= type == DataChangesDelta_type::data;
+                const std::shared_ptr<Table> listed = delta->open<Table>(name);
+                for (Cursor row = query_delta_table(*listed, *table_); row.next();) {
+                    if (rows_.contains(row.get_global_id()))
+                        visit(row, type);
+                }
+            }
+        }
+        return is_snapshot;
+    }
+
+    // The row as it is at the service after the upload; no values if it is deleted. An answer may
+    // leave out what the upload itself has changed last, but a snapshot lacks only deleted rows.
+    Row_values there_after_(const Guid& id, const Row_values& sent) const {
+        const auto listed = there_.find(id);
+        return listed != there_.end() ? listed->second : is_snapshot_ ? Row_values() : sent;
+    }
+
+    std::optional<std::int64_t> version_(std::int64_t row, double moment) const {
+        return find_version(*local_, definition_, row, moment);
+    }
+
+    // No values for a row that does not exist then.
+    Row_values values_at_(std::int64_t row, double moment) const {
+        const auto version = version_(row, moment);
+        if (!version)
+            return {};
+        Cursor found = query_version(*table_, *version);
+        return found.next() ? read_row(definition_, found) : Row_values();
+    }
+
+    void copy_(const Cursor& theirs, std::int64_t row, const Row_copier::Names& fields) {
+        local_->get_connection_().move_transaction_time_past(
+            local_->get_last_upload_time_(definition_.get_name(), Difference_from::last_upload));
+        Row_copier copier(*table_, theirs, Row_copier::Mode::update, Row_copier::Pace::row_by_row,
+                          fields);
+        copier.copy_row(row);
+        copier.finish();
+        has_restored_ = true;
+    }
+
+    // A field that both sides have changed stays as it was sent last.
+    void restore_fields_(const Cursor& theirs, const Guid& id, std::int64_t row,
+                         std::int64_t former_version) {
+        const Row_values former = values_at_(row, former_moment_),
+                         sent = values_at_(row, upload_moment_),
+                         own = values_at_(row, latest_moment), there = there_after_(id, sent);
+        if (there.empty() || sent.empty() || own.empty())
+            return; // whoever has deleted it has not kept the others' values either
+        Row_copier::Names lost;
+        bool is_replaced = false;
+        for (const auto& [field, value] : read_row(definition_, theirs)) {
+            const Row_value& uploaded = sent.at(field);
+            if (value == former.at(field) || value == uploaded || !there.contains(field) ||
+                there.at(field) != uploaded)
+                continue;
+            if (uploaded == former.at(field) && own.at(field) == uploaded)
+                lost.insert(field);
+            else
+                is_replaced = true;
+        }
+        if (!lost.empty())
+            copy_(theirs, row, lost);
+        if (is_replaced)
+            replaced_.note_pending(theirs, row, former_version);
+    }
+
+    // As after any download, theirs keeps its id, and the one from here becomes new.
+    void restore_file_(const Cursor& theirs, const Guid& id, std::int64_t row) {
+        const Row_value data(theirs[data_field], {});
+        for (Cursor own =
+                 table_->query_({data_field, oid_column(definition_) + " = " + std::to_string(row)},
+                                quote_name(definition_.get_name()), true);
+             own.next();) {
+            if (Row_value(own[data_field], {}) == data)
+                return; // from here, or as it was before
+        }
+        if (!settled_files_.insert(id).second)
+            return; // they have replaced it again since
+        const Row_values sent = values_at_(row, upload_moment_),
+                         own = values_at_(row, latest_moment), there = there_after_(id, sent);
+        const bool is_as_sent = sent.empty() || there.empty()
+                                    ? sent.empty() == there.empty()
+                                    : there.at(data_field) == sent.at(data_field);
+        if (!is_as_sent || !has_owner_at(*local_, definition_, row, former_moment_))
+            return;
+        const Row_copier::Names content{"ATT_NAME", "CONTENT_TYPE", "DATA_SIZE", data_field};
+        Row_values file = values_at_(row, former_moment_);
+        if (own.empty()) {
+            for (const std::string& field : content)
+                file[field] = Row_value(theirs[field], {});
+            if (!has_file_(file))
+                table_->insert(file);
+            has_restored_ = true;
+        } else {
+            if (own.at(data_field) != file.at(data_field))
+                table_->insert(own);
+            copy_(theirs, row, content);
+        }
+        replaced_.note_file(row, !own.empty());
+    }
+
+    bool has_file_(const Row_values& file) const {
+        for (Cursor row = table_->query(
+                 {"", "DATA_SIZE = " + std::to_string(file.at("DATA_SIZE").get_integer())});
+             row.next();) {
+            if (read_row(definition_, row) == file)
+                return true;
+        }
+        return false;
+    }
+
+    const std::shared_ptr<Database>& local_;
+    const std::shared_ptr<Table> table_;
+    const Table_definition definition_;
+    const std::set<Guid>& rows_;
+    Replaced_edits replaced_;
+    double former_moment_ = 0, upload_moment_ = 0;
+    bool is_unanswered_ = false;
+    bool has_restored_ = false;
+    std::map<Guid, Row_values> there_; // what the answer lists
+    bool is_snapshot_ = false;         // the answer
+    std::set<Guid> settled_files_;
+};
+
+} // namespace
+
+bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
+                             const std::vector<std::shared_ptr<Database>>& earlier,
+                             const std::shared_ptr<Database>& answer) {
+    const auto transaction = local->start_transaction();
+    const std::set<Guid> rows = rows_to_replace(*local);
+    bool any = false;
+    for (const Table_definition& definition : tracked_tables(*local)) {
+        Overtaken_table table(local, definition.get_name(), rows);
+        if (!table.is_unanswered())
+            continue;
+        if (answer)
+            table.read_answer(answer);
+        for (auto delta = earlier.rbegin(); delta != earlier.rend(); ++delta)
+            table.restore_from(*delta);
+        table.report();
+        any |= table.has_restored();
+    }
+    transaction->commit();
+    return any;
+}
+
+} // namespace Vorl_runtimecore::Geodatabase
