@@ -939,10 +939,10 @@ TestCase {
 
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
         TestFiles.writeBytes(pictures + "/heron.png", TestTiles.png("#8fae6b"))
+        TestFiles.writeBytes(pictures + "/nest.png", TestTiles.png("#6b4f2a"))
         observe(1475400, 7085900, "Heron")
         click("choose")
         findChild(app, "picker").item.click(StandardButton.Ok)
-        TestFiles.writeBytes(pictures + "/nest.png", TestTiles.png("#6b4f2a"))
         app.sheet.takePhoto(`file://${pictures}/nest.png`)
         look("observation")
         type("search", "Ihlenfelder Str 20") // meanwhile; the observation waits

@@ -63,7 +63,7 @@ Sheet {
     signal saved(string id, string message, bool isForTheTeam)
 
     function begin(point, time, doubt) {
-        edit(null, "", { note: "", photo: "", time: "" }, "new")
+        edit(null, "", { note: "", photo: "", time: null }, "new")
         if (isBegun)
             return
         typeName = app.settings.value("kind", "")
@@ -127,7 +127,7 @@ Sheet {
         const type = table.featureType(feature.attributeValue(table.typeIdField))
         edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", removed: "",
                           type: type ? type.name : "", place: JSON.stringify(feature.geometry.json),
-                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0, time: "",
+                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0, time: null,
                           addressee: table === teamTable ? teamUrl : "" }, keyOf(table, id))
     }
 
@@ -191,7 +191,7 @@ Sheet {
         stored.model = null
         photos = Object.values(copies).concat(photos)
         copies = {}
-        original = { note: "", photo: "", time: "", addressee: "" }
+        original = { note: "", photo: "", time: null, addressee: "" }
         addressee = addressee || "?" // so that it has been begun
         seen = seen || Date.now()
         warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
@@ -211,7 +211,7 @@ Sheet {
         if ("addressee" in values)
             addressee = values.addressee
         time.show()
-        if (values.time) {
+        if (typeof values.time === "string") {
             time.text = values.time
             time.take()
         }
@@ -527,8 +527,8 @@ Sheet {
             readonly property string complaint: qsTr("The time cannot be read. An example: %1")
                 .arg(new Date().toLocaleString(Qt.locale(), format))
             property string known
-            // What has not been taken as a time yet.
-            readonly property string typed: text === known ? "" : text
+            // What has not been taken as a time yet; null if nothing waits for that.
+            readonly property var typed: text === known ? null : text
 
             function show() {
                 text = known = sheet.seen ? new Date(sheet.seen).toLocaleString(Qt.locale(), format) : ""
