@@ -19,10 +19,12 @@ void QmlGeodatabase::setPath(const QString& path) {
     const bool isOpen = valid() && m_geodatabase->isCurrent() && resolved == rtPath();
     if (isOpen || (resolved.isEmpty() && this->path().isEmpty()))
         return;
+    const QPointer<Geodatabase> own = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
+    if (own)
+        own->stopQueries();
     if (m_geodatabase) // the app may copy its file right after this
         m_geodatabase->finishFile();
     m_path = resolved;
-    const QPointer<Geodatabase> own = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
     setGeodatabase(new Geodatabase(resolved, useAdvancedSymbology(), this));
     const QPointer<QObject> alive(this);
     emit m_news.opened();

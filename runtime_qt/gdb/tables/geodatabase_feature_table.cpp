@@ -31,11 +31,19 @@ GeodatabaseFeatureTable::GeodatabaseFeatureTable(Data_source_ptr source, Geodata
         bind(std::move(source), geodatabase);
 }
 
-GeodatabaseFeatureTable::~GeodatabaseFeatureTable() = default;
+// The application's end waits for them.
+GeodatabaseFeatureTable::~GeodatabaseFeatureTable() {
+    queries_.request_stop();
+}
+
+void GeodatabaseFeatureTable::stopQueries() {
+    std::exchange(queries_, {}).request_stop();
+}
 
 void GeodatabaseFeatureTable::end() {
     if (!isInitialized())
         return;
+    stopQueries();
     reader_ = {};
     setDataSource(nullptr);
     emit initializeComplete({});

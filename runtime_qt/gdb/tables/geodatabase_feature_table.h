@@ -164,6 +164,9 @@ public:
                           const GeodatabaseAttachment* attachment);
     void deleteAttachment(qint64 featureId, qint64 attachmentId);
 
+    // Queries that are under way fail. Some would take minutes, and hold the file for as long.
+    void stopQueries();
+
     // Makes it a table that is not initialized, as `initializeComplete` tells. It keeps its name
     // and description.
     void end();
@@ -232,6 +235,7 @@ private:
     QList<Relationship> relationships_;
     Row_reader reader_;
     QHash<qint64, QPointer<Feature>> addedFeatures_;
+    std::stop_source queries_;
     Job_runner jobs_{this};
 };
 

@@ -1,6 +1,7 @@
 // How a GeodatabaseFeatureTable reads features and answers queries.
 
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -20,7 +21,10 @@ const Data_source_ptr& initialized(const Data_source_ptr& source) {
     return source;
 }
 
-QList<qint64> find_ids(Data_source_ptr source, Query query) {
+using Vorl_runtimecore::Sqlite_rs::Work_limit;
+
+QList<qint64> find_ids(Data_source_ptr source, Query query, std::stop_token stop) {
+    const Work_limit limit(stop);
     return Geodatabase_table_util::query_ids(query, initialized(source));
 }
 
@@ -30,12 +34,21 @@ bool asks_for_distinct_rows(const Query& query) {
            !query.outFields().isEmpty() && !query.outFields().contains("*");
 }
 
-std::vector<Table_row> find_distinct_rows(Row_reader reader, Query query) {
+Geodatabase_table_util::Aggregates find_aggregates(Data_source_ptr source, Query query,
+                                                   std::stop_token stop) {
+    const Work_limit limit(stop);
+    return Geodatabase_table_util::query_aggregate(query, source);
+}
+
+std::vector<Table_row> find_distinct_rows(Row_reader reader, Query query, std::stop_token stop) {
+    const Work_limit limit(stop);
     return reader.read(Geodatabase_table_util::create_query_filter(*reader.source(), query));
 }
 
 QMap<qint64, QList<qint64>> find_related_ids(Data_source_ptr source, Data_source_ptr related,
-                                             int relationship, QList<qint64> ids, QString where) {
+                                             int relationship, QList<qint64> ids, QString where,
+                                             std::stop_token stop) {
+    const Work_limit limit(stop);
     const Core_gdb::Query_filter filter(
         Core_cache::quote_identifier(related->get_oid_field_name()),
         where.trimmed().isEmpty() ? "" : '(' + where.toStdString() + "\n)");
@@ -105,15 +118,15 @@ void GeodatabaseFeatureTable::failIds(const ServiceError& error) {
 }
 
 void GeodatabaseFeatureTable::queryIds(const Query& query) {
-    jobs_.start(
-        on_pool(&find_ids, dataSource(), Geodatabase_table_util::for_the_pool(query, *info_)),
-        &FeatureTable::queryIdsComplete, &GeodatabaseFeatureTable::failIds);
+    jobs_.start(on_pool(&find_ids, dataSource(),
+                        Geodatabase_table_util::for_the_pool(query, *info_), queries_.get_token()),
+                &FeatureTable::queryIdsComplete, &GeodatabaseFeatureTable::failIds);
 }
 
 QList<qint64> GeodatabaseFeatureTable::queryIdsAndWait(const Query& query) {
     QList<qint64> ids;
     try {
-        ids = find_ids(dataSource(), Geodatabase_table_util::for_the_pool(query, *info_));
+        ids = find_ids(dataSource(), Geodatabase_table_util::for_the_pool(query, *info_), {});
     } catch (const std::exception&) {
         failIds(error_of_current_exception());
         return {};
@@ -139,8 +152,7 @@ void GeodatabaseFeatureTable::queryFeatures(const Query& query) {
 Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query query) {
     const Data_source_ptr source = initialized(dataSource());
     if (!query.outStatistics().isEmpty()) {
-        const auto found =
-            co_await on_pool(&Geodatabase_table_util::query_aggregate, query, source);
+        const auto found = co_await on_pool(&find_aggregates, source, query, queries_.get_token());
         QList<Field> columns;
         for (const auto& [name, type] : found.columns)
             columns.append(Field(name, {}, Geodatabase_table_util::type_to_string(type), nullptr));
@@ -151,10 +163,10 @@ Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query 
     const QList<Field> wanted = filterFields(query.outFields());
     Table_iterator* iterator = nullptr;
     if (asks_for_distinct_rows(query)) {
-        auto rows = co_await on_pool(&find_distinct_rows, reader_, query);
+        auto rows = co_await on_pool(&find_distinct_rows, reader_, query, queries_.get_token());
         iterator = Table_iterator::overRows(this, std::move(rows));
     } else {
-        const QList<qint64> ids = co_await on_pool(&find_ids, source, query);
+        const QList<qint64> ids = co_await on_pool(&find_ids, source, query, queries_.get_token());
         iterator = Table_iterator::overFoundIds(this, ids, wanted);
     }
     co_return resultOver(iterator, wanted, query.outSpatialReference());
@@ -216,7 +228,7 @@ GeodatabaseFeatureTable::findRelated(QueryRelatedRecordsParameters parameters) {
         co_return Related_ids();
     co_return co_await on_pool(&find_related_ids, dataSource(), wanted.relatedTable()->dataSource(),
                                wanted.relationshipId(), parameters.objectIds(),
-                               parameters.definitionExpression());
+                               parameters.definitionExpression(), queries_.get_token());
 }
 
 Table_iterator* GeodatabaseFeatureTable::addedFeatures() const {

@@ -15,6 +15,7 @@
 
 #include <QElapsedTimer>
 #include <QJSEngine>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 
@@ -1036,6 +1037,23 @@ private slots:
             open(m_survey->path().toStdString());
         }
         QCOMPARE(m_trees->numberOfFeatures(), 16);
+    }
+
+    void anEndlessQueryEndsWithItsTable() {
+        Query endless;
+        endless.setWhere("(WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                         "SELECT max(i) FROM n) > 0");
+        const QSignalSpy failures(m_trees, &FeatureTable::queryFeaturesError);
+        m_trees->queryFeatures(endless);
+        QTest::qWait(100);
+        QCOMPARE(failures.size(), 0);
+        m_survey->endTables();
+        QTRY_COMPARE(failures.size(), 1);
+
+        open(m_survey->path().toStdString());
+        m_trees->queryFeatures(endless);
+        QTest::qWait(100);
+        m_survey.reset(); // or this program would not end
     }
 
     void anAttachmentIsAFileThatStaysInItsFolder() {
