@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/deletion_effects.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/id_map.h"
 #include "core/geodatabase/sync/replaced_edits.h"
@@ -194,15 +195,19 @@ public:
             apply_updates_(rows);
     }
 
-    // Somebody has made these parts of other rows before their owners were deleted here.
+    // Somebody has made these parts of other rows before their owners were deleted here. Or the
+    // service had deleted them with their owners, and has them again, perhaps without any.
     void restore_moved_parts() {
         if (changed_deletions_.empty())
             return;
         const Table_definition& table = table_->describe();
         const double moment = time_.to_julian_date();
+        const std::set<std::int64_t> waiting = rows_awaiting_deletions(*local_, table);
         Table::Ids moved;
         for (const std::int64_t row : changed_deletions_) {
-            if (deleted_with_owners_->contains(row) && has_owner_at(*local_, table, row, moment))
+            if (deleted_with_owners_->contains(row) &&
+                (has_owner_at(*local_, table, row, moment) ||
+                 (arrived_parts_.contains(row) && !waiting.contains(row))))
                 moved.push_back(row);
         }
         restore_with_parts(*local_, name_, moved);
@@ -252,19 +257,23 @@ private:
     }
 
     // What only others have changed in a row with pending edits is as they have it, so that the
-    // next upload does not put it back.
+    // next upload does not put it back. Fields that an upload without an answer has changed stay
+    // as they are, as their values there may be from here.
     void take_other_fields_(const Cursor& theirs, std::int64_t row, std::int64_t former) {
         const auto present = find_version(*local_, table_->describe(), row, latest_moment);
-        if (is_attachment_ || is_unanswered_ || !present || *present == former)
+        if (is_attachment_ || !present || *present == former)
             return;
         Cursor own = query_version(*table_, *present), before = query_version(*table_, former);
         if (!own.next() || !before.next())
             return;
+        const std::vector<std::int64_t> sent = versions_without_answer_(row);
+        const Row_copier::Names unanswered = changed_fields_(before, sent);
         Row_copier::Names taken, disputed;
-        const std::vector<Field_definition> sent = theirs.describe();
+        const std::vector<Field_definition> listed = theirs.describe();
         for (const Field_definition& field : table_->describe().get_fields()) {
             const std::string& name = field.get_name();
-            if (is_entered_field(table_->describe(), field) && field_exists(sent, name) &&
+            if (is_entered_field(table_->describe(), field) && field_exists(listed, name) &&
+                !unanswered.contains(name) &&
                 Row_value(theirs[name], {}) != Row_value(before[name], {}))
                 (Row_value(own[name], {}) == Row_value(before[name], {}) ? taken : disputed)
                     .insert(name);
@@ -273,13 +282,48 @@ private:
         if (taken.empty())
             return;
         replaced_.note(theirs, row, &taken);
-        for (const std::int64_t version : {former, *present}) {
+        std::set<std::int64_t> versions(sent.begin(), sent.end());
+        versions.insert({former, *present});
+        for (const std::int64_t version : versions) {
             Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
                               Row_copier::Pace::row_by_row, taken);
             copier.copy_row(version);
             copier.finish();
         }
         remember_former_values(*local_, table_->describe(), former);
+    }
+
+    // Those of the row that uploads may have brought to the service since the last answer.
+    std::vector<std::int64_t> versions_without_answer_(std::int64_t row) const {
+        std::vector<std::int64_t> versions;
+        if (!is_unanswered_)
+            return versions;
+        for (Sqlite_rs::Statement version = sql_of(*local_).query(
+                 "select gdb_archive_oid from " + quote_name(name_) + " where " +
+                     quote_name(object_id_) + " = ? and gdb_from_date > ? and gdb_from_date <= ?",
+                 row, time_.to_julian_date(),
+                 local_->get_last_upload_time_(name_, Difference_from::last_upload)
+                     .to_julian_date());
+             version.step();)
+            versions.push_back(version[0].integer());
+        return versions;
+    }
+
+    Row_copier::Names changed_fields_(const Cursor& before,
+                                      const std::vector<std::int64_t>& versions) const {
+        Row_copier::Names changed;
+        for (const std::int64_t version : versions) {
+            Cursor own = query_version(*table_, version);
+            if (!own.next())
+                continue;
+            for (const Field_definition& field : table_->describe().get_fields()) {
+                const std::string& name = field.get_name();
+                if (is_entered_field(table_->describe(), field) &&
+                    Row_value(own[name], {}) != Row_value(before[name], {}))
+                    changed.insert(name);
+            }
+        }
+        return changed;
     }
 
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
@@ -388,6 +432,10 @@ private:
             const bool had_values = may_have_arrived_(pending->second);
             const bool was_known = was_known_(pending->second);
             backdate_insert(*local_, table_->describe(), pending->second, moment);
+            if (held_edits_.is_new_part(table_->describe(), pending->second)) {
+                held_edits_.forget_new_part(table_->describe(), pending->second);
+                arrived_parts_.insert(pending->second);
+            }
             if (const auto version =
                     find_version(*local_, table_->describe(), pending->second, moment)) {
                 if (had_values)
@@ -615,6 +663,7 @@ private:
     Held_edits held_edits_{*local_};
     std::set<std::int64_t> held_;
     std::set<std::int64_t> changed_deletions_; // here, of what the service has changed
+    std::set<std::int64_t> arrived_parts_;     // which were deleted here with their owners
     std::optional<std::set<std::int64_t>> deleted_with_owners_;
     Replaced_edits replaced_{*table_};
     Common::Date_time time_;

@@ -439,7 +439,7 @@ std::set<std::int64_t> Held_edits::rows_deleted_with_owners(const Table_definiti
     std::set<std::int64_t> rows = rows_awaiting_deletions(database_, table);
     if (is_stored_)
         rows.merge(ids_in(sql_of(database_).query(
-            "select ObjectId from GDB_HeldEdits where TableName = ? and Version = 0",
+            "select ObjectId from GDB_HeldEdits where TableName = ? and Version in (0, -1)",
             table.get_name())));
     return rows;
 }
@@ -489,6 +489,15 @@ bool Held_edits::is_new_part(const Table_definition& table, std::int64_t row) {
                                      " ObjectId = ? and Version = -1")
                              .bind_all(table.get_name(), row)
                              .step();
+}
+
+void Held_edits::forget_new_part(const Table_definition& table, std::int64_t row) {
+    if (is_stored_)
+        sql_of(database_)
+            .cached("delete from GDB_HeldEdits where TableName = ? and ObjectId = ? and Version ="
+                    " -1")
+            .bind_all(table.get_name(), row)
+            .run();
 }
 
 // Each that returns may have parts of its own.

@@ -74,6 +74,9 @@ public:
     // the deletion of each whose owner is there again, as after an undo or a refused deletion.
     void note_new_parts(const Table_definition& table, const Table::Ids& rows);
     bool is_new_part(const Table_definition& table, std::int64_t row);
+
+    // The service has the part, and so its deletion is one like any other.
+    void forget_new_part(const Table_definition& table, std::int64_t row);
     void return_new_parts();
 
     // An upload has left out those rows of these tables. What is free goes with it.

@@ -134,6 +134,20 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+// Well 1 was only moved here, and the depth of well 2 put back after the service had got it.
+TEST_P(Deltas, after_an_upload_without_an_answer_bring_what_only_others_have_changed) {
+    table->update(1, {{"Shape", row(1, 11)["Shape"]}});
+    table->update(2, {{"Depth", 22}});
+    database->create_delta_database(true, false);
+    table->update(2, {{"Depth", 20}});
+    for (const int depth : {15, 16}) {
+        Row_values theirs = row(1, 10);
+        theirs["Depth"] = depth;
+        apply(Delta().add(wells, updates, {theirs, row(2, 22)}));
+        EXPECT_EQ(rows_of(*database), (Rows{{1, depth}, {2, 20}, {3, 30}}));
+    }
+}
+
 TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {
     table->update(1, {{"Depth", 11}, {"Local", "mine"}});
     database->create_delta_database(true, false);
@@ -631,6 +645,22 @@ TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_have_moved_
     EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}}));
     EXPECT_TRUE(related->query({"", "Key = 8 and Local = 'mine'"}).next());
     EXPECT_EQ(upload({}), (Rows{{8, 2}}));
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+// Somebody else makes one part of another well, and another of one that isn't here.
+TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_bring_back_of_it) {
+    const auto related = database->open<Table>(notes);
+    for (const int note : {6, 7})
+        related->insert(row(note, 1), true);
+    upload({});
+    related->insert(row(8, 1), true); // keeps well 1
+    apply(Delta().add(wells, deletes, {row(1, 0)}).add(notes, deletes, {row(6, 0), row(7, 0)}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {6, 1}, {7, 1}, {8, 1}}));
+
+    table->delete_rows({1});
+    apply(Delta().add(notes, inserts, {row(6, 2), row(7, 99)}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {6, 2}, {7, 99}}));
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
