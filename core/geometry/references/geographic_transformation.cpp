@@ -137,6 +137,9 @@ void Geographic_transformation_impl::apply(Point_2D* points, int count, char* co
         if (covered)
             pe_geogtran_clear_uncovered(wrapper_->geogtran->getObj(), count, as_pairs(points),
                                         covered);
+        const double degrees = wrapper_->unit_factors[0] / PE::PeDefs::PE_PI180;
+        for (int i = 0; covered && !area_.is_empty() && i < count; ++i)
+            covered[i] = covered[i] && area_.contains(points[i] * degrees);
     };
     // The points of the first datum decide in both directions, so that all find their way back.
     if (!inverse_)
@@ -290,11 +293,51 @@ auto Composite_geographic_transformation_impl::search_grids(const PE::PeCoordsys
     return composites;
 }
 
+auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoordsys& input,
+                                                              const PE::PeCoordsys& output,
+                                                              int datum) -> std::vector<Pointer> {
+    struct Way {
+        Envelope_2D area;
+        std::pair<int, double> rank; // steps and accuracy
+        Pointer steps;
+    };
+    std::vector<Way> ways;
+    search_ways(input, output, {}, 0, PE_GTLIST_NO_GRIDS, [&](const auto& entry) {
+        Way way{{}, {entry.getSteps(), entry.getAccuracy()}, create()};
+        for (const PE::PeGTlistExtendedGTs& step :
+             std::span(entry.getEntries(), entry.getSteps())) {
+            const PE::PeGeogtran& geogtran = *step.getGeogtran();
+            Envelope_2D area;
+            if (geogtran.getMetadata() && (geogtran.getGeogcs1()->getCode() == datum ||
+                                           geogtran.getGeogcs2()->getCode() == datum)) {
+                const PE::PeGCSExtent& extent = *geogtran.getMetadata()->getGCSExtent();
+                way.area =
+                    area = {extent.getLLon(), extent.getSLat(), extent.getRLon(), extent.getNLat()};
+            }
+            way.steps->add(std::make_shared<Geographic_transformation_impl>(
+                share_geogtran(geogtran), step.getDirection() != 0, area));
+        }
+        if (!way.area.is_empty())
+            ways.push_back(std::move(way));
+    });
+    std::ranges::stable_sort(ways, {}, &Way::rank);
+    std::vector<Pointer> composites;
+    for (auto way = ways.begin(); way != ways.end(); ++way) {
+        if (std::none_of(ways.begin(), way,
+                         [&](const Way& better) { return better.area.contains(way->area); }))
+            composites.push_back(way->steps);
+    }
+    return composites;
+}
+
 int Composite_geographic_transformation_impl::transform(Point_2D* points, int count,
                                                         double input_factor,
                                                         double output_factor) const {
     if (count < 0)
         throw_invalid_argument_exception();
+    if (refined_)
+        return static_cast<const Composite_geographic_transformation_impl&>(*refined_).transform(
+            points, count, input_factor, output_factor);
     const std::span all(points, count);
     if (!otherwise_) {
         transform_(all, input_factor, output_factor, nullptr);
@@ -339,14 +382,15 @@ int Composite_geographic_transformation_impl::checked_(int index) const {
     return index;
 }
 
-void Composite_geographic_transformation_impl::check_open_() const {
+void Composite_geographic_transformation_impl::begin_change_() {
     if (locked_)
         throw_invalid_call_exception();
+    refined_ = nullptr;
 }
 
 void Composite_geographic_transformation_impl::set_geog_tran(
     int index, std::shared_ptr<Geographic_transformation> step) {
-    check_open_();
+    begin_change_();
     if (!step)
         throw_invalid_argument_exception();
     steps_[checked_(index)] = std::move(step);
@@ -354,19 +398,19 @@ void Composite_geographic_transformation_impl::set_geog_tran(
 
 void Composite_geographic_transformation_impl::add(
     std::shared_ptr<Geographic_transformation> step) {
-    check_open_();
+    begin_change_();
     if (!step)
         throw_invalid_argument_exception();
     steps_.push_back(std::move(step));
 }
 
 void Composite_geographic_transformation_impl::remove(int index) {
-    check_open_();
+    begin_change_();
     steps_.erase(steps_.begin() + checked_(index));
 }
 
 void Composite_geographic_transformation_impl::clear() {
-    check_open_();
+    begin_change_();
     steps_.clear();
     otherwise_ = nullptr;
 }
@@ -377,15 +421,18 @@ auto Composite_geographic_transformation_impl::get_inverse() const -> Pointer {
         inverse->add((*step)->get_inverse());
     if (otherwise_)
         inverse->set_otherwise(otherwise_->get_inverse());
+    if (refined_)
+        inverse->set_refined(refined_->get_inverse());
     return inverse;
 }
 
 bool Composite_geographic_transformation_impl::equals(
     const Composite_geographic_transformation& other) const {
     const auto& that = static_cast<const Composite_geographic_transformation_impl&>(other);
-    const bool same_otherwise = otherwise_ && that.otherwise_ ? otherwise_->equals(*that.otherwise_)
-                                                              : otherwise_ == that.otherwise_;
-    return same_otherwise &&
+    const auto same = [](const Pointer& a, const Pointer& b) {
+        return a && b ? a->equals(*b) : a == b;
+    };
+    return same(otherwise_, that.otherwise_) && same(refined_, that.refined_) &&
            std::ranges::equal(steps_, that.steps_,
                               [](const auto& a, const auto& b) { return a->equals(*b); });
 }

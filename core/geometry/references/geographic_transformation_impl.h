@@ -22,8 +22,10 @@ public:
 
     // Throws the invalid-argument error for null.
     Geographic_transformation_impl(Engine_ptr<PE::PeGeogtran> geogtran, bool inverse);
-    Geographic_transformation_impl(std::shared_ptr<const Geogtran_wrapper> wrapper, bool inverse)
-        : wrapper_(std::move(wrapper)), inverse_(inverse) {}
+    // With an area, in degrees, the points outside of it count as not covered.
+    Geographic_transformation_impl(std::shared_ptr<const Geogtran_wrapper> wrapper, bool inverse,
+                                   const Envelope_2D& area = {})
+        : wrapper_(std::move(wrapper)), inverse_(inverse), area_(area) {}
 
     // Radians per unit of the coordinates that `apply` takes, and of those it leaves.
     double get_source_factor() const;
@@ -45,13 +47,14 @@ public:
     std::int64_t get_hash_code() const override;
     bool is_inverted() const override { return inverse_; }
     std::shared_ptr<Geographic_transformation> get_inverse() const override {
-        return std::make_shared<Geographic_transformation_impl>(wrapper_, !inverse_);
+        return std::make_shared<Geographic_transformation_impl>(wrapper_, !inverse_, area_);
     }
     bool equals(const Geographic_transformation& other) const override;
 
 private:
     std::shared_ptr<const Geogtran_wrapper> wrapper_;
     bool inverse_;
+    Envelope_2D area_;
 };
 
 class Composite_geographic_transformation_impl final : public Composite_geographic_transformation {
@@ -73,8 +76,17 @@ public:
     static std::vector<Pointer> search_grids(const PE::PeCoordsys& input,
                                              const PE::PeCoordsys& output, const Envelope_2D& area);
 
-    // What leads the points that lie outside this one's grids; null for nothing.
+    // For a datum whose shift differs from country to country: ways that each serve the area that
+    // its transformation is meant for, the most accurate first.
+    static std::vector<Pointer> search_regions(const PE::PeCoordsys& input,
+                                               const PE::PeCoordsys& output, int datum);
+
+    // What leads the points that lie outside this one's grids or area; null for nothing.
     void set_otherwise(Pointer otherwise) { otherwise_ = std::move(otherwise); }
+
+    // What leads all points in place of the steps, until these are changed. The steps remain what
+    // is shown and written, where one way has to stand for all places.
+    void set_refined(Pointer refined) { refined_ = std::move(refined); }
 
     void lock() { locked_ = true; }
 
@@ -96,13 +108,13 @@ public:
 
 private:
     int checked_(int index) const;
-    void check_open_() const;
+    void begin_change_();
 
     void transform_(std::span<Point_2D> points, double input_factor, double output_factor,
                     char* covered) const;
 
     std::vector<std::shared_ptr<Geographic_transformation>> steps_;
-    Pointer otherwise_;
+    Pointer otherwise_, refined_;
     std::atomic<bool> locked_ = false;
 };
 

@@ -61,10 +61,29 @@ Envelope_2D area_on_the_globe(const Spatial_reference_impl& reference, Envelope_
             all_around ? 180 : std::remainder(area.xmax, 360), std::clamp(area.ymax, -90.0, 90.0)};
 }
 
+Datum_shift joined(const Datum_shift& first, const Datum_shift& second) {
+    const Datum_shift both = Composite_geographic_transformation::create();
+    for (const Datum_shift& part : {first, second}) {
+        for (int i = 0; i < part->count(); ++i)
+            both->add(part->get_geog_tran(i));
+    }
+    return both;
+}
+
+bool has_grid(const Composite_geographic_transformation& shift) {
+    for (int i = 0; i < shift.count(); ++i) {
+        const auto step = shift.get_geog_tran(i);
+        if (!static_cast<const Geographic_transformation_impl&>(*step).get_grid_files().empty())
+            return true;
+    }
+    return false;
+}
+
 // How to get from one datum to another.
 struct Ways {
-    std::vector<Datum_shift> through_grids; // each serves where its grids have nodes
-    Datum_shift everywhere;                 // null when no way does without a grid
+    // Each serves where its grids have nodes, or the area that it is meant for.
+    std::vector<Datum_shift> through_grids;
+    Datum_shift everywhere; // null when no way does without a grid
 
     Ways inverted() const {
         Ways back;
@@ -74,25 +93,25 @@ struct Ways {
         return back;
     }
 
-    // A single shift that takes the first way that serves a point; null without any.
+    // A single shift that takes the first way that serves a point; null without any. It shows the
+    // steps of the first grid, or else of what serves everywhere, as those of a region would
+    // mislead elsewhere.
     Datum_shift combined() && {
+        using Composite = Composite_geographic_transformation_impl;
+        const bool shows_first =
+            through_grids.empty() || !everywhere || has_grid(*through_grids[0]);
+        const Datum_shift shown = shows_first ? nullptr : joined(everywhere, Composite::create());
         Datum_shift result = std::move(everywhere);
         for (auto way = through_grids.rbegin(); way != through_grids.rend(); ++way) {
-            static_cast<Composite_geographic_transformation_impl&>(**way).set_otherwise(result);
+            static_cast<Composite&>(**way).set_otherwise(result);
             result = *way;
         }
-        return result;
+        if (shows_first)
+            return result;
+        static_cast<Composite&>(*shown).set_refined(result);
+        return shown;
     }
 };
-
-Datum_shift joined(const Datum_shift& first, const Datum_shift& second) {
-    const Datum_shift both = Composite_geographic_transformation::create();
-    for (const Datum_shift& part : {first, second}) {
-        for (int i = 0; i < part->count(); ++i)
-            both->add(part->get_geog_tran(i));
-    }
-    return both;
-}
 
 Ways joined(const Ways& first, const Ways& second) {
     Ways all;
@@ -282,6 +301,12 @@ private:
             ways.everywhere = found.empty() ? nullptr : found.front();
         }
         take_usual();
+        // The shifts of PSAD56 differ by up to 90 m between its countries, and some of its grids
+        // reach across several.
+        constexpr int psad56 = 4248;
+        if (area_.is_empty() && (from.get_latest_ID() == psad56 || to.get_latest_ID() == psad56))
+            std::ranges::move(Composite::search_regions(source, target, psad56),
+                              std::back_inserter(ways.through_grids));
         return ways;
     }
 

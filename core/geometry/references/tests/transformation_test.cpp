@@ -95,6 +95,7 @@ TEST(Datum_shifts, the_common_pairs_lead_the_right_way) {
     EXPECT_EQ(steps_of(between(4240, 4326)), Steps{1154});  // 1812 misses Thailand by 190 m
     EXPECT_EQ(steps_of(between(3906, 9140)), (Steps{3962, -9144})); // 9142 misses by 1.6 km
     EXPECT_EQ(steps_of(between(4141, 4326)), Steps{9676});          // 1073 misses Israel by 10 m
+    EXPECT_EQ(steps_of(between(24879, 4326)), Steps{1201});         // not those of a single country
     EXPECT_EQ(Geographic_transformation::create(9676, true)->get_ID(), 9676);
 }
 
@@ -135,6 +136,17 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
         {sr(4326), sr(2320), {30.52, 39.78}, {544582.32, 4405416.72}, 0.5},   // ED50, Turkey
         {sr(4326), sr(32040), {-99.205, 29.225}, {1934724.6, 505965.7}, 0.5}, // NAD27, Texas
         {sr(4326), sr(26734), {-150, 64.87}, {500391.7, 3972709.1}, 0.5},     // NAD27, Alaska
+        // PSAD56 in Chile, Bolivia and Ecuador
+        {sr(4326), sr(24879), {-70.6693, -33.4489}, {345030.002, 6298073.499}, 0.1},
+        {sr(4326), sr(24878), {-72.94, -41.47}, {672253.976, 5407379.914}, 0.1},
+        {sr(5361), sr(24879), {357212.333, 7383822.561}, {357395.629, 7384196.016}, 0.1},
+        {sr(4326), sr(24879), {-68.13, -16.5}, {593036.646, 8175933.567}, 0.1},
+        {sr(4326), sr(4248), {-68.13, -16.5}, {-68.128309077, -16.49638078}, 0.1 * metre},
+        {sr(4326), sr(24877), {-79.9, -2.2}, {622571.214, 9757151.992}, 0.1},
+        // GDM2000 in Malaysia, NAD83 (HARN Corrected) in Puerto Rico
+        {sr(3375), sr(3168), {410073.001, 347389.585}, {410267.208, 347383.705}, 0.1},
+        {sr(3376), sr(29873), {708309.855, 662280.911}, {707933.604, 662333.243}, 0.1},
+        {sr(8545), sr(4139), {-66.1, 18.4}, {-66.10037124, 18.40197503}, 0.1 * metre},
         {british, sr(4326), {651409.903, 313177.27}, {1.716051990, 52.657978599}, 3 * metre},
         {french, sr(4326), {600000, 2428000}, {2.336505663, 48.850346593}, 0.1 * metre},
         {own_bessel, sr(4326), {9, 51}, {8.998951908, 50.998738701}, 0.01 * metre},
