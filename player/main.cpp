@@ -3,6 +3,7 @@
 // With KARTIX_PLAYER_SNAPSHOT set to a file name it writes a picture of the window there and ends.
 
 #include "framework/app/app_info.h"
+#include "framework/logging/logging.h"
 #include "framework/player/app_view.h"
 #include "player_version.h"
 
@@ -121,6 +122,7 @@ int main(int argc, char** argv) {
     if (wantsText({argv, static_cast<size_t>(argc)}))
         showText(argc, argv);
     QGuiApplication application(argc, argv);
+    Logging::hideSecretsOnStandardError();
     QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
 
     endOnSignals(application);
@@ -133,7 +135,7 @@ int main(int argc, char** argv) {
         commandLine.showHelp(2);
     bool failed = false;
     QObject::connect(&player, &AppletsPlayer::playError, [&](const QString& error) {
-        std::fprintf(stderr, "%s\n", qUtf8Printable(error));
+        std::fprintf(stderr, "%s\n", qUtf8Printable(Logging::withoutSecrets(error)));
         failed = true;
     });
     if (player.start(application, commandLine.appletPath()) != 0 || failed)

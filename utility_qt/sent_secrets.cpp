@@ -13,7 +13,7 @@
 namespace {
 
 struct State {
-    std::atomic<bool> isLogging = false;
+    std::atomic<int> logCount = 0;
     std::mutex mutex;
     QStringList texts; // newest last, each in all its spellings
 };
@@ -96,15 +96,15 @@ void SentSecrets::share() {
 void SentSecrets::setLogging(bool isLogging) {
     State& shared = *state;
     const std::scoped_lock lock(shared.mutex);
-    shared.isLogging = isLogging;
-    if (!isLogging)
+    shared.logCount += isLogging ? 1 : -1;
+    if (shared.logCount == 0)
         shared.texts.clear();
 }
 
 void SentSecrets::note(const QString& secret) {
     constexpr int most = 200;
     State& shared = *state;
-    if (!shared.isLogging || secret.size() < shortest)
+    if (shared.logCount == 0 || secret.size() < shortest)
         return;
     const std::scoped_lock lock(shared.mutex);
     if (shared.texts.contains(secret))
@@ -115,7 +115,7 @@ void SentSecrets::note(const QString& secret) {
 }
 
 void SentSecrets::note(const QNetworkRequest& request, const QByteArray& body) {
-    if (!state.load()->isLogging)
+    if (state.load()->logCount == 0)
         return;
     const QUrl url = request.url();
     note(url.password(QUrl::FullyDecoded));

@@ -14,7 +14,8 @@ namespace SentSecrets {
 // To be called by each plugin on the GUI thread, before it sends anything.
 void share();
 
-// From then on, until it is called with false, secrets are noted. Else noting costs nothing.
+// From then on, until it is called with false as often, secrets are noted. Else noting costs
+// nothing.
 void setLogging(bool isLogging);
 
 // What names tell to be secrets: in the URL, in the headers, and in a form or JSON that is no

@@ -52,7 +52,7 @@ struct LogWriter {
             return;
         const QScopedValueRollback guard(isWriting, true);
         // An app writes what it likes.
-        const QString masked = withoutControls(SecretUtility::masked(SentSecrets::hiddenIn(text)));
+        const QString masked = withoutControls(Logging::withoutSecrets(text));
         const std::scoped_lock lock(mutex);
         if (output)
             output->write(format.line(type, context, masked, QDateTime::currentDateTimeUtc()));
@@ -70,6 +70,17 @@ void handleLogMessage(QtMsgType type, const QMessageLogContext& context, const Q
         LogWriter::instance().write(type, context, text);
     if (const QtMessageHandler previous = LogWriter::instance().previousHandler)
         previous(type, context, message);
+}
+
+std::atomic<QtMessageHandler> standardHandler = nullptr;
+
+void passOnWithoutSecrets(QtMsgType type, const QMessageLogContext& context,
+                          const QString& message) {
+    thread_local bool isMasking = false; // which may log in its turn
+    if (isMasking)
+        return;
+    const QScopedValueRollback guard(isMasking, true);
+    standardHandler.load()(type, context, Logging::withoutSecrets(message));
 }
 
 void writeLogFact(const QString& label, const QString& value) {
@@ -104,6 +115,17 @@ Logging* Logging::instance(bool existingOnly) {
         qAddPostRoutine([] { delete only; });
     }
     return only;
+}
+
+void Logging::hideSecretsOnStandardError() {
+    SentSecrets::share();
+    SentSecrets::setLogging(true);
+    standardHandler = qInstallMessageHandler(nullptr); // the default one, if there is no other
+    qInstallMessageHandler(passOnWithoutSecrets);
+}
+
+QString Logging::withoutSecrets(const QString& text) {
+    return SecretUtility::masked(SentSecrets::hiddenIn(text));
 }
 
 Logging::Logging() {

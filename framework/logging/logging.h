@@ -1,5 +1,7 @@
 #pragma once
 
+#include "framework/base/export.h"
+
 #include <QObject>
 #include <QUrl>
 
@@ -15,7 +17,7 @@
 //   name %{category}, %{function}, %{file}, %{filename} and %{line}.
 // - `messagePattern`: how messages look, on the console too, in the notation of Qt's
 //   qSetMessagePattern.
-class Logging : public QObject {
+class VELMORA_EXPORT Logging : public QObject {
     Q_OBJECT
     // Stays false when the output cannot be opened.
     Q_PROPERTY(bool enabled READ enabled WRITE setEnabled NOTIFY enabledChanged)
@@ -31,6 +33,11 @@ public:
     // The only one, which ends with the application. With `existingOnly`, null until it was made.
     static Logging* instance(bool existingOnly = false);
     ~Logging() override;
+
+    // For programs whose standard error people pass on. From then on messages get there without
+    // secrets, as to a log. To be called once the application object is there.
+    static void hideSecretsOnStandardError();
+    static QString withoutSecrets(const QString& text);
 
     bool enabled() const { return m_enabled; }
     void setEnabled(bool enabled);

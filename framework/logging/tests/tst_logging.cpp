@@ -1,5 +1,6 @@
 #include "framework/logging/logging.h"
 #include "framework/logging/syslog_format.h"
+#include "utility_qt/sent_secrets.h"
 #include "utility_qt/string_utility.h"
 
 #include <QNetworkDatagram>
@@ -50,6 +51,20 @@ private slots:
         QCOMPARE(lines.filter("maps.example/?token=***").size(), 1);
         QVERIFY(lines.first().contains("$ Logging started: ") &&
                 lines.last().contains("$ Logging ended: "));
+    }
+
+    void standardErrorShowsNoSecrets() {
+        static QStringList shown;
+        const QtMessageHandler former = qInstallMessageHandler(
+            [](QtMsgType, const auto&, const QString& text) { shown += text; });
+        Logging::hideSecretsOnStandardError();
+        Logging* log = Logging::instance();
+        log->setEnabled(true); // knows the same secrets, and must not forget them
+        SentSecrets::note("hunter2-hunter2");
+        log->setEnabled(false);
+        qWarning("hunter2-hunter2 gets nothing from https://maps.example/a.ttf?token=abcd");
+        qInstallMessageHandler(former);
+        QCOMPARE(shown, QStringList("*** gets nothing from https://maps.example/a.ttf?token=***"));
     }
 
     void sendsDatagrams() {
