@@ -301,6 +301,9 @@ auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoords
         std::pair<int, double> rank; // steps and accuracy
         Pointer steps;
     };
+    // Neighbours overlap by some 100 m, or the places whose shifts lead across the border from both
+    // sides would belong to neither.
+    constexpr double margin = 0.001;
     std::vector<Way> ways;
     search_ways(input, output, {}, 0, PE_GTLIST_NO_GRIDS, [&](const auto& entry) {
         Way way{{}, {entry.getSteps(), entry.getAccuracy()}, create()};
@@ -311,8 +314,9 @@ auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoords
             if (geogtran.getMetadata() && (geogtran.getGeogcs1()->getCode() == datum ||
                                            geogtran.getGeogcs2()->getCode() == datum)) {
                 const PE::PeGCSExtent& extent = *geogtran.getMetadata()->getGCSExtent();
-                way.area =
-                    area = {extent.getLLon(), extent.getSLat(), extent.getRLon(), extent.getNLat()};
+                area = {extent.getLLon(), extent.getSLat(), extent.getRLon(), extent.getNLat()};
+                area.inflate(margin, margin);
+                way.area = area;
             }
             way.steps->add(std::make_shared<Geographic_transformation_impl>(
                 share_geogtran(geogtran), step.getDirection() != 0, area));
