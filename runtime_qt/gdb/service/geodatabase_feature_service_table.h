@@ -187,6 +187,8 @@ private:
     Job<FeatureEditResult> sendNewAttachment(GeodatabaseEditError edit, Attachment_file file,
                                              QSet<qint64> knownIds);
     Job<FeatureEditResult> deleteLostAttachment(qint64 id);
+    bool isReplacedByOthers(const AttachmentInfo& former,
+                            const QList<AttachmentInfo>& listed) const;
 
     QString url_;
     Shared_credentials sharedCredentials_;
@@ -216,6 +218,7 @@ private:
     QSet<qint64> listedFeatures_;       // those whose attachments the cache has wholly
     QSet<qint64> partlyListedFeatures_; // by the ids that were asked about
     Lost_attachments lostAttachments_;
+    std::map<qint64, QList<Sent_file>> unansweredFiles_; // sent in place of those attachments
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
     Versions missingVersions_; // of those with edits that were refused for that
     Unanswered_edits unansweredEdits_;

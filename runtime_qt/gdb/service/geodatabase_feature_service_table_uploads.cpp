@@ -237,7 +237,34 @@ struct Pending_attachments {
     Upload_ledger ledger;
     QList<GeodatabaseEditError> edits; // which say what to send, and lack only an error
     QSet<qint64> known_ids;            // of the attachments that the features are known to have
+    std::map<qint64, AttachmentInfo> former; // as the service had them before the edits
 };
+
+// Somebody else may have replaced the attachment since.
+bool is_same_attachment(const AttachmentInfo& one, const AttachmentInfo& other) {
+    return one.name() == other.name() &&
+           (one.size() <= 0 || other.size() <= 0 || one.size() == other.size());
+}
+
+std::map<qint64, AttachmentInfo> former_attachments(const Data_source_ptr& source,
+                                                    const QList<GeodatabaseEditError>& edits) {
+    const Core_renderer::Source_table table = source->check_attachment_table_();
+    const double moment = table->get_query_moment().to_julian_date();
+    std::map<qint64, AttachmentInfo> former;
+    for (const GeodatabaseEditError& edit : edits) {
+        const qint64 id = edit.attachmentObjectId();
+        const auto version =
+            Core_gdb::find_version(*table->get_database(), table->describe(), id, moment);
+        if (!version)
+            continue;
+        Core_gdb::Cursor row = Core_gdb::query_version(*table, *version);
+        if (row.next())
+            former[id] = {id, QString::fromStdString(row["CONTENT_TYPE"].as<std::string>()),
+                          row["DATA_SIZE"].as<int>(),
+                          QString::fromStdString(row["ATT_NAME"].as<std::string>())};
+    }
+    return former;
+}
 
 // The bytes stay in the cache, from where each file is read when its turn comes.
 //
@@ -276,6 +303,7 @@ Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments
         throw Job_failure("No pending attachment edits available");
     for (const GeodatabaseEditError& edit : std::as_const(pending.edits))
         pending.known_ids.insert(edit.attachmentObjectId());
+    pending.former = former_attachments(source, pending.edits);
     pending.ledger.table = table->get_attachment_table_name();
     pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
     return pending;
@@ -466,9 +494,16 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     if (!stored)
         throw Job_failure("The data of the attachment has not been retrieved yet.");
     const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
-    if (isNew)
+    if (isNew && id < 0)
         co_return co_await sendNewAttachment(edit, file, knownIds);
-    co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, id);
+    const auto replaced = isNew ? std::nullopt : std::optional(id);
+    try {
+        co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, replaced);
+    } catch (const Job_failure& failure) {
+        if (failure.cause() != Job_failure::Cause::no_answer)
+            unansweredFiles_[id].append(Sent_file(file));
+        throw;
+    }
 }
 
 // One whose answer was lost, or was an error, may have arrived. It is not sent again then, unless
@@ -540,6 +575,20 @@ void GeodatabaseFeatureServiceTable::clearEdits() {
     });
 }
 
+// A replacement of it that was sent from here may have arrived without an answer.
+bool GeodatabaseFeatureServiceTable::isReplacedByOthers(const AttachmentInfo& former,
+                                                        const QList<AttachmentInfo>& listed) const {
+    const qint64 id = former.attachmentId();
+    const auto present = std::ranges::find(listed, id, &AttachmentInfo::attachmentId);
+    if (present == listed.end() || is_same_attachment(former, *present))
+        return false;
+    const auto sent = unansweredFiles_.find(id);
+    return sent == unansweredFiles_.end() ||
+           std::ranges::none_of(sent->second, [&](const Sent_file& file) {
+               return is_same_attachment({id, {}, file.size, file.name}, *present);
+           });
+}
+
 auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
     Pending_attachments pending =
         co_await on_pool(collect_attachments, dataSource(), lostAttachments_);
@@ -548,20 +597,41 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
         for (auto& [id, lost] : lostAttachments_)
             lost.other_ids.insert(edit.attachmentObjectId());
     }
-    QSet<qint64> listed = listedFeatures_;
+    const QSet<qint64> known = listedFeatures_;
+    std::map<qint64, QList<AttachmentInfo>> listed; // of each feature, before its first edit
     for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
         const qint64 id = planned.attachmentObjectId(), featureId = planned.objectId();
+        const bool isNew = planned.editOperation() == EditOperationAdd;
         GeodatabaseEditError edit = planned;
         try {
-            if (planned.editOperation() == EditOperationAdd && featureId >= 0 &&
-                !lostAttachments_.contains(id) && !listed.contains(featureId)) {
-                const QSet<qint64> present = co_await list_attachment_ids(service(), featureId);
-                pending.known_ids.unite(present);
-                listed.insert(featureId);
+            // What a feature has before it gets another attachment is none that is lost.
+            const bool mustList =
+                isNew ? !lostAttachments_.contains(id) && !known.contains(featureId) : id >= 0;
+            if (mustList && featureId >= 0 && !listed.contains(featureId)) {
+                listed[featureId] = co_await list_attachments(service(), featureId);
+                for (const AttachmentInfo& info : std::as_const(listed[featureId]))
+                    pending.known_ids.insert(info.attachmentId());
+            }
+            const auto former = pending.former.find(id);
+            if (!isNew && former != pending.former.end() &&
+                isReplacedByOthers(former->second, listed[featureId])) {
+                listedFeatures_.remove(featureId); // the next list has theirs
+                if (planned.editOperation() == EditOperationDelete) {
+                    edit.setError(FeatureEditError(-1, "Somebody else has replaced this attachment "
+                                                       "at the service, which keeps theirs. Delete "
+                                                       "it again if that is to go too."));
+                    pending.ledger.errors.append(edit);
+                    continue;
+                }
+                edit.setEditOperation(EditOperationAdd);
+                qInfo("Somebody else has replaced attachment %lld of feature %lld of %s too. Both "
+                      "files stay.",
+                      id, featureId, qUtf8Printable(tableName()));
             }
             const std::optional<FeatureEditResult> result =
-                co_await sendAttachmentEdit(planned, pending.known_ids);
+                co_await sendAttachmentEdit(edit, pending.known_ids);
             if (result) {
+                unansweredFiles_.erase(id);
                 pending.known_ids.insert(result->objectId());
                 edit.setAttachmentGlobalId(result->globalId());
                 pending.ledger.note(id, edit, *result);

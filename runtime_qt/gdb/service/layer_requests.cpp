@@ -188,18 +188,17 @@ Sent_file::Sent_file(const Attachment_file& file)
     : name(file.name), size(file.data.size()),
       digest(QCryptographicHash::hash(file.data, QCryptographicHash::Sha256)) {}
 
-Job<QSet<qint64>> list_attachment_ids(Service_request layer, qint64 feature_id) {
+Job<QList<AttachmentInfo>> list_attachments(Service_request layer, qint64 feature_id) {
     const Service_request list = layer.below(attachments_path(feature_id));
-    QSet<qint64> ids;
+    QList<AttachmentInfo> infos;
     try {
         const QByteArray reply = co_await request_json_text(list);
-        for (const AttachmentInfo& info : read_attachment_infos(reply))
-            ids.insert(info.attachmentId());
+        infos = read_attachment_infos(reply);
     } catch (const Job_failure& failure) {
         if (failure.cause() != Job_failure::Cause::other)
             throw;
     }
-    co_return ids;
+    co_return infos;
 }
 
 Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,

@@ -94,12 +94,16 @@ MapTestCase {
         return service.rows(layer || 0).map(row => row.Note)
     }
 
-    function attach(table, featureId, name, text) {
+    function fileWith(name, text) {
         const path = TestFiles.temporaryFolder() + "/" + name
         TestFiles.writeText(path, text)
         const file = createTemporaryObject(attachments, test)
         verify(file.loadFromFile(TestFiles.url(path), "text/plain"))
-        run(table, "addAttachment", completed, featureId, file)
+        return file
+    }
+
+    function attach(table, featureId, name, text) {
+        run(table, "addAttachment", completed, featureId, fileWith(name, text))
     }
 
     function errorsOf(list) {
@@ -624,6 +628,46 @@ MapTestCase {
         run(table, "deleteAttachment", completed, "4", String(service.attachments()[1].ATTACHMENTID))
         run(table, "applyAttachmentEdits", completed)
         compare(service.attachments().length, 1)
+    }
+
+    function test_whatAColleagueHasAttachedInsteadStaysUntilItIsSeen_data() {
+        return [{ tag: "deleted", left: ["theirs.txt"] },
+                { tag: "replaced", left: ["theirs.txt", "mine.txt"] }]
+    }
+    function test_whatAColleagueHasAttachedInsteadStaysUntilItIsSeen(row) {
+        const names = list => Array.from(list).map(file => file.ATT_NAME || file.name).sort().reverse()
+        const table = filledTable()
+        run(table, "queryAttachmentInfos", completed, "1")
+        const { GLOBALID, REL_GLOBALID } = service.attachments()[0]
+        service.editAttachment({ GLOBALID, REL_GLOBALID, ATT_NAME: "theirs.txt", CONTENT_TYPE: "text/plain", DATA: "8 m" })
+        if (row.tag === "deleted") {
+            run(table, "deleteAttachment", completed, "1", "1")
+            run(table, "applyAttachmentEdits", errored)
+            compare(errorsOf(table.applyAttachmentEditsErrors).map(error => error.attachmentObjectId), ["1"])
+        } else {
+            run(table, "updateAttachment", completed, "1", "1", fileWith("mine.txt", "9 m"))
+            run(table, "applyAttachmentEdits", completed)
+        }
+        compare(names(service.attachments()), row.left)
+
+        run(table, "queryAttachmentInfos", completed, "1")
+        compare(names(table.attachmentInfos), row.left)
+        const seen = Array.from(table.attachmentInfos).find(info => info.name === "theirs.txt")
+        run(table, "deleteAttachment", completed, "1", String(seen.attachmentId))
+        run(table, "applyAttachmentEdits", completed)
+        compare(names(service.attachments()), row.left.slice(1))
+    }
+
+    // The first answer was lost, and what the service has is from here.
+    function test_aReplacementWithoutAnswerIsReplacedItself() {
+        const table = filledTable()
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "updateAttachment", completed, "1", "1", fileWith("first.txt", "8 m"))
+        service.troubleNext("UpdateAttachment", "Cut", "After")
+        run(table, "applyAttachmentEdits", errored)
+        run(table, "updateAttachment", completed, "1", "1", fileWith("second.txt", "10 m"))
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.ATT_NAME), ["second.txt"])
     }
 
     function test_aListOfAttachmentsFillsOnceTheLineIsGood() {
