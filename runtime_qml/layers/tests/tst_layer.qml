@@ -199,12 +199,15 @@ MapTestCase {
                                   .replace("[]", `[${"0,".repeat(count)}0]`)
         const box = '<CRS>EPSG:3857</CRS><BoundingBox CRS="EPSG:3857" minx="0" miny="0" maxx="9" maxy="9"/>'
         return [{ tag: "KartixFeatureLayer", body: json(1e6) },
+                { tag: "FeatureLayer", inTable: "GeodatabaseFeatureServiceTable", body: json(2e5) },
                 { tag: "KartixDynamicMapServiceLayer", body: json(2e5) },
                 { tag: "WmsDynamicMapServiceLayer", body: `<WMS_Capabilities version="1.3.0"><Capability><Layer>${box + "<Layer/>".repeat(1e5)}</Layer></Capability></WMS_Capabilities>` }]
     }
     function test_aDescriptionThatWouldHoldUpTheWindowIsRefused(row) {
         server.answer("/large", { body: row.body })
-        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; ${row.tag} { url: "${server.url("/large")}" }`, this)
+        const address = `url: "${server.url("/large")}"`
+        const members = row.inTable ? `featureTable: ${row.inTable} { ${address} }` : address
+        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; ${row.tag} { ${members} }`, this)
         createTemporaryObject(serviceMap, this).addLayer(layer)
         tryCompare(layer, "error", "The layer's description is too large.")
     }

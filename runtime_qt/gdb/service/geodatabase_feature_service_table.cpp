@@ -234,6 +234,8 @@ Job<> GeodatabaseFeatureServiceTable::initialize_() {
             request.add("returnAdvancedSymbols", "true");
         try {
             const QByteArray description = co_await request_json_text(request);
+            if (const QString danger = Service_json::danger_in(description); !danger.isEmpty())
+                throw Job_failure(danger);
             // What was reported as missing stays so until the table can be used.
             if (isPreparing_ && !retry_.isWaiting())
                 retry_.settle();

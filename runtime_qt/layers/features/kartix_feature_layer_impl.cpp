@@ -24,7 +24,7 @@ bool is_shown_by_attribute(const Graphic& feature) {
 
 QVariantMap read_description(QByteArray text) {
     constexpr int most_values = 1'000'000; // some have the names of many codes
-    if (const QString danger = Layer_impl::danger_in(text, most_values); !danger.isEmpty())
+    if (const QString danger = Service_json::danger_in(text, most_values); !danger.isEmpty())
         throw Job_failure(danger);
     QVariantMap description;
     if (!JSON_helper::load_JSON_utf8(description, text))

@@ -9,6 +9,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/secret_utility.h"
 
@@ -212,13 +213,6 @@ void Layer_impl::ask_again() {
     initialize();
 }
 
-QString Layer_impl::danger_in(const QByteArray& description, int most_values) {
-    constexpr int most_bytes = 16 << 20;
-    const bool is_harmless =
-        description.size() <= most_bytes && std::ranges::count(description, ',') <= most_values;
-    return is_harmless ? QString() : "The layer's description is too large.";
-}
-
 void Layer_impl::look_for_sign_in() {
     Identity_manager_impl::instance_impl()->look_for_sign_in(credentials_);
 }
@@ -242,7 +236,8 @@ void Layer_impl::init_dispatcher_thread() {
                 is_description_lost_ = message.lost;
                 if (message.certificate_refused)
                     retry_.holdBack();
-                if (const QString danger = danger_in(message.response, 200'000); !danger.isEmpty())
+                if (const QString danger = Service_json::danger_in(message.response);
+                    !danger.isEmpty())
                     return fail_initialization(danger);
                 on_receive_connect_response(message);
             });

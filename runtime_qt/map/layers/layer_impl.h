@@ -87,9 +87,6 @@ public:
     virtual void retry_now() { retry_.askNow(); }
 
     virtual void initialize() { internal_init(); }
-    // Says why a service's description must not be read: its size, or that of what it describes,
-    // would hold up the window for seconds. Empty for all that services need. For any thread.
-    static QString danger_in(const QByteArray& description, int most_values);
     // Gives up the requests of an initialisation that is under way.
     void reinitialize(UserCredentials* credentials);
     // Visibility, the ids of sub-layers, name and opacity at once, for the kinds that take them so.

@@ -3,6 +3,8 @@
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+#include <algorithm>
+
 namespace VorlRuntimeQt::Service_json {
 
 namespace {
@@ -18,6 +20,13 @@ SpatialReference reference_of(const QVariantMap& json) {
 }
 
 } // namespace
+
+QString danger_in(const QByteArray& description, int most_values) {
+    constexpr int most_bytes = 16 << 20;
+    const bool is_harmless =
+        description.size() <= most_bytes && std::ranges::count(description, ',') <= most_values;
+    return is_harmless ? QString() : "The layer's description is too large.";
+}
 
 QVariantMap parse(const QString& json) {
     QVariantMap map;

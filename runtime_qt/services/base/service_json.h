@@ -8,6 +8,10 @@
 // member that is missing or does not convert reads as 0, false or empty, and nothing is reported.
 namespace VorlRuntimeQt::Service_json {
 
+// Says why the description of a layer must not be read: its size, or that of what it describes,
+// would hold up the window for seconds. Empty for all that services need.
+QString danger_in(const QByteArray& description, int most_values = 200'000);
+
 // The members of the text's root object, as far as they can be read.
 QVariantMap parse(const QString& json);
 
