@@ -31,6 +31,8 @@ std::optional<double> realMember(const QVariantMap& members, const char* name) {
 } // namespace
 
 QmlPoint* QmlMap::toMapPoint(double x, double y) const {
+    if (qIsNaN(x) || qIsNaN(y)) // as points.map(map.toMapPoint) passes an index, too
+        qWarning() << "Map: toMapPoint needs a point, or two numbers, and nothing else";
     return QmlObject::newScriptObject<QmlPoint>(mapPointUnder(*m_map, x, y));
 }
 

@@ -210,7 +210,7 @@ void QmlMap::zoomTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
     const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry);
     if (target.isEmpty()) {
-        qWarning() << "Map: zoomTo needs a geometry, not" << geometry;
+        qWarning() << "Map: zoomTo needs a geometry that is not empty, and got" << geometry;
         return;
     }
     const VorlRuntimeQt::Envelope box = target.queryEnvelope();
@@ -224,5 +224,5 @@ void QmlMap::panTo(const QVariant& geometry) {
     if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
         moveView(Aspect::Place, [this, target] { m_map->panTo(target); });
     else
-        qWarning() << "Map: panTo needs a geometry, not" << geometry;
+        qWarning() << "Map: panTo needs a geometry that is not empty, and got" << geometry;
 }
