@@ -10,7 +10,10 @@
 #include <QNetworkReply>
 #include <QQmlEngine>
 #include <QQmlNetworkAccessManagerFactory>
-#include <QWindow>
+#include <QQuickItem>
+#include <QQuickWindow>
+#include <QTimer>
+#include <private/qquickpixmapcache_p.h>
 
 #include <atomic>
 
@@ -55,6 +58,22 @@ void forgetUser(QNetworkAccessManager& manager, unsigned usersLeft) {
                              [reply, jar] { dropCookiesOf(*reply, *jar); });
     }
     forgetAccounts(manager);
+}
+
+// Quick keeps a picture that nobody shows any more for whoever asks for the same address next. One
+// that is just being deleted counts as shown until the event loop goes on.
+void forgetUnusedPictures() {
+    QQuickPixmap::purgeCache();
+    if (qApp)
+        QTimer::singleShot(0, qApp, &QQuickPixmap::purgeCache);
+}
+
+// An app may close the page with the user's pictures only later.
+void forgetPicturesOnceUnused(const QQuickItem& item) {
+    if (item.inherits("QQuickImageBase"))
+        QObject::connect(&item, &QObject::destroyed, forgetUnusedPictures);
+    for (const QQuickItem* child : item.childItems())
+        forgetPicturesOnceUnused(*child);
 }
 
 // Only its own thread may touch its cookies.
@@ -105,9 +124,9 @@ void EngineSession::prepare(QQmlEngine& engine) {
 void EngineSession::end(QQmlEngine& engine) {
     auto* const count = static_cast<Count*>(engine.property(countProperty).value<void*>());
     forgetUser(*engine.networkAccessManager(), count ? ++*count : 0);
-    // Quick keeps pictures for whoever asks for the same address next.
+    forgetUnusedPictures();
     for (QWindow* window : QGuiApplication::topLevelWindows()) {
-        if (window->inherits("QQuickWindow"))
-            QMetaObject::invokeMethod(window, "releaseResources");
+        if (const auto* const quick = qobject_cast<QQuickWindow*>(window))
+            forgetPicturesOnceUnused(*quick->contentItem());
     }
 }
