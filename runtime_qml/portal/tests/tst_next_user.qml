@@ -126,6 +126,19 @@ TestCase {
         compare(server.requests("/notes").pop().headers.cookie, undefined)
     }
 
+    function test_noPictureStaysForTheNextUser() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        server.answer("/photo.png", { body: TestTiles.png("blue") })
+        const page = createTemporaryQmlObject(`import QtQuick 2.15; Loader { sourceComponent: Image { source: "${server.url("/photo.png")}" } }`, test)
+        tryCompare(page.item, "status", Image.Ready)
+        portal.signOut()
+        page.active = false
+        wait(50)
+        page.active = true
+        tryVerify(() => server.requestCount("/photo.png") === 2)
+    }
+
     function test_whatOneUserHasFoundIsNotForTheNext() {
         const portal = createTemporaryObject(portals, test)
         signIn(portal, "ann")
