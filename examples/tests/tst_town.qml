@@ -72,7 +72,7 @@ TestCase {
         map.zoomToResolution(1, { x, y, spatialReference: { wkid: 102100 } })
         if (color)
             centreShows(color)
-        wait(400) // or it would be half of a double click
+        wait(2 * Qt.styleHints.mouseDoubleClickInterval) // or it would be half of a double click
         mouseClick(map)
     }
 
@@ -580,7 +580,7 @@ TestCase {
         for (const tap of [1, 2])
             mouseClick(app, x, y)
         verify(!app.sheet)
-        wait(Qt.styleHints.mouseDoubleClickInterval)
+        wait(2 * Qt.styleHints.mouseDoubleClickInterval)
         click("observe")
         verify(!app.sheet.isBegun)
     }

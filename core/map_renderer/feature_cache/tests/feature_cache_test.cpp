@@ -514,7 +514,7 @@ TEST(Feature_cache_exit, a_process_that_keeps_a_source_to_its_end_leaves_whole_f
     const std::string path = folder.file("cache.geodatabase");
     const auto edit_and_end = [&] {
         const auto cache = Feature_cache::create(path, false);
-        auto& kept = *new auto(cache->insert_feature_source(trees_with(), 0, nullptr));
+        static auto& kept = *new auto(cache->insert_feature_source(trees_with(), 0, nullptr));
         kept->insert_row_(at(1), false);
         kept->query(Geodatabase::Query_filter()).next(); // on a connection that is kept for later
         std::exit(0);
