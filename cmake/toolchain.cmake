@@ -34,7 +34,9 @@ endif()
 find_program(MOLD mold)
 if(MOLD)
     # Forked, mold reports success while it still holds the file, and starting that fails.
-    add_link_options(-fuse-ld=mold LINKER:--no-fork)
+    # Its read-only segment may begin some bytes before the page that the loader protects, and the
+    # program then doesn't start; so there is none.
+    add_link_options(-fuse-ld=mold LINKER:--no-fork LINKER:-z,norelro)
 endif()
 add_link_options(LINKER:--as-needed)
 

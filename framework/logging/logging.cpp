@@ -80,7 +80,10 @@ void passOnWithoutSecrets(QtMsgType type, const QMessageLogContext& context,
     if (isMasking)
         return;
     const QScopedValueRollback guard(isMasking, true);
-    standardHandler.load()(type, context, Logging::withoutSecrets(message));
+    // What an app writes with `console` is its own, and may be read by a program.
+    const std::string_view category = context.category ? context.category : "";
+    const bool isOfApp = category == "qml" || category == "js";
+    standardHandler.load()(type, context, isOfApp ? message : Logging::withoutSecrets(message));
 }
 
 void writeLogFact(const QString& label, const QString& value) {

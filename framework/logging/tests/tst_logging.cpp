@@ -63,8 +63,10 @@ private slots:
         SentSecrets::note("hunter2-hunter2");
         log->setEnabled(false);
         qWarning("hunter2-hunter2 gets nothing from https://maps.example/a.ttf?token=abcd");
+        QMessageLogger(nullptr, 0, nullptr, "qml").debug("{\"token\": \"of the app\"}");
         qInstallMessageHandler(former);
-        QCOMPARE(shown, QStringList("*** gets nothing from https://maps.example/a.ttf?token=***"));
+        QCOMPARE(shown, QStringList({"*** gets nothing from https://maps.example/a.ttf?token=***",
+                                     "{\"token\": \"of the app\"}"}));
     }
 
     void sendsDatagrams() {

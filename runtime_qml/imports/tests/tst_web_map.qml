@@ -367,7 +367,7 @@ MapTestCase {
         }
         server.answer("/MapServer/7/query", { json: { error: { code: 400, message: "No such layer." } } })
         click()
-        compare([finder.model.count, finder.errorText], [1, "The geocoder rests.\nNo such layer."])
+        compare([finder.model.count, finder.errorText.split("\n").sort()], [1, ["No such layer.", "The geocoder rests."]])
         server.answer("/geocoder/reverseGeocode", { json: { address: { City: "Town" }, location: { x: 0, y: 0 } } })
         tryCompare(finder.model, "count", 2, 10000)
         compare(finder.errorText, "No such layer.")

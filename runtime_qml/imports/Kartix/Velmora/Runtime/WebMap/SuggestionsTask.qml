@@ -79,17 +79,17 @@ Item {
         // `onReply` gets the reply's JSON, or null after a failure.
         function get(operation, items, onReply) {
             const request = new XMLHttpRequest()
-            // It keeps the collector away until the reply, and has no properties once destroyed.
+            // They keep the collector away until the reply, and have no properties once destroyed.
             // Component.onDestruction will not do: run by the collector, it corrupts the heap.
-            const owner = task
+            const [owner, self] = [task, internal]
             errorText = ""
             request.onreadystatechange = () => {
                 const state = request.readyState
                 if (owner.url === undefined || state < XMLHttpRequest.LOADING ||
-                    (state === XMLHttpRequest.LOADING && !isTooLarge(request)))
+                    (state === XMLHttpRequest.LOADING && !self.isTooLarge(request)))
                     return
-                const reply = replyOf(request, operation)
-                abort(request)
+                const reply = self.replyOf(request, operation)
+                self.abort(request)
                 onReply(reply)
             }
             const query = Object.keys(items).map(key => `${key}=${encodeURIComponent(items[key])}&`).join("")
