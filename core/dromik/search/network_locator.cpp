@@ -196,6 +196,7 @@ Network_locator::query_sources_with_point_(const Located_point& item, Curb_appro
     Candidate best;
     if (!std::isfinite(query.point.sqr_length()))
         return best;
+    const auto reading = view_.get_network()->read_tables();
     if (is_geographic_)
         query.metric.x_scale = std::max(std::cos(query.point.y * (std::numbers::pi / 180)), 1e-6);
 
@@ -203,13 +204,8 @@ Network_locator::query_sources_with_point_(const Located_point& item, Curb_appro
         const double radius = meters / meters_per_native_unit_;
         bool reaches_everything = true;
         for (const int source : locatable_sources_) {
-            const Envelope_2D extent = [&] {
-                const auto lock = view_.get_network()->lock_tables();
-                return view_.get_network()
-                    ->get_table_for_source(source)
-                    ->get_extent()
-                    ->get_envelope_2D();
-            }();
+            const Envelope_2D extent =
+                view_.get_network()->get_table_for_source(source)->get_extent()->get_envelope_2D();
             if (extent.is_empty())
                 continue;
             Point_2D near = query.point;

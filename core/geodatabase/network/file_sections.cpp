@@ -113,6 +113,22 @@ void File_sections::open(const std::string& base_path, const Section_sizes& size
     }
 }
 
+// A file that holds the last of its sections holds the others too.
+bool File_sections::are_cut() const {
+    auto section = sections_.begin();
+    for (const auto& file : data_files) {
+        const auto end = section + file.section_count;
+        const File_section* last = nullptr;
+        for (; section != end; ++section) {
+            if (section->is_present())
+                last = &*section;
+        }
+        if (last && last->is_cut())
+            return true;
+    }
+    return false;
+}
+
 void File_sections::close() noexcept {
     for (File_section& section : sections_)
         section.close();

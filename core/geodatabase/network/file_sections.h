@@ -45,6 +45,9 @@ public:
     std::int64_t get_size() const { return size_; }
     bool is_wholly_mapped() const { return mapped_size_ == size_; }
 
+    // Whether the file had any of it when it was opened.
+    bool is_present() const { return present_size_ > 0; }
+
     // Whether the file has become too short since. Reading the mapping would then end the program.
     bool is_cut() const;
 
@@ -123,7 +126,7 @@ public:
     const File_section& operator[](Section section) const { return sections_[int(section)]; }
 
     // As after a copy over the open files.
-    bool are_cut() const { return std::ranges::any_of(sections_, &File_section::is_cut); }
+    bool are_cut() const;
 
 private:
     std::array<File_section, section_count> sections_;

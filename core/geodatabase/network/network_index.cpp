@@ -10,8 +10,8 @@ namespace {
 
 constexpr const char* adjacency_operation = "Network_index::decode_adjacencies";
 
-// All that searches read; the source data are needed seldom.
-Section_sizes plan_full_mapping(const Schema& schema) {
+// All that searches read, without the source data.
+Section_sizes plan_search_mapping(const Schema& schema) {
     Section_sizes mapped = schema.section_sizes;
     std::fill(mapped.begin() + int(Section::junction_source_indexes), mapped.end(), 0);
     return mapped;
@@ -75,7 +75,7 @@ void Network_index::open(const std::string& base_path, Schema& schema, File_sect
     schema = Schema::read(file);
     File_sections::check_files(base_path);
 
-    std::vector<Section_sizes> plans{plan_full_mapping(schema)};
+    std::vector<Section_sizes> plans{schema.section_sizes, plan_search_mapping(schema)};
     if (schema.of(Element_type::junction).hierarchy_ranges.size() >= 2 &&
         schema.of(Element_type::edge).hierarchy_ranges.size() >= 2)
         plans.push_back(plan_partial_mapping(schema));

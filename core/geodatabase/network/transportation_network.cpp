@@ -131,6 +131,16 @@ void Transportation_network::close_() {
     database_.reset();
 }
 
+Transportation_network::Table_reading Transportation_network::read_tables() const {
+    Table_reading reading{lock_tables(), {}};
+    if (own_database_) { // which the first table opens
+        reading.row =
+            own_database_->get_connection_().connection().cached("select 1 from sqlite_master");
+        reading.row.step();
+    }
+    return reading;
+}
+
 std::shared_ptr<Table> Transportation_network::get_table(const std::string& name) const {
     const auto lock = lock_tables();
     if (const auto kept = tables_.find(name); kept != tables_.end())

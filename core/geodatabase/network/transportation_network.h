@@ -5,6 +5,7 @@
 #include "core/geodatabase/network/index_schema.h"
 #include "core/geodatabase/network/least_costs.h"
 #include "core/geodatabase/tables/item.h"
+#include "core/sqlite_rs/handles/statement.h"
 
 #include <mutex>
 
@@ -46,6 +47,14 @@ public:
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock_tables() const {
         return std::unique_lock(mutex_);
     }
+
+    // Table_reading is the lock of the tables together with that of their file, which SQLite would
+    // otherwise take anew for each query. Writers wait for its end, so it is for short work.
+    struct Table_reading {
+        std::unique_lock<std::recursive_mutex> lock;
+        Sqlite_rs::Statement row; // an unfinished query, which keeps the file's lock
+    };
+    [[nodiscard]] Table_reading read_tables() const;
 
     // Tables are opened on first use and kept; a closed network opens no more, and throws
     // Common::Illegal_state_exception. The first is for any table of the geodatabase.

@@ -163,14 +163,18 @@ TEST(Network_index, ShortAndMissingFilesAreReported) {
 }
 
 TEST(Network_index, FilesThatAreCutWhileOpenAreReported) {
-    const Small_network town;
-    const auto network = town.open();
-    std::filesystem::resize_file(town.get_index_file("_adjacencies"), 0);
-    EXPECT_EQ(failure_of([&] {
-                  const Network_index index(network->get_schema(), network->get_file_sections());
-              }),
-              3069);
-    EXPECT_NE(town.open(), network);
+    for (const char* suffix : {"_adjacencies", "_source_data"}) {
+        const Small_network town;
+        const auto network = town.open();
+        const std::string file = town.get_index_file(suffix);
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1);
+        EXPECT_EQ(failure_of([&] {
+                      const Network_index index(network->get_schema(),
+                                                network->get_file_sections());
+                  }),
+                  3069);
+        EXPECT_NE(town.open(), network);
+    }
 }
 
 } // namespace
