@@ -6,7 +6,7 @@
 // The QML type LineSymbol is what all symbols for paths and outlines share: a `color` and a width.
 class QmlLineSymbol : public QmlSymbol {
     Q_OBJECT
-    // In points. It is drawn in steps of half a pixel.
+    // In points.
     QML_PROPERTY(float, width, setWidth, rtLineSymbol())
     QML_PROPERTY(QColor, color, setColor, rtLineSymbol())
 
