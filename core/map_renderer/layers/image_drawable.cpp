@@ -78,19 +78,6 @@ double covered_share(const Geometry::Envelope_2D& extent, Geometry::Envelope_2D 
     return whole > 0 && view.intersect(extent) ? total_area({&view, 1}) / whole : 0;
 }
 
-// An image lies in the copy of the world that it was made for, the world origin in copy 0.
-Display_properties_ptr with_origin_in_view(Display_properties_ptr display) {
-    if (!display->is_wrap_around())
-        return display;
-    const double width = display->world_width();
-    const auto moved = display->copy();
-    moved->set_world_origin(
-        display->world_origin() +
-        Geometry::Point_2D{world_index_of(display->visible_bounds().get_center().x, width) * width,
-                           0});
-    return moved;
-}
-
 } // namespace
 
 // A pointer to the map is declared before the lock throughout: as the last one it destroys the
@@ -317,7 +304,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         return;
     }
 
-    display = with_origin_in_view(std::move(display));
+    display = display->with_origin_in_view();
     float matrix[16];
     display->query_model_view_proj_mat(matrix);
     program->set_brightness(brightness_);

@@ -11,24 +11,6 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-namespace {
-
-// The world origin lies in copy 0 of the world. Floats hold the corners of tiles in another copy
-// only relative to an origin there.
-Display_properties_ptr with_origin_in_view(const Display_properties_ptr& display) {
-    const double width = display->world_width();
-    const int repetition =
-        display->is_wrap_around() ? world_index_of(display->map_anchor().x, width) : 0;
-    if (repetition == 0)
-        return display;
-    const auto moved = display->copy();
-    moved->set_world_origin(
-        {display->world_origin().x + repetition * width, display->world_origin().y});
-    return moved;
-}
-
-} // namespace
-
 std::shared_ptr<const Tiling_scheme> Tile_drawing_layer::tiling_scheme() const {
     const std::lock_guard lock(scheme_mutex_);
     return scheme_;
@@ -213,7 +195,7 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
     if (quads.empty())
         return;
 
-    const Display_properties_ptr view = with_origin_in_view(display);
+    const Display_properties_ptr view = display->with_origin_in_view();
     std::array<float, 16> matrix;
     view->query_model_view_proj_mat(matrix);
     Opacity_pass pass(device, binding.map().get(), *display, effective_opacity());

@@ -261,6 +261,15 @@ bool Display_properties::compute_world_origin() {
     return true;
 }
 
+std::shared_ptr<const Display_properties> Display_properties::with_origin_in_view() const {
+    const auto moved = copy();
+    // Not by the copy that holds the middle of the view: at its edge, the origin may lie on either.
+    if (wrap_around_)
+        moved->world_origin_.x =
+            nearest_x(world_origin_.x, visible_bounds().get_center().x, world_width_);
+    return moved;
+}
+
 void Display_properties::query_model_view_proj_mat(Matrix out) const {
     const double half_width = width_ * 0.5;
     const double half_height = height_ * 0.5;

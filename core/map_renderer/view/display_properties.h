@@ -125,6 +125,10 @@ public:
     // Moves the origin to the anchor if that is over 16384 pixels away, and says whether it did.
     bool compute_world_origin();
 
+    // The same view with its origin in the copy of the world that it shows, for content that lies
+    // there.
+    std::shared_ptr<const Display_properties> with_origin_in_view() const;
+
     // From map units relative to the world origin to clip coordinates.
     void query_model_view_proj_mat(Matrix out) const;
 

@@ -134,6 +134,23 @@ TEST(Display_properties, passes_cover_a_wrapped_view) {
         }
 }
 
+// Floats, which tell pixels apart at such distances, count from there.
+TEST(Display_properties, its_origin_comes_near_each_view_of_a_wrapped_world) {
+    for (const double display_anchor : {400.0, 20.0, 780.0})
+        for (const double x : {180.0, -180.0, 540.0, 179.9999, -180.0001, 0.0, 361.0}) {
+            const auto view = Display_properties::create(4.3e6, {0, 0}, 1000, 0, 800, 600, 96);
+            view->set_world_width(360);
+            view->set_is_wrap_around(true);
+            view->set_display_anchor(display_anchor, 300);
+            view->set_map_anchor({x, 0});
+            view->compute_world_origin();
+            const auto moved = view->with_origin_in_view();
+            EXPECT_LT(std::abs(moved->world_origin().x - x), 16384 * view->units_per_pixel())
+                << x << ", shown at " << display_anchor;
+            EXPECT_EQ(moved->map_anchor(), view->map_anchor());
+        }
+}
+
 TEST(View_math, splits_at_the_antimeridian) {
     const std::vector<Envelope_2D> halves{{-180, 0, -170, 10}, {170, 0, 180, 10}};
     EXPECT_EQ(normalize_envelope({170, 0, 190, 10}, 360), halves);
