@@ -49,7 +49,7 @@ public:
         m_rewindsAllowed = challenge.realm().isEmpty() ? 2 : 1;
     }
 
-    // It is asked for as soon as its connection stands.
+    // The watch is asked for as soon as the connection stands.
     void setWatch(ConnectionWatch* watch) { m_watch = watch; }
 
     bool isSpent() const { return m_spent; }

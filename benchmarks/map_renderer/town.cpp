@@ -88,7 +88,7 @@ Canvas_layer_ptr canvas_layer_of(const std::vector<Town_layer>& layers) {
     return List_layer::create(std::move(features));
 }
 
-// Both report how much of the picture they cover, to show that they do the same.
+// Each way of drawing reports how much of the picture it covers, to show that they do the same.
 void measure(benchmark::State& state, const std::function<std::uint64_t(bool)>& draw) {
     state.counters["covered"] = double(draw(true)) / 255 / Town_view::pixels / Town_view::pixels;
     for (auto _ : state)

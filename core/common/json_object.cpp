@@ -67,7 +67,7 @@ std::shared_ptr<JSON_value> node_of_token(const JSON_parser& parser) {
     }
 }
 
-// Both add the parser's next child to the container and return it, or null at the container's end.
+// These add the parser's next child to an object or array and return it, or null at its end.
 JSON_value* read_child_node(JSON_parser& parser, JSON_object& object) {
     if (parser.next_token() == JSON_token::end_object)
         return nullptr;
@@ -127,8 +127,8 @@ void read_document(Input& input, JSON_value& root) {
     read_container<Wrong_start>(parser, root);
 }
 
-// Both write what stands before the container's next child and return the child; at the end they
-// write the closing bracket and return null.
+// These write what stands before the next child of an object or array and return the child; at the
+// end they write the closing bracket and return null.
 const JSON_value* write_up_to_child(JSON_object::Iterator& members, std::string& out) {
     if (!members.next()) {
         out += '}';

@@ -27,7 +27,7 @@ void Queued_thread::process_message_(const std::shared_ptr<Message>& message) {
     work->signal_finished_();
 }
 
-// Both hooks run under the queue's lock, so either the run sees a message or the post sees the
+// The queue's two hooks run under its lock, so either the run sees a message or the post sees the
 // thread ready.
 void Queued_thread::on_queue_post_() {
     if (is_ready())

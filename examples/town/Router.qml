@@ -6,7 +6,7 @@ import Kartix.Velmora.Runtime 1.0
 LocalRouteTask {
     id: task
 
-    // It owns the route's graphics.
+    // The result owns the route's graphics.
     property RoutingResult result
     property Route route
     // Where the way leads. This stays until one ends it or finds the way to another place, and outlives the app.

@@ -299,7 +299,7 @@ auto NetworkRequest::headersOf(const QNetworkReply& reply) -> Headers {
     return headers;
 }
 
-// Those of the rest would only tell of the rest.
+// Where a download went on, its first reply counts: the headers of the rest tell only of the rest.
 void NetworkRequest::takeHeaders() {
     if (!m_transfer.headers)
         m_transfer.headers = headersOf(*m_reply);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int asFolder = O_RDONLY | O_DIRECTORY;
 
-// It may hold links to the user's files, some of which QDir passes over: pipes, undecodable names.
+// The folder may hold links to the user's files, and QDir passes over pipes and undecodable names.
 void removeGathered(const QString& folder) {
     std::error_code error;
     std::filesystem::remove_all(QFile::encodeName(folder).toStdString(), error);

@@ -146,7 +146,7 @@ void DeclaredLayers::arrange() {
     }
 }
 
-// It may be meant for a layer. One of many tells.
+// The graphic may be meant for a layer. Of many only one warns.
 void DeclaredLayers::warnUnlessAdded(QObject* object) {
     const auto* const graphic = qobject_cast<QmlGraphic*>(object);
     if (!graphic || m_hasWarnedOfGraphics)

@@ -766,7 +766,7 @@ bool Connect_message_sm::may_borrow_sign_in_() const {
     const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
                            refused_tokens_.size() < max_refused_tokens &&
                            !Identity_manager_impl::names_another_user(own, cached);
-    // It gets itself a token once the request begins anew.
+    // An account gets itself a token once the request begins anew.
     const bool is_account = cached.token.isEmpty() && cached.has_account() && !own.has_account();
     return is_usable || is_account ||
            !portal_credential_().credentials.values().valid_portal_token().isEmpty();

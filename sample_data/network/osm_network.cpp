@@ -151,7 +151,7 @@ public:
             if (is_crossing_link_(*road))
                 merge_into_street_(way_edges_.at(road->id));
 
-        // Those through a single node come first, as they can never be in each other's way.
+        // Turns through a single node come first, as they can never be in each other's way.
         std::vector<std::int64_t> omitted;
         for (const bool through_ways : {false, true})
             for (const Osm::Relation& relation : extract_.relations)

@@ -141,7 +141,7 @@ public:
         server->answerWith("*", [this](const HttpRequest& request) { return replyTo(request); });
     }
 
-    // Its thread uses all the rest.
+    // The server's thread uses all the rest.
     ~Private() { server.reset(); }
 
     QList<Row> rows(const Service::Dataset& dataset, const QString& where) {

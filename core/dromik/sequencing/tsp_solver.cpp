@@ -257,7 +257,7 @@ void Tsp_solver::anneal_() {
     best_cost_ = compute_cost(best_sequence_);
 }
 
-// Both passes keep a change only if the whole sum falls, so that rounding cannot keep them going.
+// The two passes keep a change only if the whole sum falls: rounding cannot keep them going.
 void Tsp_solver::post_process_two_opt_() {
     const Moves moves = make_moves_<Invert_move>();
     const Tsp_move& invert = *moves[0];

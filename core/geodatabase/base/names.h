@@ -29,7 +29,7 @@ bool same_name(std::string_view a, std::string_view b);
 // For showing and looking up names, not for SQL: only quotes, blanks and dots call for quotes.
 std::string quote_only_if_required(std::string_view name);
 
-// Both parts quoted, with a dot between them.
+// The two names quoted, with a dot between them.
 std::string qualify(std::string_view first, std::string_view second);
 
 // The bare last part of a dotted name.

@@ -30,7 +30,7 @@ public:
     // -1 unless the source is of that type and holds the object.
     std::int32_t get_handle(Element_type type, Source_oid object) const;
 
-    // Both numbers are -1 for a handle that names no object.
+    // The source and the object id, both -1 for a handle that names no object.
     Source_oid get_object(Element_type type, std::int32_t handle) const;
 
 private:

@@ -97,7 +97,7 @@ Simple_geometry_cursor::List polygon_cuts(const Polygon& cuttee, const Polyline&
     if (!pieces.has_sides())
         return {};
 
-    // Both come from one cracked shape, so they need no cracking again.
+    // The whole and its pieces come from one cracked shape, and need no cracking again.
     const auto rest = std::make_shared<Edit_shape>();
     const auto whole = rest->add_geometry(*shape->get_geometry(cuttee_handle));
     const auto taken = rest->add_geometry(all_pieces);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Both operators take limits in metres, turn envelopes into polygons and segments into polylines,
+// The operators take limits in metres, turn envelopes into polygons and segments into polylines,
 // return points and empty geometries themselves, and cut off what lies outside the reference's
 // world. A segment gets the same vertices in either direction, with interpolated attributes.
 //

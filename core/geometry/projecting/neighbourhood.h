@@ -22,7 +22,7 @@ public:
     // In one piece, which may reach out beyond the edge of the world, but is not wider than that.
     const Geometry_ptr& geometry() const { return geometry_; }
 
-    // Its copy that lies beside `geometry()`, or `other` itself if that does.
+    // The copy of `other` that lies beside `geometry()`, or `other` itself if that does.
     Geometry_ptr beside(const Geometry_ptr& other) const;
 
     // 0 where it does not repeat.

@@ -349,7 +349,7 @@ private:
 
 Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
                          const Envelope_2D& area) {
-    // Both directions must choose alike, also between ways that are as good as each other.
+    // There and back the choice must be the same, also between ways that are equally good.
     const auto rank = [](const Spatial_reference_impl& reference) {
         const Spatial_reference_impl& system = reference.get_GCS_impl();
         return std::pair(system.get_latest_ID(), system.get_hash_code());

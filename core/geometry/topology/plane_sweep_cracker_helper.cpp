@@ -362,7 +362,7 @@ void Cracking_sweep::split_edge_(Index edge, int input) {
     move_cluster_(old.ends[1], intersector_.get_result_segment(input, count - 1).get_end_xy());
 }
 
-// Its edges leave the status, to be compared afresh.
+// The cluster's edges leave the status, to be compared afresh.
 void Cracking_sweep::move_cluster_(Index cluster, Point_2D to) {
     Cluster& moved = clusters_[cluster];
     if (moved.xy == to)

@@ -48,7 +48,7 @@ std::int64_t Treap::add_element_at_position(std::int64_t prev, std::int64_t next
                                             std::int64_t tree) {
     const std::int64_t header = header_of_(tree);
     if (compare) {
-        // Both run in any case: the comparators of sweeps notice crossings as they compare.
+        // Neither comparison may be left out: the comparators of sweeps notice crossings so.
         const bool equals_next = next != -1 && comparator_->compare(*this, element, next) == 0;
         const bool equals_prev = prev != -1 && comparator_->compare(*this, element, prev) == 0;
         if (unique && (equals_next || equals_prev))

@@ -40,7 +40,7 @@ struct Scene {
         device->clear(clear_color, 0, 0, 0, 1, 0, 0);
     }
 
-    // Its first row at t = 0.
+    // The first row of pixels is at t = 0.
     std::shared_ptr<Texture> texture(int width, std::vector<Raster::Pixel> pixels) const {
         const auto bitmap = bitmap_of(width, std::move(pixels));
         return Texture::create(

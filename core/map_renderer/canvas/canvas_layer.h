@@ -32,7 +32,7 @@ public:
         Cim_symbol_list cim_symbols;
         bool highlight_mode = false; // the glow of the selection follows fills too
 
-        // Those of the pass's piece that the item lies in. An empty box clips nothing.
+        // The anchor and box of the pass's piece that the item lies in. An empty box clips nothing.
         Geometry::Point_2D world_anchor{Geometry::quiet_nan, Geometry::quiet_nan};
         Geometry::Envelope_2D clip_envelope;
     };

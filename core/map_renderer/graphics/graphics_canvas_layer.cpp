@@ -118,7 +118,7 @@ Geometry::Envelope_2D Graphics_canvas_layer::get_fringe() const {
     return fringe_;
 }
 
-// It may be called from within a pass. A symbol that had no size takes the image's, so the next
+// An image may arrive within a pass. A symbol that had no size takes the image's, so the next
 // pulse measures the graphics anew.
 void Graphics_canvas_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
                                            const std::shared_ptr<HAL::Image_ARGB_32>& image) {

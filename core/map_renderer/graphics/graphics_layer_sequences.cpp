@@ -47,7 +47,7 @@ void Graphics_layer::start_sequence_task_() {
     }
 }
 
-// It gives its thread to other tasks after each slice of time, and the lock after each graphic.
+// The task leaves its thread to others after each slice of time, and the lock after each graphic.
 void Graphics_layer::sequence_update_task_() {
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(20);
@@ -115,7 +115,7 @@ void Graphics_layer::bind_symbol_resources_(const Symbol_ptr& symbol) {
         pipeline->bind_symbol_resources(symbol, {shared_from_this(), this});
 }
 
-// It may be called from within a build, so it leaves the graphics to the next pulse.
+// An image may arrive within a build, so the graphics that need it wait for the next pulse.
 void Graphics_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
                                     const std::shared_ptr<HAL::Image_ARGB_32>& image) {
     const Common::Fixed_128 key = Sequence_factory::glyph_id(*symbol_image);

@@ -32,7 +32,7 @@ std::vector<double> dash_template_of(Simple_line_symbol_style style, double widt
 
 constexpr double hatch_tile = 7.5;
 
-// Those of one tile, and where its neighbours' lines cut its corners, unless others cover these.
+// The lines of one tile, and where its neighbours' cut its corners, unless others cover these.
 void add_hatch_lines(Geometry::Polyline& lines, Hatch_lines hatch, bool corners_are_covered) {
     if (hatch == Hatch_lines())
         return;

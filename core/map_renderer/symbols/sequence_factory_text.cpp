@@ -157,7 +157,7 @@ private:
         return bars;
     }
 
-    // It is white, so that texts of all colours share it. A blank has none.
+    // White, so that texts of all colours share it. A blank has none.
     std::optional<Texture_glyph> glyph_of_(const Layout_engine_font& font, Raster::Glyph_id glyph,
                                            std::uint32_t pass, float halo_points) const {
         if (font.raster_font().measure(std::span(&glyph, 1)).bounds.is_empty())

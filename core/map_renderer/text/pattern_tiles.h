@@ -35,7 +35,7 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
 Glyph_image create_dashed_image(double width, double period, std::span<const Line_dash> dashes,
                                 Cim_rasterizer::Cap_type cap, int halo_size);
 
-// Its dashes; none for a line without gaps.
+// The dashes of such a line; none for one without gaps.
 std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style);
 
 // Hatching repeats after `hatch_side` pixels. Without a bitmap for an unknown style.

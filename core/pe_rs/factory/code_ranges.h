@@ -31,5 +31,5 @@ const pe_coderange_t* pe_factory_coderanges_issuer(int type, int code);
 int pe_factory_coderanges_check(const pe_coderanges_t* table, int code);
 // Whether a code can name an object of a type or family.
 int pe_factory_coderanges_check_type(int type, int code);
-// Those of the types in `mask` whose ranges hold the code.
+// The types in `mask` whose ranges hold the code.
 int pe_factory_coderanges_mask(int mask, int code);

@@ -83,8 +83,8 @@ struct Face {
     int option;
     Face_place place;
     Vertices globe, net;
-    // Its pieces on either side of the 180th meridian. A negative vertex lies at -180°. Around a
-    // pole they start and end there.
+    // The face's pieces on either side of the 180th meridian. A negative vertex lies at -180°.
+    // Around a pole they start and end there.
     Vertices raster[2];
 
     bool holds_pole() const {

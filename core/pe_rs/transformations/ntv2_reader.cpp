@@ -18,8 +18,8 @@ char upper_case(char c) {
     return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c;
 }
 
-// Both return whether they changed anything. What follows a stray byte is whatever lay in the
-// writer's buffer.
+// The two cleaners return whether they changed anything. What follows a stray byte is whatever lay
+// in the writer's buffer.
 bool clean_text(std::span<char, 8> text) {
     const auto stray =
         std::ranges::find_if(text, [](unsigned char c) { return c < 0x20 || c >= 0x80; });

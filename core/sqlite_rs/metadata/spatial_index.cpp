@@ -34,7 +34,7 @@ std::vector<Index_trigger> geodatabase_triggers(const Geometry_column& column) {
                                   remove + " SELECT Update" + entry + " END"}};
 }
 
-// Those of the OGC GeoPackage standard's extension "RTree Spatial Indexes".
+// The triggers of the OGC GeoPackage standard's extension "RTree Spatial Indexes".
 std::vector<Index_trigger> geopackage_triggers(const Geometry_column& column,
                                                const std::string& key) {
     const std::string on = " ON " + quote_bare_name(column.table),

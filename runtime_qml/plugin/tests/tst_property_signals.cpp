@@ -50,7 +50,7 @@ const std::map<QByteArray, QByteArray> examples{{"QmlGeometry", "QmlPoint"},
                                                 {"QmlLineSymbol", "QmlSimpleLineSymbol"},
                                                 {"QmlRenderer", "QmlSimpleRenderer"}};
 
-// It has the time in it.
+// The value has the time in it.
 constexpr char excepted[] = "Geodatabase.registerParameters";
 
 } // namespace

@@ -39,7 +39,7 @@ public:
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
-    // Its tables' queries that are under way fail.
+    // The queries of all tables that are under way fail.
     void stopQueries();
 
     // Brings the last edits into the file itself, so that it may be copied. A query that is being

@@ -84,7 +84,7 @@ void Tile_exchange::retry_missing() {
     if (requested_count_ > 0) // the core may not have heard of some failures yet
         return;
     missing_.clear();
-    // Those that have left the view are not asked for again. The next time finds nothing missing.
+    // Tiles that have left the view are not asked for again. The next time finds nothing missing.
     is_asking ? emit missed(missed_source_) : emit settled();
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr char job_owner_filename[] = "JobOwner";
 
-// Those whose token a request to the service takes.
+// The credentials whose token a request to the service takes.
 Credential_values effective_values(const Service_request& service,
                                    const Shared_credentials& credentials) {
     const QString url = service.url().toString();

@@ -42,7 +42,7 @@ public:
     // The request changes something, and so is sent at most once; see
     // Job_failure::Cause::outcome_unknown.
     Service_request& changes();
-    // It asks for a result that only the user is to see. When he signs out, it fails at once. What
+    // The request is for what only the user is to see. When he signs out, it fails at once. What
     // is made from it does the same.
     Service_request& ends_with_sign_in();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.

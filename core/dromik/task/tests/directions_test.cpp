@@ -348,7 +348,7 @@ TEST(Directions, MeasureTrueAnglesInDegreesAndProjectAllShapes) {
     EXPECT_LT((corner.get_xy() - Point_2D{1669792.36, 6446275.84}).length(), 0.1);
 }
 
-// It runs through the crossroads, or cuts an edge 30 metres to either side.
+// The antimeridian runs through the crossroads, or cuts an edge 30 metres to either side.
 TEST(Directions, AreTheSameOnBothSidesOfTheAntimeridian) {
     for (const Junction_case& junction : std::span(c_junction_cases).first(6)) {
         for (const double meters : {-30, 0, 30}) {

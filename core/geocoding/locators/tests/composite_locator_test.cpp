@@ -4,7 +4,7 @@ namespace Locator_tests {
 
 namespace {
 
-// Its members are "near", whose street is spelled a little differently, and "far", in a folder.
+// A composite of "near", whose street is spelled a little differently, and "far", in a folder.
 class CompositeLocator : public Written_locator {
 protected:
     CompositeLocator() {

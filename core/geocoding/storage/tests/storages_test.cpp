@@ -200,7 +200,7 @@ TEST(Compressed_storage, survives_an_eviction_by_the_lookup_itself) {
 }
 
 TEST(Sparse_array, finds_tuples_with_and_without_wildcards) {
-    // It holds (0, 5, 7), (0, 5, 9), (0, 5, 12), (0, 6, 9) and (1, 6, 9).
+    // The array holds (0, 5, 7), (0, 5, 9), (0, 5, 12), (0, 6, 9) and (1, 6, 9).
     const Bits bits = Bits().storage(
         {3, 2, 4, 9, 2, 5, 6, 12, 17, 1, 6, 20, 40, 3, 7, 9, 12, 43, 1, 9, 44, 1, 9});
     constexpr auto any = Sparse_array::wildcard;

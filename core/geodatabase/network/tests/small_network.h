@@ -38,7 +38,7 @@ class Small_network {
 public:
     enum Attribute { meters, minutes, oneway, no_turn, zone, traffic, max_height, height };
 
-    // It lies in UTM zone 33, or in degrees at 60° north.
+    // In UTM zone 33, or in degrees at 60° north.
     explicit Small_network(bool in_degrees = false);
 
     // The place so many metres east and north of junction 1.

@@ -25,7 +25,7 @@ namespace {
 
 using Shared = std::shared_ptr<Geometry>;
 
-// Its cells are exact in binary.
+// A grid whose cells are exact in binary.
 Spatial_reference_precision_descriptor sixteenths() {
     Spatial_reference_precision_descriptor grid;
     grid.set_grid_params(-1e6, -2e6, 16);

@@ -81,7 +81,7 @@ TEST(Ring_anchor, lies_well_inside_hollow_shapes) {
     }
 }
 
-// It lays a text out on a feature whose symbol is 10 pixels wide.
+// Lays a text out on a feature whose symbol is 10 pixels wide.
 struct Trial_layout {
     Trial_layout(Label_position position, Vertices points, const char* text = "Main",
                  double degrees = 0,

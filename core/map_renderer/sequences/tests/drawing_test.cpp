@@ -63,7 +63,7 @@ TEST(Sequence_drawing, lines_keep_their_place_at_the_scale_of_a_street) {
         Vector_scene scene(120, 120, programs);
         for (const auto& [name, centre, world_width] : views)
             for (const double rotation : {0.0, 37.0}) {
-                // It begins thousands of kilometres away.
+                // The line begins thousands of kilometres away.
                 const std::vector<Point_2D> path{
                     centre + Point_2D{-6e6, -3e6}, centre + Point_2D{-1.3, 0.7},
                     centre + Point_2D{1.1, -1.2}, centre + Point_2D{900, 1500}};
