@@ -6,10 +6,11 @@
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
 
-#include <QStorageInfo>
 #include <QTextCodec>
 
 #include <unzip.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -44,6 +45,17 @@ QDateTime timeOfZipStamp(const tm_unz& stamp) {
     const QDate date(stamp.tm_year, stamp.tm_mon + 1, stamp.tm_mday);
     const QDateTime local(date, QTime(stamp.tm_hour, stamp.tm_min, stamp.tm_sec));
     return local.isValid() ? local.toOffsetFromUtc(local.offsetFromUtc()) : QDateTime();
+}
+
+// On the disk where `path` lies, or would; -1 where nobody knows.
+qint64 freeBytesAt(const QString& path) {
+    QFileInfo existing(path);
+    while (!existing.exists() && !existing.isRoot())
+        existing.setFile(existing.absolutePath());
+    std::error_code error;
+    const auto disk =
+        std::filesystem::space(QFile::encodeName(existing.filePath()).constData(), error);
+    return error || disk.capacity == 0 ? -1 : qint64(disk.available);
 }
 
 } // namespace
@@ -243,7 +255,10 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const QDateTime& ti
                                   const Progress& progress) {
     if (!m_handle)
         return UNZ_PARAMERROR;
-    ReplacementFile file(outputPath, currentEntry().isPrivate);
+    const ZipEntry entry = currentEntry();
+    if (!fits(entry, freeBytesAt(outputPath), outputPath))
+        return UNZ_ERRNO;
+    ReplacementFile file(outputPath, entry.isPrivate);
     if (!file.isOpen()) {
         qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
         return UNZ_ERRNO;
@@ -269,26 +284,28 @@ bool UnZipFile::extractFile(const QString& name, int caseSensitivity, const QStr
     return locateFile(name, caseSensitivity) && extractCurrentFile(outputPath);
 }
 
+bool UnZipFile::fits(const ZipEntry& entry, qint64 room, const QString& path) const {
+    if (room < 0 || entry.size <= room)
+        return true;
+    qCCritical(m_log).nospace() << "The disk has no room for what is unpacked to " << path << ": "
+                                << entry.name << " takes " << entry.size << " bytes, and " << room
+                                << " are left for it.";
+    return false;
+}
+
 std::optional<ZipEntry>
 UnZipFile::firstWithoutRoom(const QString& folder,
                             const std::function<QString(const ZipEntry&)>& pathOf) {
-    QFileInfo existing(folder);
-    while (!existing.exists() && !existing.isRoot())
-        existing.setFile(existing.absolutePath());
-    qint64 room = QStorageInfo(existing.absoluteFilePath()).bytesAvailable();
-    if (room < 0) // nobody knows
+    qint64 room = freeBytesAt(folder);
+    if (room < 0)
         return {};
     for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
         const ZipEntry entry = currentEntry();
         const QString path = pathOf(entry);
         if (path.isEmpty() || entry.size <= 0)
             continue;
-        if (entry.size > room) {
-            qCCritical(m_log).nospace()
-                << "The disk has no room for what is unpacked to " << folder << ": " << entry.name
-                << " takes " << entry.size << " bytes, and " << room << " are left for it.";
+        if (!fits(entry, room, folder))
             return entry;
-        }
         room += QFileInfo(path).size() - entry.size;
     }
     return {};

@@ -84,6 +84,8 @@ private:
     // them: thousands of entries that share one body would fill any disk.
     bool claimBytes(quint64 start, quint64 size);
     int decompressCurrentFile(const std::function<bool(const char*, int)>& consume);
+    // Logs it if not. A negative `room` is unknown.
+    bool fits(const ZipEntry& entry, qint64 room, const QString& path) const;
     bool moved(int result, const char* call);
 
     const QLoggingCategory& m_log;

@@ -104,6 +104,25 @@ private slots:
         UnZipFile file;
         QVERIFY(file.open(writer.path()) && !file.extractAll(QDir(folder.filePath("out"))));
         QVERIFY(!QFile::exists(folder.filePath("out")));
+
+        // A single one, whose 64 bits for the size stand in an extra field.
+        QByteArray vast = archive.mid(list, end - list).replace(24, 4, "\xFF\xFF\xFF\xFF");
+        vast.replace(30, 2, QByteArray("\14\0", 2));
+        vast.append(QByteArray("\1\0\10\0\0\0\0\0\0\0\0\20", 12));
+        archive.replace(list, archive.lastIndexOf("PK\5\6") - list, vast);
+        const int newEnd = archive.lastIndexOf("PK\5\6");
+        qToLittleEndian<quint16>(1, archive.data() + newEnd + 8);
+        qToLittleEndian<quint16>(1, archive.data() + newEnd + 10);
+        qToLittleEndian<quint32>(vast.size(), archive.data() + newEnd + 12);
+        QVERIFY(FileUtility::writeFile(writer.path(), archive));
+        reader.refresh();
+        QCOMPARE(reader.fileInfo("note")->size(), qint64(1) << 60);
+        int reason = 0;
+        connect(&reader, &ZipReader::error,
+                [&](const QString&, const QString&, int result) { reason = result; });
+        QVERIFY(!reader.extractFile("note", folder.filePath("out")));
+        QCOMPARE(reason, int(ZipReader::ErrNo)); // and not that it is damaged
+        QVERIFY(!QFile::exists(folder.filePath("out")));
     }
 
     void aPrivateEntryStaysPrivate() {
