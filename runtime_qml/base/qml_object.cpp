@@ -149,6 +149,14 @@ bool QmlObject::acceptEnum(const QMetaEnum& enumeration, int value) {
     return false;
 }
 
+bool QmlObject::acceptElement(const char* list, const QObject* element) {
+    if (!element) {
+        raiseError(QmlEnums::CategoryProperty,
+                   QString("%1 takes neither null nor a plain object.").arg(list));
+    }
+    return element;
+}
+
 void QmlObject::emitPropertiesChanged(QObject* object, const QMetaObject& base) {
     // Not those of the properties that a declaration in QML has added.
     const QMetaObject* type = object->metaObject();

@@ -232,6 +232,10 @@ protected:
         return value != nullptr;
     }
 
+    // Whether an element was appended to a list property. QML gives null for what the list cannot
+    // hold, such as a plain object. That raises an error.
+    bool acceptElement(const char* list, const QObject* element);
+
     void emitPropertiesChanged(const QMetaObject& base = staticMetaObject) {
         emitPropertiesChanged(this, base);
     }

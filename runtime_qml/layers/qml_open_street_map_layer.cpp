@@ -9,8 +9,14 @@ void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int
                                       const QString& attribution,
                                       void (QmlOpenStreetMapLayer::*changed)()) {
     if (status() == QmlEnums::LayerStatusInitialized ||
-        status() == QmlEnums::LayerStatusInitializing)
+        status() == QmlEnums::LayerStatusInitializing) {
+        if (urls != tileServerUrls() || minLevel != minZoomLevel() || maxLevel != maxZoomLevel() ||
+            attribution != attributionText())
+            raiseError(QmlEnums::CategoryProperty,
+                       "It is too late to change the servers, the zoom range or the attribution: "
+                       "the layer has begun to initialize.");
         return;
+    }
     rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
     const QPointer<QObject> alive(this);
     emit(this->*changed)();

@@ -60,7 +60,7 @@ private:
         return static_cast<VorlRuntimeQt::OpenStreetMapLayer*>(rtLayer());
     }
 
-    // Does nothing when it is too late.
+    // Raises an error when it is too late.
     void configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution,
                    void (QmlOpenStreetMapLayer::*changed)());
 };

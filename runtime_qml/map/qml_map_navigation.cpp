@@ -5,6 +5,16 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+// The map leaves such a zoom out.
+void warnUnlessPositive(const char* call, double value) {
+    if (!(value > 0))
+        qWarning() << "Map:" << call << "needs a number above 0, and got" << value;
+}
+
+} // namespace
+
 QmlEnvelope* QmlMap::extent() const {
     return QmlObject::newScriptObject<QmlEnvelope>(m_pendingExtent.value_or(m_map->extent()));
 }
@@ -160,10 +170,12 @@ void QmlMap::setMapRotation(double degrees, float x, float y) {
 
 void QmlMap::zoom(double factor) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << factor;
+    warnUnlessPositive("zoom", factor);
     moveView(Aspect::Relative, [this, factor] { m_map->zoom(factor); });
 }
 
 void QmlMap::zoom(double factor, const QVariant& point) {
+    warnUnlessPositive("zoom", factor);
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         moveView(Aspect::Relative, [this, factor, at] { m_map->zoom(factor, at); });
     else
@@ -173,6 +185,7 @@ void QmlMap::zoom(double factor, const QVariant& point) {
 
 void QmlMap::zoomToScale(double scale) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
+    warnUnlessPositive("zoomToScale", scale);
     if (scale > 0 && !m_map->isReady())
         moveView(Aspect::Scale, [this, scale] { m_map->setScale(scale); });
     m_map->zoomToScale(scale);
@@ -181,6 +194,7 @@ void QmlMap::zoomToScale(double scale) {
 }
 
 void QmlMap::zoomToScale(double scale, const QVariant& point) {
+    warnUnlessPositive("zoomToScale", scale);
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         moveView(Aspect::Everything, [this, scale, at] { m_map->zoomToScale(scale, at); });
     else
@@ -190,6 +204,7 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
 
 void QmlMap::zoomToResolution(double resolution) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
+    warnUnlessPositive("zoomToResolution", resolution);
     if (resolution > 0 && !m_map->isReady())
         moveView(Aspect::Scale, [this, resolution] { m_map->zoomToResolution(resolution, {}); });
     m_map->zoomToResolution(resolution);
@@ -198,6 +213,7 @@ void QmlMap::zoomToResolution(double resolution) {
 }
 
 void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
+    warnUnlessPositive("zoomToResolution", resolution);
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         moveView(Aspect::Everything,
                  [this, resolution, at] { m_map->zoomToResolution(resolution, at); });

@@ -22,7 +22,7 @@ QmlLOD* QmlTileInfo::lodAt(int index) {
 }
 
 void QmlTileInfo::appendLod(QmlLOD* lod) {
-    if (!lod)
+    if (!acceptElement("lods", lod))
         return;
     m_declared.noteElement("lods", lodCount(), this, &QmlTileInfo::replaceLod, lod);
     m_lods.append(lod->rtLOD());

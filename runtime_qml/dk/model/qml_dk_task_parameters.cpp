@@ -111,7 +111,7 @@ QmlAttributeParameterValue* QmlDKTaskParameters::valueAt(int index) const {
 }
 
 void QmlDKTaskParameters::appendValue(QmlAttributeParameterValue* value) {
-    if (!value)
+    if (!acceptElement("attributeParameterValues", value))
         return;
     m_keptValues.keepOwnerOf(value->rtObject(), this);
     m_parameters->setAttributeParameterValues(m_parameters->attributeParameterValues()

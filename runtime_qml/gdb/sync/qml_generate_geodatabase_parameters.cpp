@@ -21,7 +21,7 @@ QQmlListProperty<QmlLayerQuery> QmlGenerateGeodatabaseParameters::layerQueries()
 }
 
 void QmlGenerateGeodatabaseParameters::appendQuery(QmlLayerQuery* query) {
-    if (!query)
+    if (!acceptElement("layerQueries", query))
         return;
     m_declared.noteElement("layerQueries", queryCount(), this, &Self::replaceQuery, query);
     m_value.setLayerQueries(m_value.layerQueries() << query->rtValue());

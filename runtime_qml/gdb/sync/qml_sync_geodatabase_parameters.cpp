@@ -6,7 +6,7 @@ QQmlListProperty<QmlLayerSyncInfo> QmlSyncGeodatabaseParameters::layerSyncInfos(
 }
 
 void QmlSyncGeodatabaseParameters::appendLayer(QmlLayerSyncInfo* layer) {
-    if (!layer)
+    if (!acceptElement("layerSyncInfos", layer))
         return;
     m_declared.noteElement("layerSyncInfos", layerCount(), this, &Self::replaceLayer, layer);
     m_value.setLayerSyncInfos(m_value.layerSyncInfos() + QList{layer->rtValue()});

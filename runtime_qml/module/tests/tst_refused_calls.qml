@@ -13,11 +13,15 @@ TestCase {
     GeodesicEllipseParameters { id: circle }
     Point { id: nowhere; x: 1; y: 1 }
     readonly property GeometryEngine engine: KartixRuntime.geometryEngine
-    Map { id: map }
+    Map {
+        id: map
+        OpenStreetMapLayer { id: streets; tileServerUrls: ["file:///nowhere"] }
+    }
     GraphicsLayer { id: layer }
     UniqueValueRenderer { id: renderer }
     SimpleMarkerSymbol { id: marker }
     GeodatabaseFeatureTable { id: table }
+    Query { id: query }
 
     readonly property var calls: ({
         "a length in metres around a place in degrees": [gps, () => gps.buffer(100, metre), /unit/],
@@ -32,7 +36,10 @@ TestCase {
         "an edit of a table without data": [table, () => table.deleteFeature("1"), /not initialized/],
         "a circle without a centre": [null, () => engine.createGeodesicEllipse(circle), /empty/],
         "a layer that is none": [null, () => map.addLayer(null), /Null layer/],
-        "a place that is none": [null, () => map.zoomTo("x"), /zoomTo/]
+        "a place that is none": [null, () => map.zoomTo("x"), /zoomTo/],
+        "a scale that is none": [null, () => map.zoomToScale(-1), /zoomToScale/],
+        "other tile servers for a layer that has begun": [null, () => streets.tileServerUrls = ["file:///late"], /too late/],
+        "a plain object in a list of others": [query, () => query.outStatistics = [{ statisticType: "count" }], /outStatistics/]
     })
 
     function test_theGeometryEngineKnowsTheLastReason() {

@@ -32,7 +32,7 @@ QmlLayerInfo* QmlFindParameters::dynamicLayersAt(int index) const {
 }
 
 void QmlFindParameters::dynamicLayersAppend(QmlLayerInfo* layer) {
-    if (!layer)
+    if (!acceptElement("dynamicLayers", layer))
         return;
     m_dynamicLayers.push_back(layer->held());
     m_value.setDynamicLayers(m_value.dynamicLayers() << layer->rtLayerInfo());

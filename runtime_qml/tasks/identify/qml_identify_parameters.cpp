@@ -80,7 +80,7 @@ QmlLayerInfo* QmlIdentifyParameters::dynamicLayerAt(int index) const {
 }
 
 void QmlIdentifyParameters::appendDynamicLayer(QmlLayerInfo* layer) {
-    if (!layer)
+    if (!acceptElement("dynamicLayers", layer))
         return;
     m_dynamicLayers.push_back(layer->held());
     m_value.setDynamicLayers(m_value.dynamicLayers() << layer->rtLayerInfo());
@@ -104,7 +104,7 @@ QmlLayerTimeOptions* QmlIdentifyParameters::timeOptionsAt(int index) const {
 }
 
 void QmlIdentifyParameters::appendTimeOptions(QmlLayerTimeOptions* options) {
-    if (!options)
+    if (!acceptElement("layerTimeOptions", options))
         return;
     m_timeOptions.push_back(options->held());
     m_value.setLayerTimeOptions(m_value.layerTimeOptions() << options->rtLayerTimeOptions());

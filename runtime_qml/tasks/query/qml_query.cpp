@@ -213,8 +213,8 @@ QmlOutStatistics* QmlQuery::statisticAt(int index) const {
 }
 
 void QmlQuery::appendStatistic(QmlOutStatistics* statistic) {
-    if (!statistic)
-        return setPropertyNullWarning("outStatistics");
+    if (!acceptElement("outStatistics", statistic))
+        return;
     m_declared.noteElement("outStatistics", statisticCount(), this, &QmlQuery::replaceStatistic,
                            statistic);
     m_value.setOutStatistics(m_value.outStatistics() << statistic->rtValue());
