@@ -1,6 +1,5 @@
 #include "runtime_qml/geometry/geometry_types.h"
 
-#include "runtime_qml/geometry/qml_coordinate_conversion.h"
 #include "runtime_qml/geometry/qml_envelope.h"
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
 #include "runtime_qml/geometry/qml_geometry_engine.h"

@@ -2,11 +2,9 @@
 
 #include "runtime_qml/geometry/engine_result.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
-#include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "utility_qt/json_utility.h"
 
-using VorlRuntimeQt::CoordinateConversion;
 using VorlRuntimeQt::GeometryEngine;
 using VorlRuntimeQt::Point;
 
@@ -132,55 +130,6 @@ QmlPoint* QmlPoint::project(QmlSpatialReference* spatialReference) {
         return newScriptObject<QmlPoint>(
             GeometryEngine::project(m_point, spatialReference->rtSpatialReference()));
     });
-}
-
-QString QmlPoint::toDecimalDegrees(int numberOfDigits) const {
-    noteReader();
-    return CoordinateConversion::PointToDecimalDegrees(m_point, numberOfDigits);
-}
-
-QString QmlPoint::toDegreesDecimalMinutes(int numberOfDigits) const {
-    noteReader();
-    return CoordinateConversion::PointToDegreesDecimalMinutes(m_point, numberOfDigits);
-}
-
-QString QmlPoint::toDegreesMinutesSeconds(int numberOfDigits) const {
-    noteReader();
-    return CoordinateConversion::PointToDegreesMinutesSeconds(m_point, numberOfDigits);
-}
-
-QString QmlPoint::toGars() const {
-    noteReader();
-    return CoordinateConversion::PointToGars(m_point);
-}
-
-QString QmlPoint::toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const {
-    noteReader();
-    return CoordinateConversion::PointToGeoref(m_point, numberOfDigits, roundToNearestWholeNumber);
-}
-
-QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
-                         bool roundToNearestWholeNumber, bool addSpaces) {
-    noteReader();
-    if (!acceptEnum(conversionMode))
-        return {};
-    return CoordinateConversion::PointToMgrs(
-        m_point, enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode), numberOfDigits,
-        roundToNearestWholeNumber, addSpaces);
-}
-
-QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, bool addSpaces) const {
-    noteReader();
-    return CoordinateConversion::PointToUsng(m_point, numberOfDigits, roundToNearestWholeNumber,
-                                             addSpaces);
-}
-
-QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) {
-    noteReader();
-    if (!acceptEnum(conversionMode))
-        return {};
-    return CoordinateConversion::PointToUtm(
-        m_point, enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode), addSpaces);
 }
 
 QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/geometry/qml_geometry.h"
-#include "runtime_qt/geometry/point.h"
+#include "runtime_qt/geometry/coordinate_conversion.h"
 
 #include <QVector2D>
 #include <QVector3D>
@@ -75,23 +75,47 @@ public:
     Q_INVOKABLE QmlPoint* project(QmlSpatialReference* spatialReference);
 
     // In WGS 84. Empty for a point that the notation cannot write, or without a spatial reference.
-    Q_INVOKABLE QString toDecimalDegrees(int numberOfDigits) const;
+    Q_INVOKABLE QString toDecimalDegrees(int numberOfDigits) const {
+        return Written::PointToDecimalDegrees(pointToWrite(), numberOfDigits);
+    }
     // Such as "38 53.37N 077 02.12W" with 2 digits.
-    Q_INVOKABLE QString toDegreesDecimalMinutes(int numberOfDigits) const;
+    Q_INVOKABLE QString toDegreesDecimalMinutes(int numberOfDigits) const {
+        return Written::PointToDegreesDecimalMinutes(pointToWrite(), numberOfDigits);
+    }
     // Such as "38 53 22.2N 077 02 06.9W" with 1 digit.
-    Q_INVOKABLE QString toDegreesMinutesSeconds(int numberOfDigits) const;
+    Q_INVOKABLE QString toDegreesMinutesSeconds(int numberOfDigits) const {
+        return Written::PointToDegreesMinutesSeconds(pointToWrite(), numberOfDigits);
+    }
     // Such as "206LT26": the cell of five minutes that the point lies in.
-    Q_INVOKABLE QString toGars() const;
+    Q_INVOKABLE QString toGars() const { return Written::PointToGars(pointToWrite()); }
     // Such as "GJNJ579534" with 3 digits for each coordinate.
-    Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const;
+    Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const {
+        return Written::PointToGeoref(pointToWrite(), numberOfDigits, roundToNearestWholeNumber);
+    }
     // Such as "18SUJ235065" with 3 digits for each coordinate.
     Q_INVOKABLE QString toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
-                               bool roundToNearestWholeNumber, bool addSpaces);
+                               bool roundToNearestWholeNumber, bool addSpaces) {
+        const VorlRuntimeQt::Point& point = pointToWrite();
+        if (!acceptEnum(conversionMode))
+            return {};
+        return Written::PointToMgrs(point,
+                                    enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode),
+                                    numberOfDigits, roundToNearestWholeNumber, addSpaces);
+    }
     // Such as "18S UJ 234 064" with 3 digits for each coordinate.
     Q_INVOKABLE QString toUsng(int numberOfDigits, bool roundToNearestWholeNumber,
-                               bool addSpaces) const;
+                               bool addSpaces) const {
+        return Written::PointToUsng(pointToWrite(), numberOfDigits, roundToNearestWholeNumber,
+                                    addSpaces);
+    }
     // Such as "18N 323481 4306482", in whole metres.
-    Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces);
+    Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) {
+        const VorlRuntimeQt::Point& point = pointToWrite();
+        if (!acceptEnum(conversionMode))
+            return {};
+        return Written::PointToUtm(
+            point, enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode), addSpaces);
+    }
 
     // The shortest way on the ellipsoid. Without a unit, in that of the other point's spatial
     // reference, or in metres where that counts in degrees.
@@ -113,5 +137,95 @@ protected:
     void emitAllChanged() override;
 
 private:
+    using Written = VorlRuntimeQt::CoordinateConversion;
+
+    const VorlRuntimeQt::Point& pointToWrite() const {
+        noteReader();
+        return m_point;
+    }
+
     VorlRuntimeQt::Point m_point;
+};
+
+// KartixRuntime.coordinateConversion: reads written coordinates, which count in WGS 84. Each call
+// makes a new point in `spatialReference`, an empty one when the text cannot be read or contradicts
+// itself, or the reference is null. Points write themselves.
+class QmlCoordinateConversion : public QmlObject {
+    Q_OBJECT
+
+public:
+    explicit QmlCoordinateConversion(QObject* parent = nullptr) : QmlObject(parent) {}
+
+    // Such as "38.889N 077.035W", latitude first. This and the next two read each other's texts
+    // too.
+    Q_INVOKABLE QmlPoint* decimalDegreesToPoint(const QString& coordinate,
+                                                QmlSpatialReference* spatialReference) const {
+        return newScriptObject<QmlPoint>(
+            Written::DecimalDegreesToPoint(coordinate, referenceOf(spatialReference)));
+    }
+    // Such as "38 53.37N 077 02.12W", latitude first.
+    Q_INVOKABLE QmlPoint*
+    degreesDecimalMinutesToPoint(const QString& coordinate,
+                                 QmlSpatialReference* spatialReference) const {
+        return newScriptObject<QmlPoint>(
+            Written::DegreesDecimalMinutesToPoint(coordinate, referenceOf(spatialReference)));
+    }
+    // Such as "38 53 22.2N 077 02 06.9W", latitude first.
+    Q_INVOKABLE QmlPoint*
+    degreesMinutesSecondsToPoint(const QString& coordinate,
+                                 QmlSpatialReference* spatialReference) const {
+        return newScriptObject<QmlPoint>(
+            Written::DegreesMinutesSecondsToPoint(coordinate, referenceOf(spatialReference)));
+    }
+    // Such as "206LT26", which names a cell. The mode says whether its centre or its lower left
+    // corner is meant.
+    Q_INVOKABLE QmlPoint* garsToPoint(const QString& coordinate,
+                                      QmlSpatialReference* spatialReference,
+                                      QmlEnums::GarsConversionMode conversionMode) {
+        if (!acceptEnum(conversionMode))
+            return nullptr;
+        return newScriptObject<QmlPoint>(
+            Written::GarsToPoint(coordinate, referenceOf(spatialReference),
+                                 enumCast<VorlRuntimeQt::GarsConversionMode>(conversionMode)));
+    }
+    // Such as "GJNJ579534".
+    Q_INVOKABLE QmlPoint* georefToPoint(const QString& coordinate,
+                                        QmlSpatialReference* spatialReference) const {
+        return newScriptObject<QmlPoint>(
+            Written::GeorefToPoint(coordinate, referenceOf(spatialReference)));
+    }
+    // Such as "18SUJ235065". The mode must be the one that the text was written with.
+    Q_INVOKABLE QmlPoint* mgrsToPoint(const QString& coordinate,
+                                      QmlSpatialReference* spatialReference,
+                                      QmlEnums::MgrsConversionMode conversionMode) {
+        if (!acceptEnum(conversionMode))
+            return nullptr;
+        return newScriptObject<QmlPoint>(
+            Written::MgrsToPoint(coordinate, referenceOf(spatialReference),
+                                 enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode)));
+    }
+    // Such as "18S UJ 234 064".
+    Q_INVOKABLE QmlPoint* usngToPoint(const QString& coordinate,
+                                      QmlSpatialReference* spatialReference) const {
+        return newScriptObject<QmlPoint>(
+            Written::UsngToPoint(coordinate, referenceOf(spatialReference)));
+    }
+    // Such as "18N 323481 4306482". The mode says whether the letter is the hemisphere or a band of
+    // latitude.
+    Q_INVOKABLE QmlPoint* utmToPoint(const QString& coordinate,
+                                     QmlSpatialReference* spatialReference,
+                                     QmlEnums::UtmConversionMode conversionMode) {
+        if (!acceptEnum(conversionMode))
+            return nullptr;
+        return newScriptObject<QmlPoint>(
+            Written::UtmToPoint(coordinate, referenceOf(spatialReference),
+                                enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode)));
+    }
+
+private:
+    using Written = VorlRuntimeQt::CoordinateConversion;
+
+    static VorlRuntimeQt::SpatialReference referenceOf(const QmlSpatialReference* reference) {
+        return reference ? reference->rtSpatialReference() : VorlRuntimeQt::SpatialReference();
+    }
 };

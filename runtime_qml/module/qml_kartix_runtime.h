@@ -1,8 +1,8 @@
 #pragma once
 
 #include "runtime_qml/credentials/qml_identity_manager.h"
-#include "runtime_qml/geometry/qml_coordinate_conversion.h"
 #include "runtime_qml/geometry/qml_geometry_engine.h"
+#include "runtime_qml/geometry/qml_point.h"
 
 // The QML singleton KartixRuntime: the runtime's process-wide settings and services. All engines
 // share one.

@@ -1,14 +1,4 @@
-// Coordinates as text and back, a pair of functions for each notation.
-//
-// A new notation needs
-// - a writer and a reader in a file of its own in core/pe_rs/notations/, declared in notations.h
-//   there, and their class in core/pe_rs/facade/notations.h;
-// - a pair of functions here, which spatial_reference.h declares;
-// - for apps, its functions in coordinate_conversion.h and .cpp of runtime_qt/geometry/, and for
-// QML
-//   in qml_coordinate_conversion.h and .cpp and qml_point.h and .cpp of runtime_qml/geometry/.
-
-#include "core/pe_rs/facade/notations.h"
+#include "core/geometry/references/notations.h"
 
 #include "core/common/string_utils.h"
 #include "core/geometry/projecting/operator_project.h"
@@ -44,38 +34,6 @@ void check_all_moved(std::size_t moved, const Notation_points& points) {
 void check_all_converted(int converted, const Notation_points& points) {
     if (std::cmp_not_equal(converted, points.size()))
         throw_Notation_conversion_exception();
-}
-
-// `write` is a writer of the engine, and `options` are its arguments between points and texts.
-template <class Write, class... Options>
-Notation_texts write_notation(const Spatial_reference& reference, Notation_points points,
-                              std::size_t buffer_size, Write write, Options... options) {
-    const auto& impl = Spatial_reference_impl::of(reference);
-    const PE::PeGeogcs& gcs = impl.get_value().get_geogcs();
-    check_all_moved(impl.to_GCS(points, points), points);
-
-    std::vector<char> block(points.size() * buffer_size);
-    std::vector<char*> buffers(points.size());
-    for (std::size_t i = 0; i < points.size(); ++i)
-        buffers[i] = &block[i * buffer_size];
-    check_all_converted(
-        write(&gcs, points.size(), as_pairs(points.data()), options..., buffers.data()), points);
-    return {buffers.begin(), buffers.end()};
-}
-
-template <class Read, class... Options>
-Notation_points read_notation(const Spatial_reference& reference, const Notation_texts& texts,
-                              Read read, Options... options) {
-    const auto& impl = Spatial_reference_impl::of(reference);
-    const PE::PeGeogcs& gcs = impl.get_value().get_geogcs();
-    std::vector<const char*> strings(texts.size());
-    std::ranges::transform(texts, strings.begin(), &std::string::c_str);
-
-    Notation_points points(texts.size());
-    check_all_converted(
-        read(&gcs, points.size(), strings.data(), options..., as_pairs(points.data())), points);
-    check_all_moved(impl.from_GCS(points, points), points);
-    return points;
 }
 
 int engine_mode(Spatial_reference::Mgrs_conversion_mode mode) {
@@ -122,88 +80,126 @@ std::size_t Spatial_reference_impl::from_GCS(const Points& source, Points& desti
     return move_points(*this, source, destination, &Spatial_reference::get_GCS_to_SR_transform);
 }
 
+int write_military_grid(const pe_object_t* gcs, int n, const double (*points)[2], int digits,
+                        bool rounding, int mode, char* const* texts) {
+    if (digits < 0 && n > 0)
+        throw_invalid_argument_exception("to_military_grid: numOfDigits");
+    return pe_geog_to_mgrs_extended(gcs, n, points, digits, rounding, mode, texts);
+}
+
+int read_degrees(const pe_object_t* gcs, int n, const char* const* texts, double (*points)[2]) {
+    Notation_texts plain(n);
+    std::transform(texts, texts + n, plain.begin(), with_ascii_marks);
+    std::vector<const char*> strings(n);
+    std::ranges::transform(plain, strings.begin(), &std::string::c_str);
+    return pe_dms_to_geog(gcs, n, strings.data(), points);
+}
+
+Notation_texts write_notation(const Spatial_reference& reference, const Notation_writer& writer,
+                              const Notation_points& points) {
+    const auto& impl = Spatial_reference_impl::of(reference);
+    const PE::PeGeogcs& gcs = impl.get_value().get_geogcs();
+    Notation_points moved = points;
+    check_all_moved(impl.to_GCS(moved, moved), moved);
+
+    std::vector<char> block(moved.size() * writer.buffer_size);
+    std::vector<char*> buffers(moved.size());
+    for (std::size_t i = 0; i < moved.size(); ++i)
+        buffers[i] = &block[i * writer.buffer_size];
+    check_all_converted(
+        writer.write(gcs.getObj(), moved.size(), as_pairs(moved.data()), buffers.data()), moved);
+    return {buffers.begin(), buffers.end()};
+}
+
+Notation_points read_notation(const Spatial_reference& reference, const Notation_reader& reader,
+                              const Notation_texts& texts) {
+    const auto& impl = Spatial_reference_impl::of(reference);
+    const PE::PeGeogcs& gcs = impl.get_value().get_geogcs();
+    std::vector<const char*> strings(texts.size());
+    std::ranges::transform(texts, strings.begin(), &std::string::c_str);
+
+    Notation_points points(texts.size());
+    check_all_converted(
+        reader.read(gcs.getObj(), points.size(), strings.data(), as_pairs(points.data())), points);
+    check_all_moved(impl.from_GCS(points, points), points);
+    return points;
+}
+
 Notation_texts Spatial_reference::to_military_grid(Mgrs_conversion_mode mode, int digits,
                                                    bool rounding, bool add_spaces,
                                                    const Points& points) const {
-    if (digits < 0 && !points.empty() && get_coordinate_system_type() != local)
-        throw_invalid_argument_exception("to_military_grid: numOfDigits");
-    return write_notation(*this, points, PE_MGRS_BUFFER_SIZE,
-                          PE::PeNotationMgrs::geog_to_mgrs_extended, digits, rounding,
-                          engine_mode(mode) | (add_spaces ? PE_MGRS_SPACES : 0));
+    return write_notation(*this,
+                          {PE_MGRS_BUFFER_SIZE, write_military_grid, digits, rounding,
+                           engine_mode(mode) | (add_spaces ? PE_MGRS_SPACES : 0)},
+                          points);
 }
 
 Notation_points Spatial_reference::from_military_grid(const Texts& texts,
                                                       Mgrs_conversion_mode mode) const {
-    return read_notation(*this, texts, PE::PeNotationMgrs::mgrs_to_geog_extended,
-                         engine_mode(mode));
+    return read_notation(*this, {pe_mgrs_to_geog_extended, engine_mode(mode)}, texts);
 }
 
 Notation_texts Spatial_reference::to_united_states_national_grid(int digits, bool rounding,
                                                                  bool add_spaces,
                                                                  const Points& points) const {
-    return write_notation(*this, points, PE_MGRS_BUFFER_SIZE, PE::PeNotationUsng::geog_to_usng,
-                          digits, rounding, add_spaces);
+    return write_notation(
+        *this, {PE_MGRS_BUFFER_SIZE, pe_geog_to_usng, digits, rounding, add_spaces}, points);
 }
 
 Notation_points Spatial_reference::from_united_states_national_grid(const Texts& texts) const {
-    return read_notation(*this, texts, PE::PeNotationUsng::usng_to_geog);
+    return read_notation(*this, pe_usng_to_geog, texts);
 }
 
 Notation_texts Spatial_reference::to_universal_transverse_mercator(Utm_conversion_mode_flags flags,
                                                                    bool add_spaces,
                                                                    const Points& points) const {
-    return write_notation(*this, points, PE_UTM_BUFFER_SIZE, PE::PeNotationUtm::geog_to_utm,
-                          engine_mode(flags) | (add_spaces ? PE_UTM_SPACES : 0));
+    return write_notation(
+        *this,
+        {PE_UTM_BUFFER_SIZE, pe_geog_to_utm, engine_mode(flags) | (add_spaces ? PE_UTM_SPACES : 0)},
+        points);
 }
 
 Notation_points
 Spatial_reference::from_universal_transverse_mercator(Utm_conversion_mode_flags flags,
                                                       const Texts& texts) const {
-    return read_notation(*this, texts, PE::PeNotationUtm::utm_to_geog, engine_mode(flags));
+    return read_notation(*this, {pe_utm_to_geog, engine_mode(flags)}, texts);
 }
 
 Notation_texts Spatial_reference::to_world_geographic_reference(const Points& points, int digits,
                                                                 bool rounding) const {
-    return write_notation(*this, points, PE_GEOREF_BUFFER_SIZE,
-                          PE::PeNotationGeoref::geog_to_georef, digits, rounding);
+    return write_notation(*this, {PE_GEOREF_BUFFER_SIZE, pe_geog_to_georef, digits, rounding},
+                          points);
 }
 
 Notation_points Spatial_reference::from_world_geographic_reference(const Texts& texts) const {
-    return read_notation(*this, texts, PE::PeNotationGeoref::georef_to_geog);
+    return read_notation(*this, pe_georef_to_geog, texts);
 }
 
 Notation_texts Spatial_reference::to_global_area(const Points& points) const {
-    return write_notation(*this, points, PE_GARS_BUFFER_SIZE, PE::PeNotationGars::geog_to_gars);
+    return write_notation(*this, {PE_GARS_BUFFER_SIZE, pe_geog_to_gars}, points);
 }
 
 Notation_points Spatial_reference::from_global_area(const Texts& texts,
                                                     Global_area_conversion_mode_flags flags) const {
     const bool is_corner = flags == Global_area_conversion_mode_flags::lower_left;
-    return read_notation(*this, texts, PE::PeNotationGars::gars_to_geog,
-                         is_corner ? PE_GARS_LOWER_LEFT : PE_GARS_CENTER);
+    return read_notation(*this, {pe_gars_to_geog, is_corner ? PE_GARS_LOWER_LEFT : PE_GARS_CENTER},
+                         texts);
 }
 
 Notation_texts Spatial_reference::to_degree_minute_second(const Points& points, int digits) const {
-    return write_notation(*this, points, PE_DEGREES_BUFFER_SIZE, PE::PeNotationDms::geog_to_dms,
-                          digits);
+    return write_notation(*this, {PE_DEGREES_BUFFER_SIZE, pe_geog_to_dms, digits}, points);
 }
 
 Notation_texts Spatial_reference::to_degree_decimal_minute(const Points& points, int digits) const {
-    return write_notation(*this, points, PE_DEGREES_BUFFER_SIZE, PE::PeNotationDms::geog_to_ddm,
-                          digits);
+    return write_notation(*this, {PE_DEGREES_BUFFER_SIZE, pe_geog_to_ddm, digits}, points);
 }
 
 Notation_texts Spatial_reference::to_decimal_degree(const Points& points, int digits) const {
-    return write_notation(*this, points, PE_DEGREES_BUFFER_SIZE, PE::PeNotationDms::geog_to_dd,
-                          digits);
+    return write_notation(*this, {PE_DEGREES_BUFFER_SIZE, pe_geog_to_dd, digits}, points);
 }
 
 Notation_points Spatial_reference::from_degree_minute_second(const Texts& texts) const {
-    if (get_coordinate_system_type() == local)
-        throw_invalid_call_exception();
-    Texts plain(texts.size());
-    std::ranges::transform(texts, plain.begin(), with_ascii_marks);
-    return read_notation(*this, plain, PE::PeNotationDms::dms_to_geog);
+    return read_notation(*this, read_degrees, texts);
 }
 
 } // namespace Vorl_runtimecore::Geometry

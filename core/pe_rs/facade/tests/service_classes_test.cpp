@@ -1,5 +1,6 @@
 #include "core/pe_rs/facade/datum_shifts.h"
 #include "core/pe_rs/facade/factory.h"
+#include "core/pe_rs/facade/notations.h"
 
 #include <gtest/gtest.h>
 
@@ -33,6 +34,18 @@ TEST(Service_classes, ways_between_datums_are_listed_and_built) {
     PeGTlistExtendedEntry::Delete(list);
     from->Delete();
     to->Delete();
+}
+
+TEST(Service_classes, notations_take_a_system_as_an_object) {
+    PeGeogcs* paris = PeFactory::geogcs(4807); // in grads from Paris
+    const double points[1][2] = {{0, 50}};
+    char text[PE_UTM_BUFFER_SIZE], *texts[] = {text};
+    ASSERT_EQ(PeNotationUtm::geog_to_utm(paris, 1, points, 0, texts), 1);
+    double back[1][2];
+    ASSERT_EQ(PeNotationUtm::utm_to_geog(paris, 1, texts, 0, back), 1);
+    EXPECT_NEAR(back[0][0], 0, 2e-5);
+    EXPECT_NEAR(back[0][1], 50, 2e-5);
+    paris->Delete();
 }
 
 } // namespace VORL_Kartix_PE
