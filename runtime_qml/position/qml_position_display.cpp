@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/position/qml_position_source.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/map/position/position_fixes.h"
 
@@ -125,8 +126,8 @@ QmlPoint* QmlPositionDisplay::mapPoint() {
                             << geographic->y() << geographic->rtPoint().spatialReference().toJson();
         return nullptr;
     }
-    if (geographic->hasZ())
-        point.setZ(geographic->z());
+    if (geographic->hasZ()) // in the map's unit
+        point.setZ(Point(GeometryEngine::project(geographic->rtPoint(), reference)).z());
     return refreshed(m_mapPoint, point);
 }
 

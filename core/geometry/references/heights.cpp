@@ -5,22 +5,15 @@
 namespace Vorl_runtimecore::Geometry {
 namespace {
 
-// Metres per unit of z; 0 when that is unknown.
-double height_unit_of(const Spatial_reference& reference) {
-    if (reference.get_vertical_unit())
-        return reference.get_vertical_unit()->get_unit_to_base_factor();
-    return reference.get_coordinate_system_type() != Spatial_reference::local &&
-                   Spatial_reference_impl::of(reference).get_GCS_impl().get_latest_ID() ==
-                       Spatial_reference::WGS_1984
-               ? 1
-               : 0;
+double metres_per_unit_of_height(const Spatial_reference& reference) {
+    const auto unit = reference.get_vertical_unit();
+    return unit ? unit->get_unit_to_base_factor() : 1;
 }
 
 } // namespace
 
 double height_scale(const Spatial_reference& from, const Spatial_reference& to) {
-    const double old_unit = height_unit_of(from), new_unit = height_unit_of(to);
-    return old_unit > 0 && new_unit > 0 ? old_unit / new_unit : 1;
+    return metres_per_unit_of_height(from) / metres_per_unit_of_height(to);
 }
 
 std::shared_ptr<Spatial_reference>

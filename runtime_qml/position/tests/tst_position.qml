@@ -54,9 +54,34 @@ MapTestCase {
         }
     }
 
+    ScriptedServer { id: server }
+    Component {
+        id: surveyComponent
+
+        Map {
+            width: 64
+            height: 64
+            positionDisplay.positionSource: PositionSource { nmeaSource: "data/eastwards.nmea"; active: true }
+
+            KartixDynamicMapServiceLayer { url: server.url("/MapServer") }
+        }
+    }
+
     Compass { id: compass }
     Component { id: sourceComponent; PositionSource {} }
     Component { id: compassComponent; Compass {} }
+
+    // EPSG:6360 counts in US survey feet of 1200/3937 m.
+    function test_heightsHaveTheMapsUnit() {
+        const reference = { wkid: 25833, vcsWkid: 6360 }
+        const extent = { xmin: 3e5, ymin: 58e5, xmax: 5e5, ymax: 6e6, spatialReference: reference }
+        server.answer("/MapServer", { json: { mapName: "pegs", layers: [], spatialReference: reference,
+                                              fullExtent: extent, initialExtent: extent } })
+        const map = createTemporaryObject(surveyComponent, this)
+        tryVerify(() => map.status === Enums.MapStatusReady && map.positionDisplay.geoPoint && map.positionDisplay.geoPoint.hasZ)
+        verify(map.spatialReference.wkt.includes("Foot_US"))
+        fuzzyCompare(map.positionDisplay.mapPoint.z, map.positionDisplay.geoPoint.z * 3937 / 1200, 1e-6)
+    }
 
     function test_keepsWhatAScriptHasGiven() {
         const layer = createTemporaryObject(layerComponent, this)

@@ -489,13 +489,13 @@ TEST(Projecting, local_systems_only_scale) {
 
 // 18 m are 59.055 US survey feet of 1200/3937 m. EPSG:6360 has its heights in those, EPSG:5703 in
 // metres.
-TEST(Projecting, heights_change_their_unit_where_both_are_known) {
+TEST(Projecting, heights_change_their_unit_and_count_in_metres_where_none_is_stated) {
     const auto feet = Spatial_reference::create(2913, 6360);
     const auto metres = Spatial_reference::create(2913, 5703);
     const std::tuple<std::shared_ptr<Spatial_reference>, std::shared_ptr<Spatial_reference>, double>
         cases[] = {{sr(4326), feet, 59.055}, {sr(3857), feet, 59.055}, {feet, sr(4326), 5.48641},
-                   {metres, feet, 59.055},   {sr(2913), feet, 18},     {feet, sr(2913), 18},
-                   {sr(4326), sr(2913), 18}, {sr(4269), feet, 18},     {feet, feet, 18}};
+                   {metres, feet, 59.055},   {sr(2913), feet, 59.055}, {feet, sr(2913), 5.48641},
+                   {sr(4326), sr(2913), 18}, {sr(4269), feet, 59.055}, {feet, feet, 18}};
     for (const auto& [from, to, height] : cases) {
         Point_2D place{-122.6765, 45.5231};
         Operator_project::local()->transform(Projection_transformation::create(sr(4326), from),
