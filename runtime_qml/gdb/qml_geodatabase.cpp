@@ -21,7 +21,7 @@ void QmlGeodatabase::setPath(const QString& path) {
         return;
     const QPointer<Geodatabase> own = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
     if (own)
-        own->stopQueries();
+        emit own->stopQueries();
     if (m_geodatabase) // the app may copy its file right after this
         m_geodatabase->finishFile();
     m_path = resolved;

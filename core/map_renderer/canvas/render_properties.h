@@ -3,6 +3,8 @@
 #include "core/map_renderer/canvas/cancelable.h"
 #include "core/map_renderer/canvas/canvas_layer.h"
 
+#include <stop_token>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // These properties describe one pass: the drawing of some areas of the map, by a group of canvas
@@ -38,9 +40,15 @@ public:
     bool canceled() const override { return state_ == State::canceled; }
     bool is_over() const { return state_ >= State::canceled; }
 
+    // Tells of its cancellation.
+    std::stop_token stop_token() const { return stop_.get_token(); }
+
     // These have no effect on a pass that is over.
     void begin() { advance_(State::drawing); }
-    void cancel() { advance_(State::canceled); }
+    void cancel() {
+        advance_(State::canceled);
+        stop_.request_stop();
+    }
     void finish() { advance_(State::finished); }
 
     double rotation = 0;                          // of the view
@@ -67,6 +75,7 @@ private:
     void advance_(State next);
 
     std::atomic<State> state_ = State::created;
+    std::stop_source stop_;
 };
 
 // The sandwich stacks the images of a pass, one slice for each layer, and melts neighbours into one

@@ -7,6 +7,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -93,7 +94,7 @@ void Feature_source_layer::load_items_for_display_(
             post_rows_(content, queue, *pass, envelopes);
         follow_symbol_sizes_(); // drawing sets the pictures that are at hand
     } catch (const Common::Exception&) {
-        if (!failure_reported_.exchange(true))
+        if (!pass->canceled() && !failure_reported_.exchange(true))
             Common::report_current_exception(("Feature layer \"" + name() + '"').c_str());
     }
 }
@@ -107,6 +108,8 @@ void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue
     if (!content.narrow_to(filter, envelopes))
         return;
 
+    // A view in a file may never yield a row.
+    const Sqlite_rs::Work_limit limit(pass.stop_token());
     const Row_set selected = copy_of_(selected_rows_);
     const Row_set hidden = copy_of_(hidden_rows_);
     const Renderer* const renderer = content.renderer.get();

@@ -81,11 +81,6 @@ void Geodatabase::keepWhole() {
         merging_ = new LogMerger(cache_->get_shared_database(), this);
 }
 
-void Geodatabase::stopQueries() {
-    for (GeodatabaseFeatureTable* table : std::as_const(tables_))
-        table->stopQueries();
-}
-
 void Geodatabase::finishFile() {
     constexpr int patience_ms = 1000;
     const QDeadlineTimer end(patience_ms);

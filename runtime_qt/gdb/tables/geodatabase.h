@@ -39,9 +39,6 @@ public:
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
-    // The queries of all tables that are under way fail.
-    void stopQueries();
-
     // Brings the last edits into the file itself, so that it may be copied. A query that is being
     // read may keep it waiting for a moment.
     void finishFile();
@@ -74,6 +71,10 @@ public:
 
     // Null unless it is valid.
     const std::shared_ptr<Core_cache>& featureCache() const { return cache_; }
+
+signals:
+    // Whoever closes the file emits it: queries of its tables that are under way fail.
+    void stopQueries();
 
 private:
     void keepWhole();

@@ -68,6 +68,9 @@ void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatab
         }
     }
     geodatabase_ = geodatabase;
+    if (geodatabase)
+        connect(geodatabase, &Geodatabase::stopQueries, this,
+                &GeodatabaseFeatureTable::stopQueries);
     setDataSource(std::move(source));
 }
 

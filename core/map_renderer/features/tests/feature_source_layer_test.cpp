@@ -227,6 +227,16 @@ TEST_F(Feature_source_layer_test, a_wrong_condition_leaves_the_other_layers_alon
     EXPECT_EQ(color_at(50), red_post);
 }
 
+TEST_F(Feature_source_layer_test, an_endless_condition_ends_with_what_it_is_drawn_for) {
+    add_post(50, "red");
+    layer->set_display_where("(WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                             "SELECT max(i) FROM n) > 0");
+    map.step();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    layer->set_display_where("");
+    EXPECT_EQ(color_at(50), red_post); // and the test ends, for which the map waits for its tasks
+}
+
 TEST_F(Feature_source_layer_test, a_damaged_shape_hides_no_other_row_and_can_be_mended) {
     const auto damaged = add_post(50, "red");
     const auto sound = add_post(100, "green");

@@ -1050,7 +1050,17 @@ private slots:
         m_survey->endTables();
         QTRY_COMPARE(failures.size(), 1);
 
+        // A script declares tables of its own. The edit can only be merged without a reader.
         open(m_survey->path().toStdString());
+        GeodatabaseFeatureTable declared;
+        declared.setGeodatabaseWithLayerName(m_survey.get(), m_trees->featureServiceLayerName());
+        declared.queryFeatures(endless);
+        QTest::qWait(100);
+        m_trees->addFeature(m_trees->feature(1));
+        emit m_survey->stopQueries();
+        m_survey->finishFile();
+        QCOMPARE(QFileInfo(m_survey->path() + "-wal").size(), 0);
+
         m_trees->queryFeatures(endless);
         QTest::qWait(100);
         m_survey.reset(); // or this program would not end
