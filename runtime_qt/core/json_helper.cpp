@@ -28,7 +28,7 @@ public:
     // From an object's start token to its end token.
     void read_members(QVariantMap& map, int depth) {
         while (json_.next_token() == JSON_token::field_name) {
-            json_.count_kept(member_bytes);
+            keep_(member_bytes);
             const QString key = key_(json_.current_string_view());
             const QVariant value = read_value(json_.next_token(), depth);
             static_cast<QMultiMap<QString, QVariant>&>(map).insert(key, value);
@@ -38,16 +38,19 @@ public:
     QVariant read_value(JSON_token token, int depth) {
         if (depth > max_depth)
             throw Exception(QStringLiteral("The JSON text is nested too deeply."));
-        json_.count_kept(value_bytes);
+        keep_(value_bytes);
         switch (token) {
         case JSON_token::start_object: {
-            json_.count_kept(container_bytes);
+            const std::size_t before = kept_;
+            keep_(container_bytes);
             QVariantMap map;
             read_members(map, depth + 1);
+            if (const std::size_t bytes = kept_ - before; depth > 0 && bytes < object_bytes)
+                keep_(object_bytes - bytes);
             return map;
         }
         case JSON_token::start_array: {
-            json_.count_kept(container_bytes);
+            keep_(container_bytes);
             QVariantList list;
             while ((token = json_.next_token()) != JSON_token::end_array) {
                 if (list.isEmpty())
@@ -76,6 +79,11 @@ public:
     }
 
 private:
+    void keep_(std::size_t bytes) {
+        kept_ += bytes;
+        json_.count_kept(bytes);
+    }
+
     static constexpr int max_depth = 500;
 
     // What each takes on a 64-bit machine, with the allocator's share.
@@ -83,9 +91,12 @@ private:
     static constexpr std::size_t member_bytes = 40;
     static constexpr std::size_t container_bytes = 80;
     static constexpr std::size_t text_bytes = 32;
+    // What the description of a layer takes, which is made of an object even if that is empty. Who
+    // reads objects one by one counts what he makes of them himself.
+    static constexpr std::size_t object_bytes = 1000;
 
     QString text_(std::string_view text) {
-        json_.count_kept(text_bytes + text.size() * sizeof(QChar));
+        keep_(text_bytes + text.size() * sizeof(QChar));
         return text.empty() ? QStringLiteral("")
                             : QString::fromUtf8(text.data(), static_cast<int>(text.size()));
     }
@@ -101,6 +112,7 @@ private:
     }
 
     JSON_iterator& json_;
+    std::size_t kept_ = 0;
     std::array<QString, 64> keys_;
 };
 

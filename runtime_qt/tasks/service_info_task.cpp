@@ -14,6 +14,10 @@ Job<MapServiceInfo> fetch_map_service_info(Service_request service, QString url)
 
 Job<FeatureServiceInfo> fetch_feature_service_info(Service_request service, QString url) {
     const QVariantMap json = co_await request_json(service);
+    constexpr int most_layers = 1000;
+    if (const int count = json["layers"].toList().size(); count > most_layers)
+        throw Job_failure(
+            QString("The service has %1 layers, too many to ask for each.").arg(count));
     FeatureServiceInfo info;
     info.fromVariantMap(json, url);
     const QList<FeatureLayerInfo*> layers = info.layers();

@@ -26,6 +26,13 @@ TroublesTestCase {
         compare([info.layers[0].name, info.layers[0].url], ["Roads", serviceUrl + "/3"])
     }
 
+    function test_asksNoEndlessListOfLayers() {
+        const task = newTask()
+        server.answer(servicePath, { json: { layers: Array.from({ length: 1001 }, (_, id) => ({ id })) } })
+        runTo(task, errored)
+        compare(server.requestCount(servicePath + "/*"), 0)
+    }
+
     function test_partsOutliveTheirOwners() {
         const task = newTask()
         runTo(task, completed)

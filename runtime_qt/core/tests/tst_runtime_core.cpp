@@ -65,7 +65,11 @@ private slots:
         const std::string_view text(many.constData(), std::size_t(many.size()));
         QVERIFY_EXCEPTION_THROWN(Vorl_runtimecore::Common::JSON_object{text},
                                  Vorl_runtimecore::Common::JSON_too_large_exception);
+        // Each object may become a layer's description.
+        const QString layers = "{\"layers\":[{}" + QString(",{}").repeated(600'000) + "]}";
+        QVERIFY(!JSON_helper::load_JSON(map, layers));
         QVERIFY(peak_megabytes() - before < 700);
+        QVERIFY(JSON_helper::load_JSON(map, layers.left(900'013) + "]}"));
     }
 
     void anyTextSurvivesAsKeyAndValue() {
