@@ -29,17 +29,14 @@ std::string content_of(const Field_definition& field, const std::string& version
            (field.get_type() == Value_type::date ? "round(" + value + " * 86400000)" : value) + ')';
 }
 
-// One text of all that people enter. The parentheses keep the expression of a wide table below
-// SQLite's limit for its depth.
+// One text of all that people enter, and of rasters, which are in the stored ones. The parentheses
+// keep the expression of a wide table below SQLite's limit for its depth.
 std::string content_of(const Table_definition& table, const std::string& version) {
     constexpr int values_in_parentheses = 30;
     std::string content = "(''";
     int values = 0;
     for (const Field_definition& field : table.get_fields()) {
-        const std::string& name = field.get_name();
-        const Value_type type = field.get_type();
-        if (type == Value_type::object_id || type == Value_type::global_id ||
-            is_change_tracking_field(name) || is_editor_field(table, name))
+        if (!is_entered_field(table, field) && field.get_type() != Value_type::raster)
             continue;
         content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
         content += content_of(field, version) + " || ','";
@@ -51,10 +48,9 @@ std::string content_of(const Table_definition& table, const std::string& version
 std::string is_same_file(const Table_definition& attachments) {
     std::string condition = "(1";
     for (const Field_definition& field : attachments.get_fields()) {
-        const std::string& name = field.get_name();
-        if (field.get_type() != Value_type::object_id && !is_change_tracking_field(name) &&
-            !is_editor_field(attachments, name))
-            condition += " and " + qualify("A", name) + " is " + qualify("B", name);
+        if (is_entered_field(attachments, field))
+            condition +=
+                " and " + qualify("A", field.get_name()) + " is " + qualify("B", field.get_name());
     }
     return condition + ')';
 }
