@@ -181,6 +181,18 @@ std::optional<std::int64_t> find_version(Database& database, const Table_definit
     return version[0].integer();
 }
 
+std::vector<std::int64_t> versions_between(Database& database, const Table_definition& table,
+                                           std::int64_t row, double after, double until) {
+    std::vector<std::int64_t> versions;
+    for (Sqlite_rs::Statement version = sql_of(database).query(
+             "select gdb_archive_oid from " + quote_name(table.get_name()) + " where " +
+                 oid_column(table) + " = ? and gdb_from_date > ? and gdb_from_date <= ?",
+             row, after, until);
+         version.step();)
+        versions.push_back(version[0].integer());
+    return versions;
+}
+
 Cursor query_version(Table& table, std::int64_t version) {
     return table.query_({"", "gdb_archive_oid = " + std::to_string(version)},
                         quote_name(table.describe().get_name()), true);

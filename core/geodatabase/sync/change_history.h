@@ -57,6 +57,10 @@ inline constexpr double latest_moment = 5'373'484;
 std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
                                          std::int64_t row, double moment);
 
+// Those that began after one moment, and no later than another.
+std::vector<std::int64_t> versions_between(Database& database, const Table_definition& table,
+                                           std::int64_t row, double after, double until);
+
 // Any version of any row, by its own id, with all fields.
 Cursor query_version(Table& table, std::int64_t version);
 

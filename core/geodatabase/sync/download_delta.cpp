@@ -238,27 +238,38 @@ private:
                                                   to_string(id, Guid_option::registry) + '\''});
             if (!theirs.next())
                 continue;
+            const Row_value file(theirs[data], {});
+            std::pair<Row_value, Row_value> first, latest; // with their names
+            int versions = 0;
             bool is_from_here = false; // perhaps in an upload without an answer
-            for (Cursor own = table_->query_(
-                     {quote_name(data), quote_name(object_id_) + " = " + std::to_string(row)},
-                     quote_name(name_), true);
-                 !is_from_here && own.next();)
-                is_from_here = Row_value(own[data], {}) == Row_value(theirs[data], {});
+            for (Cursor own = table_->query_({quote_name(data) + ", ATT_NAME",
+                                              quote_name(object_id_) + " = " + std::to_string(row),
+                                              "gdb_from_date"},
+                                             quote_name(name_), true);
+                 !is_from_here && own.next(); ++versions) {
+                latest = {Row_value(own[data], {}), Row_value(own["ATT_NAME"], {})};
+                is_from_here = latest.first == file;
+                if (versions == 0)
+                    first = latest;
+            }
             if (is_from_here)
                 continue;
-            const bool is_present = find_version(*local_, table, row, latest_moment).has_value();
-            if (is_present)
+            const bool is_present = find_version(*local_, table, row, latest_moment).has_value(),
+                       is_put_back = is_present && versions > 1 && first == latest;
+            if (is_present && !is_put_back)
                 pending_.emplace(held_edits_.make_new_file(table, row), row);
             else
                 revert_versions(*local_, table, moment, row);
             pending_.erase(id);
-            replaced_.note_file(row, is_present);
+            if (!is_put_back)
+                replaced_.note_file(row, is_present);
         }
     }
 
     // What only others have changed in a row with pending edits is as they have it, so that the
-    // next upload does not put it back. Fields that an upload without an answer has changed stay
-    // as they are, as their values there may be from here.
+    // next upload does not put it back. An upload without an answer may have brought values there,
+    // and whoever has put the former ones back since means those. What it has sent is not sent
+    // again over somebody else's values, unless people say so.
     void take_other_fields_(const Cursor& theirs, std::int64_t row, std::int64_t former) {
         const auto present = find_version(*local_, table_->describe(), row, latest_moment);
         if (is_attachment_ || !present || *present == former)
@@ -267,26 +278,36 @@ private:
         if (!own.next() || !before.next())
             return;
         const std::vector<std::int64_t> sent = versions_without_answer_(row);
-        const Row_copier::Names unanswered = changed_fields_(before, sent);
-        Row_copier::Names taken, disputed;
+        const Row_copier::Names changed = fields_of_(sent, before, false),
+                                from_here = fields_of_(sent, theirs, true);
+        Row_copier::Names taken, unsent, disputed;
         const std::vector<Field_definition> listed = theirs.describe();
         for (const Field_definition& field : table_->describe().get_fields()) {
             const std::string& name = field.get_name();
             if (is_entered_field(table_->describe(), field) && field_exists(listed, name) &&
-                !unanswered.contains(name) &&
+                !from_here.contains(name) &&
                 Row_value(theirs[name], {}) != Row_value(before[name], {}))
                 (Row_value(own[name], {}) == Row_value(before[name], {}) ? taken : disputed)
                     .insert(name);
         }
         remember_disputed_values(*local_, table_->describe(), former, disputed);
+        const Row_copier::Names unchanged = fields_of_(sent, own, true);
+        if (std::ranges::any_of(disputed,
+                                [&](const auto& name) { return unchanged.contains(name); }))
+            held_edits_.hold_disputed_row(table_->describe(), row, false); // they may have seen it
         if (taken.empty())
             return;
         replaced_.note(theirs, row, &taken);
+        std::ranges::set_difference(taken, changed, std::inserter(unsent, unsent.end()), iless());
         std::set<std::int64_t> versions(sent.begin(), sent.end());
         versions.insert({former, *present});
         for (const std::int64_t version : versions) {
+            const Row_copier::Names& fields =
+                version == former || version == *present ? taken : unsent;
+            if (fields.empty())
+                continue;
             Row_copier copier(*table_, theirs, Row_copier::Mode::update_version,
-                              Row_copier::Pace::row_by_row, taken);
+                              Row_copier::Pace::row_by_row, fields);
             copier.copy_row(version);
             copier.finish();
         }
@@ -295,35 +316,31 @@ private:
 
     // Those of the row that uploads may have brought to the service since the last answer.
     std::vector<std::int64_t> versions_without_answer_(std::int64_t row) const {
-        std::vector<std::int64_t> versions;
         if (!is_unanswered_)
-            return versions;
-        for (Sqlite_rs::Statement version = sql_of(*local_).query(
-                 "select gdb_archive_oid from " + quote_name(name_) + " where " +
-                     quote_name(object_id_) + " = ? and gdb_from_date > ? and gdb_from_date <= ?",
-                 row, time_.to_julian_date(),
-                 local_->get_last_upload_time_(name_, Difference_from::last_upload)
-                     .to_julian_date());
-             version.step();)
-            versions.push_back(version[0].integer());
-        return versions;
+            return {};
+        const Common::Date_time upload =
+            local_->get_last_upload_time_(name_, Difference_from::last_upload);
+        return versions_between(*local_, table_->describe(), row, time_.to_julian_date(),
+                                upload.to_julian_date());
     }
 
-    Row_copier::Names changed_fields_(const Cursor& before,
-                                      const std::vector<std::int64_t>& versions) const {
-        Row_copier::Names changed;
+    // Those that have the same value as the row in any of these versions, or another one.
+    Row_copier::Names fields_of_(const std::vector<std::int64_t>& versions, const Cursor& row,
+                                 bool is_same) const {
+        Row_copier::Names fields;
+        const std::vector<Field_definition> listed = row.describe();
         for (const std::int64_t version : versions) {
             Cursor own = query_version(*table_, version);
             if (!own.next())
                 continue;
             for (const Field_definition& field : table_->describe().get_fields()) {
                 const std::string& name = field.get_name();
-                if (is_entered_field(table_->describe(), field) &&
-                    Row_value(own[name], {}) != Row_value(before[name], {}))
-                    changed.insert(name);
+                if (is_entered_field(table_->describe(), field) && field_exists(listed, name) &&
+                    (Row_value(own[name], {}) == Row_value(row[name], {})) == is_same)
+                    fields.insert(name);
             }
         }
-        return changed;
+        return fields;
     }
 
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids

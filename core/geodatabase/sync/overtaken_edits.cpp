@@ -68,6 +68,10 @@ public:
         });
     }
 
+    bool has_edits_since_upload() const {
+        return table_->has_changes(Difference_from::last_upload);
+    }
+
     bool has_restored() const { return has_restored_; }
     void report() const { replaced_.report(); }
 
@@ -114,6 +118,19 @@ private:
         return found.next() ? read_row(definition_, found) : Row_values();
     }
 
+    // What the service may have had from here since the former moment. There may have been other
+    // uploads without an answer, whose edits were undone here.
+    std::vector<Row_values> values_until_upload_(std::int64_t row) const {
+        std::vector<Row_values> values;
+        for (const std::int64_t version :
+             versions_between(*local_, definition_, row, former_moment_, upload_moment_)) {
+            Cursor found = query_version(*table_, version);
+            if (found.next())
+                values.push_back(read_row(definition_, found));
+        }
+        return values;
+    }
+
     void copy_(const Cursor& theirs, std::int64_t row, const Row_copier::Names& fields) {
         local_->get_connection_().move_transaction_time_past(
             local_->get_last_upload_time_(definition_.get_name(), Difference_from::last_upload));
@@ -124,7 +141,8 @@ private:
         has_restored_ = true;
     }
 
-    // A field that both sides have changed stays as it was sent last.
+    // A field that both sides have changed stays as it was sent last, unless its former value has
+    // been put back here since.
     void restore_fields_(const Cursor& theirs, const Guid& id, std::int64_t row,
                          std::int64_t former_version) {
         const Row_values former = values_at_(row, former_moment_),
@@ -132,17 +150,24 @@ private:
                          own = values_at_(row, latest_moment), there = there_after_(id, sent);
         if (there.empty() || sent.empty() || own.empty())
             return; // whoever has deleted it has not kept the others' values either
+        const std::vector<Row_values> uploaded = values_until_upload_(row);
         Row_copier::Names lost;
         bool is_replaced = false;
         for (const auto& [field, value] : read_row(definition_, theirs)) {
-            const Row_value& uploaded = sent.at(field);
-            if (value == former.at(field) || value == uploaded || !there.contains(field) ||
-                there.at(field) != uploaded)
+            const auto is_from_here = [&](const Row_value& other) {
+                return std::ranges::any_of(
+                    uploaded, [&](const Row_values& values) { return values.at(field) == other; });
+            };
+            const Row_value& present = own.at(field);
+            if (value == former.at(field) || value == present || !there.contains(field) ||
+                is_from_here(value))
                 continue;
-            if (uploaded == former.at(field) && own.at(field) == uploaded)
+            const bool is_overtaken = is_from_here(there.at(field));
+            if (present == former.at(field) &&
+                (is_overtaken || (there.at(field) == value && sent.at(field) != present)))
                 lost.insert(field);
             else
-                is_replaced = true;
+                is_replaced |= is_overtaken;
         }
         if (!lost.empty())
             copy_(theirs, row, lost);
@@ -220,8 +245,12 @@ bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
         Overtaken_table table(local, definition.get_name(), rows);
         if (!table.is_unanswered())
             continue;
-        if (answer)
+        if (earlier.empty() && !table.has_edits_since_upload())
+            continue;
+        if (answer) {
             table.read_answer(answer);
+            table.restore_from(answer);
+        }
         for (auto delta = earlier.rbegin(); delta != earlier.rend(); ++delta)
             table.restore_from(*delta);
         table.report();

@@ -95,8 +95,7 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
     }
 }
 
-void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
-                                 Common::Date_time last_write) {
+void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table) {
     std::int64_t latest = 0;
     bool is_unanswered = false;
     for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
@@ -106,12 +105,11 @@ void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_v
     }
     if (!is_unanswered)
         return;
-    const std::int64_t moment = next_upload_gen(latest, last_write);
     if (replica.is_per_layer())
-        replica.alter_sync_dataset(table,
-                                   [&](Sync_state& state) { state.client_upload_gen = moment; });
+        replica.alter_sync_dataset(
+            table, [&](Sync_state& state) { state.client_upload_gen = latest + 1; });
     else
-        replica.client_upload_gen = moment;
+        replica.client_upload_gen = latest + 1;
 }
 
 void forget_unanswered_uploads(Sync_replica_definition& replica) {

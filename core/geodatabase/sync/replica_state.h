@@ -28,11 +28,10 @@ std::int64_t latest_upload_gen(const Sync_replica_definition& replica);
 // waiting briefly for the clock. The caller holds the write lock until it has stored it.
 std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write);
 
-// After edits of the table have been undone. If they were in an upload whose outcome is unknown,
-// its answer would pass for one about the rows as they are now. With a later upload time it does
-// not.
-void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
-                                 Common::Date_time last_write);
+// After edits of the table have been undone. If they were in an upload whose outcome is unknown, it
+// must not be named again, as it may take effect only then. With another upload time, which is
+// before all later edits, it is no longer known.
+void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table);
 
 // The outcome of the latest upload is known by other means than its answer.
 void forget_unanswered_uploads(Sync_replica_definition& replica);

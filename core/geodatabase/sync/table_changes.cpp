@@ -167,8 +167,7 @@ void Table::revert_changes(Difference_from from, const Moment& moment) {
     if (database_->belongs_to_replica_(definition_.get_name()) &&
         !database_->determine_if_has_local_replica_())
         database_->change_replica_([&](Sync_replica_definition& replica) {
-            supersede_unanswered_upload(replica, definition_.get_name(),
-                                        get_maximum_write_time(database_.get()));
+            supersede_unanswered_upload(replica, definition_.get_name());
         });
     transaction->commit();
 }

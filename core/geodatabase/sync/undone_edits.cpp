@@ -154,22 +154,40 @@ bool takes_back_sent_fields(Database& database, const Table_definition& table, d
 void undo_edits(Database& database, const Table_definition& table, double moment,
                 std::optional<std::int64_t> row) {
     const auto transaction = database.start_transaction();
+    const std::vector<std::int64_t> sent = rows_without_answer(database, table, moment, row);
     std::vector<std::int64_t> known, added;
-    for (const std::int64_t id : rows_without_answer(database, table, moment, row))
+    for (const std::int64_t id : sent)
         (find_version(database, table, id, moment) ? known : added).push_back(id);
-    if (!known.empty() || !added.empty())
+    if (!sent.empty())
         database.get_connection_().move_transaction_time_past(
             database.get_last_upload_time_(table.get_name(), Difference_from::last_upload));
-    const std::string view = quote_bare_name(construct_table_view_name(table.get_name()));
-    const auto edit = [&](const std::vector<std::int64_t>& rows, const std::string& statement) {
+    const std::string name = quote_name(table.get_name()), oid = oid_column(table),
+                      view = quote_bare_name(construct_table_view_name(table.get_name()));
+    const auto edit = [&](const std::vector<std::int64_t>& rows, const std::string& statement,
+                          const auto&... values) {
         const auto selection = database.get_connection_().checkout_selection();
         selection->bind_rows(rows);
-        sql_of(database).run(statement + " where " + oid_column(table) + " in " +
-                             selection->get_name());
+        sql_of(database).run(statement + oid + " in " + selection->get_name(), values...);
     };
-    edit(added, "delete from " + view);
-    revert_versions(database, table, moment, row, added);
-    edit(known, "update " + view + " set " + oid_column(table) + " = " + oid_column(table));
+    revert_versions(database, table, moment, row, sent);
+    edit(added, "delete from " + view + " where ");
+    // Their versions stay, as they tell which of the service's values are from here.
+    for (const std::int64_t id : known)
+        undo_deletion(database, table, id);
+    edit(known, "update " + view + " set " + oid + " = " + oid + " where ");
+    std::string columns;
+    for (const Field_definition& field : table.get_fields()) {
+        const Value_type type = field.get_type();
+        if (type != Value_type::object_id && type != Value_type::global_id &&
+            !is_change_tracking_field(field.get_name()))
+            columns += (columns.empty() ? "" : ", ") + quote_name(field.get_name());
+    }
+    edit(known,
+         "update " + name + " set (" + columns + ") = (select " + columns + " from " + name +
+             " F where F." + oid + " = " + name + '.' + oid +
+             " and F.gdb_from_date <= ?1 and F.gdb_to_date > ?1) where gdb_to_date = " +
+             infinite_date + " and ",
+         moment);
     transaction->commit();
 }
 

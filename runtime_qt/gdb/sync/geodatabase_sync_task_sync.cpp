@@ -79,7 +79,7 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     const bool has_delta = needs_server_delta(end, record);
     Replica::Edit_errors errors, unstored;
     Replica::Refusals refusals;
-    bool has_corrections = false;
+    bool has_corrections = false, has_restored = false;
     try {
         if (has_delta) {
             refusals = replica.read_refusals(record.server_delta_path());
@@ -89,9 +89,9 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
             throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
             const QStringList earlier = record.others_delta_paths();
-            if (!earlier.isEmpty())
-                replica.restore_overtaken_edits(earlier,
-                                                has_delta ? record.server_delta_path() : QString());
+            if (has_delta || !earlier.isEmpty())
+                has_restored = replica.restore_overtaken_edits(
+                    earlier, has_delta ? record.server_delta_path() : QString());
             has_corrections = replica.has_corrections_of(refusals);
             const qint64 generation = record.upload_generation();
             const bool must_download =
@@ -102,7 +102,9 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
             else if (has_delta && !only_uploads)
                 replica.hold_returned_parts(record.server_delta_path(), refusals);
             if (!replica.acknowledge_upload(record.parameters(), refusals, generation))
-                return {.isUnfinished = true, .isAcknowledged = false}; // edits were undone here
+                return {.isUnfinished = true, // edits were undone here
+                        .isAcknowledged = false,
+                        .mustDownload = !only_uploads};
             if (must_download)
                 return {.isUnfinished = true, .mustDownload = true};
         }
@@ -131,7 +133,18 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
                                 record.parameters().syncDirection() == SyncDirectionDownload;
     const qint64 answered = follows_upload ? record.upload_generation() : 0;
     return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt,
-            !unstored.isEmpty(), has_corrections || replica.has_free_edits(refusals, answered)};
+            !unstored.isEmpty(),
+            has_corrections || has_restored || replica.has_free_edits(refusals, answered)};
+}
+
+// Whether the sync uploads edits to layers from which it takes nothing over.
+bool has_layer_that_only_uploads(const SyncGeodatabaseParameters& request) {
+    return request.syncDirection() == SyncDirectionUpload ||
+           (request.syncDirection() == SyncDirectionBidirectional &&
+            request.syncModel() == SyncModelLayer &&
+            std::ranges::any_of(request.layerSyncInfos(), [](const LayerSyncInfo& layer) {
+                return layer.syncDirection() == SyncDirectionUpload;
+            }));
 }
 
 // A sync that only uploads has no delta to tell what was refused. Asked for in both directions, the
@@ -194,15 +207,17 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());
-    // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
-    // them. That costs an upload that was cut only if there is such a change.
-    const bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
-                                  !record.is_asked() && record.unanswered_generation() == 0 &&
-                                  co_await on_pool(&Replica::may_replace_others_edits, replica);
     bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
+    // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
+    // them. That costs an upload that was cut only if there is such a change, and one that the
+    // service may have is named again instead, unless its edits were undone here.
+    const bool isInDoubt = record.is_asked() || record.unanswered_generation() > 0;
+    const bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
+                                  !(isTakenUp && isInDoubt) &&
+                                  co_await on_pool(&Replica::may_replace_others_edits, replica);
     if (isTakenUp && mayDownloadFirst && !record.sync_complete())
         isTakenUp = !co_await wouldReplaceOthersEdits_(run, service, replica, record);
-    if (!isTakenUp && mayDownloadFirst && !record.may_have_arrived(replica.upload_generation()))
+    if (!isTakenUp && !record.may_have_arrived(replica.upload_generation()))
         co_await on_pool(&Replica::forget_upload, replica);
     if (record.is_asked() || (isTakenUp && record.has_client_delta()))
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
@@ -251,7 +266,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool uploads = parameters.syncDirection() != SyncDirectionDownload;
     bool isOutdated = isOldJob || (isTakenUp && uploads && replica.has_local_edits());
     if (isOldJob && parameters.syncDirection() == SyncDirectionBidirectional &&
-        !record.is_asked() && record.unanswered_generation() == 0) {
+        !record.is_asked()) {
         const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
         exchanged.mustDownload |= mayReplace;
     }
@@ -293,6 +308,9 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         if (!isTakenUp) {
             if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
+            if (!record.upload_id().isEmpty() && !record.is_asked() &&
+                has_layer_that_only_uploads(parameters))
+                co_await keepOthersEdits_(run, address, replica, record);
             // Only a delta shows what the upload has gone over.
             const bool needsDelta = !record.others_delta_paths().isEmpty();
             const SyncGeodatabaseParameters asked =
@@ -379,8 +397,8 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
     co_return co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
 }
 
-// An upload without an answer is about to be named again. If it has not arrived yet, it goes over
-// what others have changed since, and they get that back from here.
+// An upload without an answer is about to be named again, or one before which nothing was taken
+// over from others. It may go over what they have changed, and they get that back from here.
 auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                            Sync_process_recovery_info& record) -> Job<> {
     const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);

@@ -279,15 +279,16 @@ void Replica::hold_returned_parts(const QString& delta_path, const Refusals& ref
     Core_gdb::hold_parts_of_returned_rows(cache_->get_database().database(), delta, refusals);
 }
 
-void Replica::restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const {
+bool Replica::restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const {
     std::vector<std::shared_ptr<Core_gdb::Database>> deltas;
     for (const QString& path : earlier)
         deltas.push_back(open_delta(path));
     const auto answer = delta_path.isEmpty() ? nullptr : open_delta(delta_path);
-    if (Core_gdb::restore_overtaken_edits(cache_->get_database().database(), deltas, answer)) {
-        for (const auto& source : cache_->get_feature_sources())
-            source->send_data_changed();
-    }
+    if (!Core_gdb::restore_overtaken_edits(cache_->get_database().database(), deltas, answer))
+        return false;
+    for (const auto& source : cache_->get_feature_sources())
+        source->send_data_changed();
+    return true;
 }
 
 bool Replica::has_corrections_of(const Refusals& refusals) const {
@@ -308,9 +309,10 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
     if (latest_upload_gen(database->get_sync_replica_definition_()) != generation)
         return false; // edits were undone here
     const Core_gdb::Upload_trace trace = Core_gdb::trace_upload(database, delta);
-    if (trace.has_arrived)
+    if (trace.has_arrived) {
+        Core_gdb::restore_overtaken_edits(database, {}, delta);
         acknowledge(*database, request, generation, {}, trace.missing);
-    else if (is_given_up) {
+    } else if (is_given_up) {
         Core_gdb::Held_edits held(*database);
         for (const auto& [name, rows] : trace.disputed) {
             const auto table = database->describe<Core_gdb::Table>(name);

@@ -72,11 +72,11 @@ public:
     // They are kept for the next upload.
     void hold_returned_parts(const QString& delta_path, const Refusals& refusals) const;
 
-    // The latest upload was named again, and may have taken effect only then. What others had
-    // changed before, as the `earlier` deltas tell, and it has gone over, is an edit from now on.
-    // The path of its answer is empty if that has no delta. To be called before the upload is
-    // acknowledged; doing it twice changes nothing.
-    void restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const;
+    // What others had changed before the latest upload took effect, as the `earlier` deltas tell,
+    // and it has gone over, is an edit from now on. Returns whether there is any. The path of its
+    // answer is empty if that has no delta. To be called before the upload is acknowledged; doing
+    // it twice changes nothing.
+    bool restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const;
 
     // Whether any of the refused rows has been edited since the latest upload.
     bool has_corrections_of(const Refusals& refusals) const;

@@ -51,7 +51,7 @@ public:
     Upload_state upload_state() const;
     void set_upload_state(const Upload_state& state);
 
-    // What others had changed at the service each time that the upload was about to be named again,
+    // What others had changed at the service each time that the upload was about to be named,
     // oldest first, and where the next of these goes. They stay until the upload is settled.
     QStringList others_delta_paths() const;
     QString next_others_delta_path() const;

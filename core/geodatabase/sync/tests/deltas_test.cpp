@@ -134,18 +134,35 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
-// Well 1 was only moved here, and the depth of well 2 put back after the service had got it.
+// Well 1 was only moved here, and the depths of the others put back after the service had got them.
+// Somebody else has changed that of well 3 since.
 TEST_P(Deltas, after_an_upload_without_an_answer_bring_what_only_others_have_changed) {
     table->update(1, {{"Shape", row(1, 11)["Shape"]}});
     table->update(2, {{"Depth", 22}});
+    table->update(3, {{"Depth", 33}});
     database->create_delta_database(true, false);
     table->update(2, {{"Depth", 20}});
+    table->update(3, {{"Depth", 30}});
     for (const int depth : {15, 16}) {
         Row_values theirs = row(1, 10);
         theirs["Depth"] = depth;
-        apply(Delta().add(wells, updates, {theirs, row(2, 22)}));
-        EXPECT_EQ(rows_of(*database), (Rows{{1, depth}, {2, 20}, {3, 30}}));
+        apply(Delta().add(wells, updates, {theirs, row(2, 22), row(3, depth)}));
+        EXPECT_EQ(rows_of(*database), (Rows{{1, depth}, {2, 20}, {3, depth}}));
     }
+}
+
+TEST_P(Deltas, leave_others_what_was_undone_after_an_upload_without_an_answer) {
+    database->change_replica_([](Sync_replica_definition& replica) { replica.set_name("wells"); });
+    table->update(1, {{"Depth", 11}});
+    table->update(2, {{"Depth", 22}});
+    table->delete_rows({3});
+    database->create_delta_database(true, false);
+    table->update(2, {{"Depth", 23}});
+    table->revert_changes();
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}}));
+    apply(Delta().add(wells, updates, {row(1, 11), row(2, 25), row(3, 35)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 25}, {3, 35}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows()).count(1), 1u); // the service has yet to hear of it
 }
 
 TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {

@@ -35,9 +35,9 @@ SyncTestCase {
                                          : TestFiles.readText(place + "/" + name)).join("\n")
     }
 
-    function photo(name) {
+    function photo(name, text) {
         const made = createTemporaryObject(attachments, test)
-        TestFiles.writeText(folder + "/" + name, "Grüße")
+        TestFiles.writeText(folder + "/" + name, text || "Grüße")
         made.loadFromFile(folder + "/" + name, "text/plain")
         TestFiles.remove(folder + "/" + name)
         return made
@@ -157,6 +157,60 @@ SyncTestCase {
         table.queryAttachmentInfos("1")
         tryVerify(() => String(Array.from(table.attachmentInfos).map(info => info.name).sort())
                         === String(row.left))
+    }
+
+    // One whose upload has not arrived, or has, gives up, and colleagues keep what they have entered.
+    function test_whatIsPutBackAfterALostAnswerLeavesOthersTheirs_data() {
+        return [].concat(...models.map(({ tag, model }) => [].concat(...["Before", "After"].map(lost => [
+            { tag: "by hand, " + lost + ", " + tag, model, lost },
+            { tag: "clearEdits, " + lost + ", " + tag, model, lost, clears: true }
+        ]))))
+    }
+    function test_whatIsPutBackAfterALostAnswerLeavesOthersTheirs(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
+        const [file] = service.attachments()
+        table.queryAttachmentInfos("1")
+        tryCompare(table, "queryAttachmentInfosStatus", completed)
+        const id = table.attachmentInfos[0].attachmentId
+        const old = table.feature("1").json
+        table.updateFeature("1", { attributes: { Note: "mine", Count: 7 } })
+        table.updateAttachment("1", id, photo("mine"))
+        service.troubleNext("Synchronize", "None") // asks what others have changed
+        service.troubleNext("Synchronize", "Cut", row.lost, 1)
+        sync(geodatabase, errored)
+        service.edit(0, { GlobalID: globalId, Note: "theirs", Status: "closed" })
+        service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
+        if (row.clears) {
+            table.clearEdits()
+        } else {
+            table.updateFeature("1", old)
+            table.updateAttachment("1", id, photo(file.ATT_NAME, "412 cm"))
+        }
+        compare(table.feature("1").attributes.Note, "observation 1")
+        sync(geodatabase, completed)
+        const [kept] = service.rows(0, "OBJECTID = 1"), own = table.feature("1").attributes
+        compare([kept.Note, kept.Count, kept.Status], ["theirs", 1, "closed"])
+        compare([own.Note, own.Count, own.Status], ["theirs", 1, "closed"])
+        compare([service.attachments().map(file => file.ATT_NAME), geodatabase.hasLocalEdits], [["theirs"], false])
+    }
+
+    function test_anUploadAloneSparesWhatOthersHaveChanged_data() { return models }
+    function test_anUploadAloneSparesWhatOthersHaveChanged(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const [file] = service.attachments()
+        table.queryAttachmentInfos("1")
+        tryCompare(table, "queryAttachmentInfosStatus", completed)
+        table.updateFeature("1", { attributes: { Note: "mine" } })
+        table.updateAttachment("1", table.attachmentInfos[0].attachmentId, photo("mine"))
+        service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Count: 7 })
+        service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
+        sync(geodatabase, completed, Enums.SyncDirectionUpload)
+        const [found] = service.rows(0, "OBJECTID = 1")
+        compare([found.Note, found.Count, geodatabase.hasLocalEdits], ["mine", 7, false])
+        compare(service.attachments().map(file => file.ATT_NAME).sort(), ["mine", "theirs"])
     }
 
     function test_oneDirectionAtATime_data() { return models }
