@@ -111,6 +111,8 @@ void QmlMap::reset() {
     tearDown();
     delete m_spatialReference; // a handler of the status may have read the old map's
     create();
+    m_toldView = view();
+    m_toldInterval.reset();
     QmlObject::emitPropertiesChanged(this, QQuickItem::staticMetaObject); // it is as a new one
     changes.tell();
 }
@@ -163,6 +165,7 @@ void QmlMap::onMapReady() {
         if (QmlLayer* const layer = layerByIndex(i))
             layer->onMapReady();
     }
+    m_toldView = view();
     setStatus(QmlEnums::MapStatusReady);
     emit spatialReferenceChanged();
     emit extentChanged();
@@ -175,8 +178,7 @@ void QmlMap::onMapReady() {
 
 void QmlMap::onExtentChanged() {
     emit extentChanged();
-    emit mapScaleChanged();
-    emit mapRotationChanged();
+    tellView();
 }
 
 QQmlListProperty<QObject> QmlMap::objects() {
@@ -289,7 +291,9 @@ void QmlMap::setTimeInterval(QmlTimeExtent* interval) {
     const auto former = // for as long as the layers point to it
         std::exchange(m_timeInterval, interval ? std::optional(interval->held()) : std::nullopt);
     m_map->setTimeInterval(interval ? interval->rtObject() : nullptr);
-    emit timeIntervalChanged();
+    const auto shown = interval ? std::optional(interval->rtObject()->core()) : std::nullopt;
+    if (std::exchange(m_toldInterval, shown) != shown)
+        emit timeIntervalChanged();
 }
 
 void QmlMap::setHidingNoDataTiles(bool hiding) {

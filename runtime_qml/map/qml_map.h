@@ -366,6 +366,14 @@ protected:
 private:
     // What a call changes of the view; `Relative` depends on what the view is.
     enum class Aspect { Place, Scale, Everything, Relative };
+    // What the application has been told.
+    struct View {
+        double scale;
+        double minScale;
+        double maxScale;
+        double rotation;
+        VorlRuntimeQt::Envelope fullExtent;
+    };
     struct PendingMove {
         Aspect aspect;
         std::function<void()> change;
@@ -377,6 +385,7 @@ private:
     void onMapReady();
     void warnOfGraphicsAlone() const;
     void onExtentChanged();
+    void tellView();
 
     void appendObject(QObject* object);
     QmlLayer* layerAt(int index);
@@ -387,6 +396,7 @@ private:
 
     void takeExtent(QmlEnvelope* extent);
     void takeFullExtent(QmlEnvelope* extent);
+    View view() const;
     void moveView(Aspect aspect, const std::function<void()>& change);
     void applyPendingView();
     void forgetPendingMoves();
@@ -406,13 +416,15 @@ private:
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
     std::vector<PendingMove> m_pendingMoves; // for after those extents
     std::optional<double> m_pendingScale;    // of the last of these that is a `mapScale`
-    double m_scaleOfExtent = 0;              // what the map would have begun with but for that
+    View m_toldView{};
+    double m_scaleOfExtent = 0; // what the map would have begun with but for that
 
     QPointer<QmlSpatialReference> m_spatialReference;
     QPointer<QmlGrid> m_grid;
     QPointer<QmlResolutionList> m_resolutionList;
     QPointer<QmlPositionDisplay> m_positionDisplay;
     std::optional<QmlTimeExtent::Held> m_timeInterval; // the runtime map only points to it
+    std::optional<VorlRuntimeQt::TimeExtent::Core> m_toldInterval;
 
     // Counted here: Qt may hold the lock that `receivers` needs while it tells of a disconnection.
     int m_moveHandlers = 0;

@@ -13,6 +13,17 @@ void warnUnlessPositive(const char* call, double value) {
         qWarning() << "Map:" << call << "needs a number above 0, and got" << value;
 }
 
+bool isSame(double left, double right) {
+    return left == right || (std::isnan(left) && std::isnan(right));
+}
+
+bool isSame(const VorlRuntimeQt::Envelope& left, const VorlRuntimeQt::Envelope& right) {
+    const auto areAlike = [](const auto& a, const auto& b) {
+        return a == b || (a.isEmpty() && b.isEmpty());
+    };
+    return areAlike(left, right) && areAlike(left.spatialReference(), right.spatialReference());
+}
+
 } // namespace
 
 QmlEnvelope* QmlMap::extent() const {
@@ -31,8 +42,10 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
 void QmlMap::takeExtent(QmlEnvelope* extent) {
     if (m_map->isReady())
         return m_map->setExtent(inMapReference(extent->rtEnvelope())); // which tells of the change
+    const VorlRuntimeQt::Envelope former = m_pendingExtent.value_or(m_map->extent());
     m_pendingExtent = extent->rtEnvelope();
-    emit extentChanged();
+    if (!isSame(*m_pendingExtent, former))
+        emit extentChanged();
 }
 
 QmlEnvelope* QmlMap::fullExtent() const {
@@ -54,9 +67,29 @@ void QmlMap::takeFullExtent(QmlEnvelope* extent) {
         m_map->setFullExtent(inMapReference(extent->rtEnvelope()));
     else
         m_pendingFullExtent = extent->rtEnvelope();
-    emit fullExtentChanged();
-    if (m_map->isReady())
-        emit minMapScaleChanged(); // the map zooms out as far as that
+    tellView(); // the map zooms out as far as that
+}
+
+QmlMap::View QmlMap::view() const {
+    return {mapScale(), minMapScale(), maxMapScale(), mapRotation(),
+            m_pendingFullExtent.value_or(m_map->fullExtent())};
+}
+
+// Tells of what reads in another way than before. Maps may follow each other by these signals, and
+// would never end if one came for a change that a limit has undone.
+void QmlMap::tellView() {
+    const View shown = view();
+    const View told = std::exchange(m_toldView, shown);
+    const QPointer<QmlMap> alive(this);
+    const auto tell = [&](bool stays, void (QmlMap::*signal)()) {
+        if (alive && !stays)
+            emit(this->*signal)();
+    };
+    tell(isSame(shown.scale, told.scale), &QmlMap::mapScaleChanged);
+    tell(isSame(shown.rotation, told.rotation), &QmlMap::mapRotationChanged);
+    tell(isSame(shown.fullExtent, told.fullExtent), &QmlMap::fullExtentChanged);
+    tell(isSame(shown.minScale, told.minScale), &QmlMap::minMapScaleChanged);
+    tell(isSame(shown.maxScale, told.maxScale), &QmlMap::maxMapScaleChanged);
 }
 
 // At once, or when the map is ready: then in the order of the calls, and after the declared extent.
@@ -124,29 +157,28 @@ void QmlMap::setMapScale(double value) {
     } else if (isNew) {
         m_map->setScale(value == 0 ? std::exchange(m_scaleOfExtent, 0) : value);
     }
-    if (isNew)
-        emit mapScaleChanged();
+    tellView();
 }
 
 void QmlMap::setMinMapScale(double value) {
     if (value == minMapScale())
         return;
     m_map->setMinScale(value);
-    emit minMapScaleChanged();
+    tellView();
 }
 
 void QmlMap::setMaxMapScale(double value) {
     if (value == maxMapScale())
         return;
     m_map->setMaxScale(value);
-    emit maxMapScaleChanged();
+    tellView();
 }
 
 void QmlMap::setMapRotation(double degrees) {
     if (degrees == mapRotation())
         return;
     m_map->setRotation(degrees);
-    emit mapRotationChanged();
+    tellView();
 }
 
 void QmlMap::setWrapAroundEnabled(bool enabled) {
@@ -165,7 +197,7 @@ void QmlMap::setVorlLogoVisible(bool visible) {
 
 void QmlMap::setMapRotation(double degrees, float x, float y) {
     m_map->setRotation(degrees, x, y);
-    emit mapRotationChanged();
+    tellView();
 }
 
 void QmlMap::zoom(double factor) {

@@ -129,8 +129,12 @@ void Map_impl::report_changes_to_user() {
 }
 
 void Map_impl::report_extent() {
+    const QPointer<Map_impl> alive(this); // a slot may delete the map
     update_last_extent();
+    const bool was_reporting = std::exchange(reporting_, true);
     emit extent_changed();
+    if (alive)
+        reporting_ = was_reporting;
 }
 
 void Map_impl::update_last_extent() {

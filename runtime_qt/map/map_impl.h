@@ -245,6 +245,7 @@ private:
     QElapsedTimer moving_age_;  // since it began to move, or was reported while it did
     Envelope::Box last_extent_; // as last reported
     double last_rotation_ = 0;
+    bool reporting_ = false;
     QElapsedTimer rotation_age_; // since the application set it
 
     Logo_info logo_;

@@ -28,6 +28,21 @@ bool is_same_view(const Envelope::Box& left, const Envelope::Box& right) {
            std::abs(left.ymax - right.ymax) <= tolerance;
 }
 
+// Whether `wanted` is what a view of another shape makes of `shown`: the same, with more on two
+// sides.
+bool is_same_in_other_shape(const Envelope::Box& shown, const Envelope::Box& wanted) {
+    const double tolerance = 1e-6 * std::max(shown.get_width(), shown.get_height());
+    const auto is_near = [&](double left, double right) {
+        return std::abs(left - right) <= tolerance;
+    };
+    return is_near(shown.get_center().x, wanted.get_center().x) &&
+           is_near(shown.get_center().y, wanted.get_center().y) &&
+           ((is_near(shown.get_width(), wanted.get_width()) &&
+             shown.get_height() <= wanted.get_height()) ||
+            (is_near(shown.get_height(), wanted.get_height()) &&
+             shown.get_width() <= wanted.get_width()));
+}
+
 } // namespace
 
 bool Map_impl::animates_() const {
@@ -66,7 +81,9 @@ Envelope Map_impl::extent() const {
 }
 
 // Reported at once, and only if it changes the view: maps may follow each other by this signal, and
-// a later one would undo what the user has done in the meantime.
+// a later one would undo what the user has done in the meantime. If their shapes differ, the
+// other's answer would zoom this map out, and its own answer the other, for ever. So it changes
+// nothing, and another change from within the report is reported with the next pulse.
 void Map_impl::set_extent(const Geometry& geometry) {
     if (geometry.isEmpty())
         return;
@@ -74,10 +91,12 @@ void Map_impl::set_extent(const Geometry& geometry) {
     core_->map_animator()->stop_zoom_animations();
     hold_center_();
     Envelope::Box shown;
-    if (ready_ && core_->query_extent(shown) && is_same_view(shown, wanted))
+    if (ready_ && core_->query_extent(shown) &&
+        (is_same_view(shown, wanted) || (reporting_ && is_same_in_other_shape(shown, wanted))))
         return;
     core_->set_extent(wanted);
-    if (ready_)
+    Envelope::Box reached; // a limit may have kept it where it was
+    if (ready_ && !reporting_ && core_->query_extent(reached) && !is_same_view(shown, reached))
         report_extent();
 }
 

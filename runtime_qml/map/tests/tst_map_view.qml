@@ -52,6 +52,7 @@ MapTestCase {
         shows(readyMap(offlineMap), quarters)
     }
 
+    Component { id: timeExtents; TimeExtent {} }
     FeatureService { id: service }
     Component {
         id: layerOfATable
@@ -368,6 +369,53 @@ MapTestCase {
             mouseWheel(maps[1], 128, 128, 0, 120)
         for (const map of maps)
             hasExtent(map, [-32, -32, 32, 32])
+    }
+
+    // Two whose shapes or limits differ, of which each writes what the other tells.
+    function test_mapsThatCannotAgreeComeToRest_data() {
+        return [
+            {tag: "extent", value: () => envelope(0, 0, edge / 2, edge / 2)},
+            {tag: "fullExtent", value: () => envelope(0, 0, edge / 2, edge / 2)},
+            {tag: "mapScale", value: () => 1e8},
+            {tag: "mapRotation", value: () => 370},
+            {tag: "timeInterval", value: () => createTemporaryObject(timeExtents, this)},
+        ]
+    }
+
+    function test_mapsThatCannotAgreeComeToRest(row) {
+        for (const width of [255, 100]) {
+            const maps = [readyMap(worldMap), readyMap(worldMap, {width, maxMapScale: 3e8})]
+            maps[0].minMapScale = 2e8
+            let changes = 0
+            const follow = (map, other) => map[row.tag + "Changed"].connect(() => {
+                if (++changes < 20)
+                    other[row.tag] = map[row.tag]
+            })
+            follow(maps[0], maps[1])
+            follow(maps[1], maps[0])
+            maps[0][row.tag] = row.value()
+            wait(100)
+            verify(changes > 0 && changes < 9, changes)
+        }
+    }
+
+    function test_whatStaysTellsNothing_data() {
+        return [
+            {tag: "extentChanged", act: map => map.extent = envelope(-9 * edge, -9 * edge, 9 * edge, 9 * edge)},
+            {tag: "fullExtentChanged", act: map => map.fullExtent = map.fullExtent},
+            {tag: "mapScaleChanged", act: map => { map.mapScale = 9e9; map.panTo({x: 9, y: 9}) }},
+            {tag: "mapRotationChanged", act: map => { map.setMapRotation(0, 9, 9); map.mapRotation = 360; map.zoom(0.5) }},
+        ]
+    }
+
+    function test_whatStaysTellsNothing(row) {
+        const map = readyMap(worldMap)
+        map.fullExtent = envelope(-edge, -edge, edge, edge)
+        wait(100)
+        const changes = spyOn(map, row.tag)
+        row.act(map)
+        wait(100)
+        compare(changes.count, 0)
     }
 
     function test_bindingsFollowTheView() {
