@@ -237,6 +237,10 @@ void QmlGraphicsLayer::tellIfElsewhere(const SpatialReference& reference) {
 // that the layer itself has given to a script is only a view of the graphic, and goes alone.
 void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
     Graphic* const held = graphic->rtGraphic();
+    if (rtGraphicsLayer()->graphic(id) != held && !std::exchange(m_hasToldOfCopy, true))
+        qWarning().noquote() << objectType() +
+                                    ": a Graphic that is in a layer already is added as a copy, "
+                                    "which does not follow it. Give each layer its own clone().";
     if (rtGraphicsLayer()->graphic(id) != held || graphic->layer() == this)
         return;
     graphic->setLayer(this);

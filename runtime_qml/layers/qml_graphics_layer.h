@@ -72,7 +72,8 @@ public:
     int numberOfGraphics() const { return rtGraphicsLayer()->numberOfGraphics(); }
 
     // Takes a Graphic or its JSON, and gives the id by which the other methods know it: "-1" if
-    // nothing was added. A Graphic that is destroyed, as by its Loader, leaves the layer.
+    // nothing was added. A Graphic that is destroyed, as by its Loader, leaves the layer. One that
+    // is in a layer already is copied.
     Q_INVOKABLE QString addGraphic(const QVariant& graphic);
     qint64 addGraphic(QmlGraphic* graphic);
     // Gives the graphic with that id the content of the JSON, and nothing else; its object stays. A
@@ -171,6 +172,7 @@ private:
     void graphicsClear();
 
     QList<VorlRuntimeQt::SpatialReference> m_references; // of the geometries so far, each once
+    bool m_hasToldOfCopy = false;                        // of many, one tells of it
     QString m_lastLeftOut; // of thousands of graphics with the same fault, one tells of it
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     KeptWrappers<QmlGraphic> m_graphics;

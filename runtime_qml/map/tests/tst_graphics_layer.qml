@@ -275,6 +275,8 @@ MapTestCase {
         open(data)
         let other = layerComponent.createObject(test, {renderingMode: data.mode})
         map.addLayer(other)
+        for (const each of [graphics, other])
+            ignoreWarning(/GraphicsLayer: a Graphic that is in a layer already is added as a copy/)
         for (let round = 0; round < 20; ++round) {
             let graphic = graphicComponent.createObject(null, {json: {geometry: point(128, 128), symbol: square(red)}})
             const id = graphics.addGraphic(graphic)
