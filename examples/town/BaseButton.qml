@@ -13,8 +13,8 @@ Button {
         clicked()
     }
 
-    Keys.onReturnPressed: press()
-    Keys.onEnterPressed: press()
+    Keys.onReturnPressed: if (!event.isAutoRepeat) press()
+    Keys.onEnterPressed: if (!event.isAutoRepeat) press()
     // Or a hidden button would go on answering the keyboard. The focus stays in what the button lies on.
     onVisibleChanged: {
         let item = !visible && activeFocus ? parent : null

@@ -68,12 +68,14 @@ DialogTest {
         mouseDoubleClickSequence(waitFor("keys"))
         waitFor("c.png").Window.window.requestActivate()
         const press = (...keys) => keys.forEach(key => keyClick(key))
-        press(Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Return)
+        press(Qt.Key_Return) // as one does that is still held from opening the dialog
+        compare([accepted.count, keyChooser.visible, keyChooser.imagePath], [0, true, ""])
+        press(Qt.Key_Down, Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Return)
         tryVerify(() => !find("c.png")) // it is in the inner folder, which has only a way out
         compare([accepted.count, keyChooser.visible], [0, true])
-        press(Qt.Key_Return)
-        waitFor("c.png")
         press(Qt.Key_Right, Qt.Key_Return)
+        waitFor("c.png")
+        press(Qt.Key_Right, Qt.Key_Right, Qt.Key_Return, Qt.Key_Return)
         compare([accepted.count, keyChooser.visible, keyChooser.imagePath], [1, false, pictures + "/keys/b.png"])
     }
 

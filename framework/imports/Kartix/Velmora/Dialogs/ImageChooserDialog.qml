@@ -23,12 +23,15 @@ Dialog {
     readonly property bool osFrame: modality === Qt.ApplicationModal || ["android", "ios"].includes(Qt.platform.os)
 
     // Lists the folder anew. An entry is a picture's name, "~" for the folder above, or "~" and the
-    // name of a folder; a picture whose own name begins so gets "./" before it.
+    // name of a folder; a picture whose own name begins so gets "./" before it. None is selected: the
+    // Return key that has opened the dialog, or the folder, may still be held.
     function _refresh() {
         const pictures = imagesFolder.fileNames(filter).map(name => name.startsWith("~") ? "./" + name : name)
         const folders = showFolders ? [""].concat(imagesFolder.folderNames().slice()) : []
+        imagesView.isListing = true
         imagesView.model = pictures.concat(folders.map(name => "~" + name))
-        _select(0)
+        _select(-1)
+        imagesView.isListing = false
     }
 
     function _select(index) {
@@ -44,7 +47,7 @@ Dialog {
 
     function _open(index) {
         const entry = imagesView.model[index]
-        if (entry === undefined)
+        if (entry === undefined || !visible) // to which a held key still comes
             return
         _select(index)
         if (entry.startsWith("~"))
@@ -79,6 +82,9 @@ Dialog {
 
     GridView {
         id: imagesView
+
+        property bool isListing: false // which selects the first entry
+
         anchors.fill: parent
         cellWidth: 130 * Velmora.displayScaleFactor
         cellHeight: cellWidth * 1.12
@@ -89,7 +95,13 @@ Dialog {
         LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
         LayoutMirroring.childrenInherit: true
 
-        onCurrentIndexChanged: if (currentIndex >= 0) _select(currentIndex)
+        onCurrentIndexChanged: if (currentIndex >= 0 && !isListing) _select(currentIndex)
+        Keys.onPressed: {
+            if (currentIndex >= 0 || ![Qt.Key_Left, Qt.Key_Right, Qt.Key_Up, Qt.Key_Down].includes(event.key))
+                return
+            currentIndex = 0
+            event.accepted = true
+        }
         Keys.onReturnPressed: _open(currentIndex)
         Keys.onEnterPressed: _open(currentIndex)
 
