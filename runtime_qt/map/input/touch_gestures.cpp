@@ -170,7 +170,7 @@ void Touch_gestures::update_(const Fingers& fingers) {
     }
 
     note_pinch_pair_(down);
-    const bool may_move = may_move_(down);
+    const bool may_move = is_moving_map() || refusal_.is_over(down);
     if (const auto line = may_move ? pinch_line_(down) : std::nullopt) {
         pinch_(*line);
         if (map_.settings().rotation_by_pinching)
@@ -269,16 +269,6 @@ void Touch_gestures::twist_(const QLineF& line) {
 
     const QPointF pivot = line.center() * map_.device_pixel_ratio();
     map_.get_core_map()->set_orientation(map_.rotation() + turn, pivot.x(), pivot.y());
-}
-
-bool Touch_gestures::may_move_(const Fingers& down) {
-    QPointF farthest;
-    for (const Finger& finger : down) {
-        const QPointF way = finger.pos() - finger.startPos();
-        if (way.manhattanLength() > farthest.manhattanLength())
-            farthest = way;
-    }
-    return is_moving_map() || refusal_.is_over(farthest);
 }
 
 bool Touch_gestures::is_pan_(const Fingers& down) const {

@@ -78,7 +78,6 @@ private:
     std::optional<QLineF> pinch_line_(const Fingers& down) const;
     void pinch_(const QLineF& line);
     void twist_(const QLineF& line);
-    bool may_move_(const Fingers& down);
     bool is_pan_(const Fingers& down) const;
     void pan_(const Fingers& down, int finger_count);
     void calculate_pan_velocity_(const QPointF& step);

@@ -4,11 +4,9 @@
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/view/map_quick_item.h"
 
-#include <QGuiApplication>
 #include <QMetaMethod>
 #include <QPointer>
 #include <QQuickWindow>
-#include <QStyleHints>
 
 #include <algorithm>
 
@@ -17,11 +15,6 @@ namespace VorlRuntimeQt {
 namespace {
 
 using Finger = QTouchEvent::TouchPoint;
-
-bool is_beyond_click(const QPointF& way) {
-    const int distance = QGuiApplication::styleHints()->startDragDistance();
-    return std::max(qAbs(way.x()), qAbs(way.y())) > distance;
-}
 
 bool keeps_grab(const QQuickItem& item) {
     return item.keepMouseGrab() || item.keepTouchGrab();
@@ -88,7 +81,7 @@ void Child_input::note_press(QQuickItem& child, const QEvent& event) {
             touched_.remove(finger.id());
             if (!is_view)
                 touched_.insert(finger.id(), &child);
-            has_strayed_ = false;
+            refusal_.begin(true);
         }
     } else if (event.type() == QEvent::MouseButtonPress) {
         const auto& press = static_cast<const QMouseEvent&>(event);
@@ -98,7 +91,7 @@ void Child_input::note_press(QQuickItem& child, const QEvent& event) {
         if (!is_view)
             press_ = press;
         pressed_ = &child;
-        has_strayed_ = false;
+        refusal_.begin(true);
     }
 }
 
@@ -125,14 +118,6 @@ void Child_input::take_drags(const QEvent& event) {
     }
 }
 
-// Whoever wants the drag for himself takes it with the first event beyond a click. The map takes it
-// with the next one.
-bool Child_input::is_chance_over_(const QPointF& way) {
-    const bool was_over = has_strayed_;
-    has_strayed_ |= is_beyond_click(way);
-    return was_over;
-}
-
 bool Child_input::uses_drag_(const QQuickItem* child) const {
     if (!child || !child->window() || drags_target(*child))
         return true;
@@ -146,7 +131,7 @@ bool Child_input::uses_drag_(const QQuickItem* child) const {
 }
 
 void Child_input::take_mouse_(const QMouseEvent& move) {
-    if (!is_chance_over_(move.localPos() - press_->windowPos()))
+    if (!refusal_.is_over(move.localPos() - press_->windowPos()))
         return;
     QMouseEvent press = localized(*press_, view_);
     press_.reset();
@@ -158,13 +143,7 @@ void Child_input::take_mouse_(const QMouseEvent& move) {
 }
 
 void Child_input::take_fingers_(const QTouchEvent& event) {
-    QPointF farthest;
-    for (const Finger& finger : event.touchPoints()) {
-        const QPointF way = finger.pos() - finger.startPos();
-        if (way.manhattanLength() > farthest.manhattanLength())
-            farthest = way;
-    }
-    if (!is_chance_over_(farthest) || !view_.map())
+    if (!refusal_.is_over(event.touchPoints()) || !view_.map())
         return;
 
     QVector<int> ids;

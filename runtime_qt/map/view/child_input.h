@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime_qt/map/input/first_refusal.h"
+
 #include <QHash>
 #include <QMouseEvent>
 #include <QPointer>
@@ -37,14 +39,13 @@ private:
 
     void take_mouse_(const QMouseEvent& move);
     void take_fingers_(const QTouchEvent& event);
-    bool is_chance_over_(const QPointF& way);
     bool uses_drag_(const QQuickItem* child) const;
 
     MapQuickItem& view_;
     std::optional<QMouseEvent> press_; // of the left button on a child, which still has it
     Child pressed_;
     QHash<int, Child> touched_; // by the fingers that the children have
-    bool has_strayed_ = false;  // beyond a click
+    First_refusal refusal_;     // theirs
 };
 
 } // namespace VorlRuntimeQt
