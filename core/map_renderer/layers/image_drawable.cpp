@@ -264,7 +264,7 @@ Geometry::Envelope_2D Image_drawable::image_extent_() const {
 
 void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
                            float opacity) {
-    const auto program = program_for_(device);
+    const auto program = adjusted_program_(device);
     const auto map = drawable_map_();
     Image_container::Chunks beneath;
     Image_container::Chunks chunks;
@@ -307,9 +307,6 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     display = display->with_origin_in_view();
     float matrix[16];
     display->query_model_view_proj_mat(matrix);
-    program->set_brightness(brightness_);
-    program->set_contrast(contrast_);
-    program->set_gamma(gamma_);
 
     Opacity_pass pass(device, map.get(), *display, opacity);
     if (!pass.is_ready())
@@ -349,32 +346,14 @@ bool Image_drawable::is_fading_() {
     return false;
 }
 
-void Image_drawable::modify_(std::atomic<float>& field, float value) {
-    if (field.exchange(value) != value)
-        set_drawable_dirty_();
-}
-
-std::shared_ptr<HAL::Tex_quad_shader_program>
-Image_drawable::program_for_(const HAL::Device_ptr& device) {
-    std::unique_lock lock(image_mutex_);
-    if (program_)
-        return program_;
-    lock.unlock();
-    auto program = HAL::Tex_quad_shader_program::create();
-    if (!program->init(device))
-        return nullptr;
-    lock.lock();
-    return program_ = std::move(program);
-}
-
 bool Image_drawable::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
-    return program_for_(device) != nullptr;
+    return adjusted_program_(device) != nullptr;
 }
 
 void Image_drawable::release_graphics_hardware_resources() {
     const std::lock_guard lock(image_mutex_);
     release_containers_(nullptr);
-    program_.reset();
+    release_program_();
 }
 
 std::shared_ptr<Map> Image_drawable::drawable_map_() const {
@@ -402,9 +381,8 @@ void Image_drawable::unlock_drawable_to_map_binding_() {
     if (image_binding_count_ == 0 || --image_binding_count_ > 0)
         return;
     const auto map = std::exchange(image_map_, {}).lock();
-    auto program = std::move(program_);
     lock.unlock();
-    if (map)
+    if (auto program = release_program_(); map)
         map->dispose_gpresource(std::move(program));
     on_remove_from_map_(map);
 }

@@ -8,10 +8,6 @@
 #include <span>
 #include <vector>
 
-namespace Vorl_runtimecore::HAL {
-class Tex_quad_shader_program;
-}
-
 namespace Vorl_runtimecore::Raster {
 class Bitmap;
 }
@@ -37,10 +33,6 @@ public:
 
     // Returns whether there was an image. Does nothing while not bound to a map.
     bool clear_image();
-
-    void set_brightness(float value) override { modify_(brightness_, value); }
-    void set_contrast(float value) override { modify_(contrast_, value); }
-    void set_gamma(float value) override { modify_(gamma_, value); }
 
     // Drops the image too.
     void release_graphics_hardware_resources() override;
@@ -102,12 +94,11 @@ protected:
 
 private:
     void note_fade_(bool fading);
-    void modify_(std::atomic<float>& field, float value);
+    void on_modified_() override { set_drawable_dirty_(); }
     bool release_containers_(Map* map);
     float former_opacity_(const Display_properties& display) const;
     void keep_wider_image_(std::shared_ptr<Image_container> former);
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view) const;
-    std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);
 
     mutable std::mutex image_mutex_; // never held while drawing
     std::weak_ptr<Map> image_map_;
@@ -117,7 +108,6 @@ private:
     std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
-    std::shared_ptr<HAL::Tex_quad_shader_program> program_;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -51,11 +51,6 @@ std::optional<Geometry::Envelope_2D> Tile_drawing_layer::full_extent() const {
     return scheme && !scheme->extent().is_empty() ? std::optional(scheme->extent()) : std::nullopt;
 }
 
-void Tile_drawing_layer::modify_(std::atomic<float>& field, float value) {
-    if (field.exchange(value) != value)
-        set_dirty();
-}
-
 bool Tile_drawing_layer::shows_in_(const Display_properties& display) const {
     return effective_visible() && is_in_scale_range(display.scale());
 }
@@ -142,10 +137,7 @@ void Tile_drawing_layer::drop_everything_() {
         clear_requested_ = false;
         clear_tiles_();
     }
-    std::unique_lock lock(tiles_mutex_);
-    auto program = std::move(program_);
-    lock.unlock();
-    if (const auto map = bound_map())
+    if (auto program = release_program_(); const auto map = bound_map())
         map->dispose_gpresource(std::move(program));
 }
 
@@ -154,26 +146,13 @@ void Tile_drawing_layer::release_graphics_hardware_resources() {
     release_requests_();
     const std::lock_guard lock(tiles_mutex_);
     ready_tiles_.clear();
-    program_.reset();
+    release_program_();
     tiles_cleared_ = true;
     fully_covered_ = fading_ = false;
 }
 
 bool Tile_drawing_layer::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
-    return program_for_(device) != nullptr;
-}
-
-std::shared_ptr<HAL::Tex_quad_shader_program>
-Tile_drawing_layer::program_for_(const HAL::Device_ptr& device) {
-    std::unique_lock lock(tiles_mutex_);
-    if (program_)
-        return program_;
-    lock.unlock();
-    auto program = HAL::Tex_quad_shader_program::create();
-    if (!program->init(device))
-        return nullptr;
-    lock.lock();
-    return program_ = std::move(program);
+    return adjusted_program_(device) != nullptr;
 }
 
 void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
@@ -183,12 +162,9 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
     const auto* frame = dynamic_cast<const Tile_render_properties*>(render_properties.get());
     if (!binding.locked() || !frame || !display || !shows_in_(*display))
         return;
-    const auto program = program_for_(device);
+    const auto program = adjusted_program_(device);
     if (!program)
         return;
-    program->set_brightness(brightness());
-    program->set_contrast(contrast());
-    program->set_gamma(gamma());
 
     receive_textures_(device);
     const std::vector<Tile_quad> quads = get_render_list_(*frame);

@@ -8,10 +8,6 @@
 
 #include <map>
 
-namespace Vorl_runtimecore::HAL {
-class Tex_quad_shader_program;
-}
-
 namespace Vorl_runtimecore::Map_renderer {
 
 // What all layers of tiles share: deciding which tiles a view needs and when to ask for them,
@@ -49,10 +45,6 @@ public:
 
     // Whether new tiles fade in, as they do at first.
     void set_fade_in(bool fade_in) { fade_in_ = fade_in; }
-
-    void set_brightness(float value) override { modify_(brightness_, value); }
-    void set_contrast(float value) override { modify_(contrast_, value); }
-    void set_gamma(float value) override { modify_(gamma_, value); }
 
     bool render_properties_required() const override { return effective_visible(); }
     bool check_spatial_reference(const Spatial_reference_ptr& map_spatial_reference) override {
@@ -115,13 +107,12 @@ private:
         Tile::Coverage coverage;
     };
 
-    void modify_(std::atomic<float>& field, float value);
+    void on_modified_() override { set_dirty(); }
     bool shows_in_(const Display_properties& display) const;
     bool view_rests_(const Display_properties& display, bool changed);
     void clear_tiles_();
     void drop_everything_();
 
-    std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);
     std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame);
     bool is_covered_(const Tile_render_properties& frame,
                      const std::vector<Tile_key>& needed) const;
@@ -138,7 +129,6 @@ private:
 
     // Under `tiles_mutex_`.
     Tile_frame_ptr newest_frame_; // may be ahead of the one being drawn
-    std::shared_ptr<HAL::Tex_quad_shader_program> program_;
 
     std::atomic<bool> fade_in_ = true;
     std::atomic<bool> clear_requested_ = false;
