@@ -119,9 +119,10 @@ bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
     quad.program->set_uniform1f(device, Shader_stage::fragment, current_->alpha_location,
                                 batch_opacity_ ? opacity * *batch_opacity_ : 1);
     if (current_ == &sharpened_)
-        quad.program->set_uniform4f(device, Shader_stage::fragment, texel_location_,
-                                    float(units_per_texel_ / width),
-                                    float(units_per_texel_ / height), 0, 0);
+        quad.program->set_uniform4f(
+            device, Shader_stage::fragment, texel_location_, float(units_per_texel_ / width),
+            float(units_per_texel_ / height), float(width / units_per_texel_),
+            float(height / units_per_texel_));
     quad.draw(device);
     return true;
 }

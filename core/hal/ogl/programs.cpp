@@ -141,46 +141,87 @@ MUL result.color, c, alpha.x;
 END)",
 };
 
-// Each texel stands out against those beside it by about what linear sampling has taken off.
+// Cubic sampling takes off less contrast than linear sampling, and as much all along a line. Five
+// linear samples stand for the sixteen texels around a place but for their corners, which hardly
+// count. What stands out against transparent texels keeps its colour.
 const Program_sources tex_quad_sharpened{
     .glsl_vertex = tex_quad_vertex_glsl,
     .glsl_fragment = R"(
 uniform sampler2D sampler2d;
 uniform float alpha;
-uniform vec4 texel; // width, height
+uniform vec4 texel; // width, height, and how many there are
 varying vec2 v_texCoord;
 void main() {
-    vec4 beside = texture2D(sampler2d, v_texCoord + texel.xz) +
-                  texture2D(sampler2d, v_texCoord - texel.xz) +
-                  texture2D(sampler2d, v_texCoord + texel.zy) +
-                  texture2D(sampler2d, v_texCoord - texel.zy);
-    vec4 c = clamp(texture2D(sampler2d, v_texCoord) * 1.56 - beside * 0.14, 0.0, 1.0);
-    c.rgb = min(c.rgb, c.aaa);
-    gl_FragColor = vec4(c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0)), c.a * alpha);
+    vec2 place = v_texCoord * texel.zw - 0.5;
+    vec2 f = fract(place);
+    vec2 g = 1.0 - f;
+    vec2 before = -f * g * g;
+    vec2 after = -f * f * g;
+    vec2 middle = 1.0 - before - after;
+    vec2 corner = (place - f + 0.5) * texel.xy;
+    vec2 at = corner + ((g - 2.0) * g * g + 1.0) / middle * texel.xy;
+    vec2 behind = corner + 2.0 * texel.xy;
+    corner -= texel.xy;
+    vec4 c = texture2D(sampler2d, at) * (middle.x * middle.y) +
+             texture2D(sampler2d, vec2(corner.x, at.y)) * (before.x * middle.y) +
+             texture2D(sampler2d, vec2(behind.x, at.y)) * (after.x * middle.y) +
+             texture2D(sampler2d, vec2(at.x, corner.y)) * (middle.x * before.y) +
+             texture2D(sampler2d, vec2(at.x, behind.y)) * (middle.x * after.y);
+    float a = c.a / (middle.x + middle.y - middle.x * middle.y);
+    gl_FragColor = vec4(clamp(c.rgb / max(c.a, 0.00390625), 0.0, 1.0), clamp(a, 0.0, 1.0) * alpha);
 })",
     .arb_vertex = tex_quad_vertex_arb,
     .arb_fragment = R"(!!ARBfp1.0
 PARAM alpha = program.local[0];
 PARAM texel = program.local[1];
-TEMP c, k, at, beside;
-TEX c, fragment.texcoord[0], texture[0], 2D;
-MUL c, c, 1.56;
-ADD at, fragment.texcoord[0], texel.xzzz;
-TEX beside, at, texture[0], 2D;
-MAD c, beside, -0.14, c;
-SUB at, fragment.texcoord[0], texel.xzzz;
-TEX beside, at, texture[0], 2D;
-MAD c, beside, -0.14, c;
-ADD at, fragment.texcoord[0], texel.zyzz;
-TEX beside, at, texture[0], 2D;
-MAD c, beside, -0.14, c;
-SUB at, fragment.texcoord[0], texel.zyzz;
-TEX beside, at, texture[0], 2D;
-MAD_SAT c, beside, -0.14, c;
-MIN c.xyz, c, c.w;
-MAX_SAT k.w, c.w, 0.00390625;
-RCP k.w, k.w;
-MUL result.color.xyz, c, k.w;
+TEMP place, f, g, h, before, after, middle, at, corner, behind, to, k, t, c;
+MAD place, fragment.texcoord[0], texel.zwzw, -0.5;
+FRC f, place;
+SUB g, 1.0, f;
+MUL h, f, g;
+MUL before, -h, g;
+MUL after, -h, f;
+ADD middle, h, 1.0;
+SUB corner, place, f;
+ADD corner, corner, 0.5;
+MUL corner, corner, texel.xyxy;
+ADD at, g, -2.0;
+MUL at, at, g;
+MAD at, at, g, 1.0;
+RCP k.x, middle.x;
+RCP k.y, middle.y;
+MUL at, at, k.xyxy;
+MAD at, at, texel.xyxy, corner;
+MAD behind, texel.xyxy, 2.0, corner;
+SUB corner, corner, texel.xyxy;
+MUL k.x, middle.x, middle.y;
+TEX t, at, texture[0], 2D;
+MUL c, t, k.x;
+MOV to, at;
+MOV to.x, corner.x;
+MUL k.y, before.x, middle.y;
+TEX t, to, texture[0], 2D;
+MAD c, t, k.y, c;
+MOV to.x, behind.x;
+MUL k.y, after.x, middle.y;
+TEX t, to, texture[0], 2D;
+MAD c, t, k.y, c;
+MOV to, at;
+MOV to.y, corner.y;
+MUL k.y, middle.x, before.y;
+TEX t, to, texture[0], 2D;
+MAD c, t, k.y, c;
+MOV to.y, behind.y;
+MUL k.y, middle.x, after.y;
+TEX t, to, texture[0], 2D;
+MAD c, t, k.y, c;
+ADD k.y, middle.x, middle.y;
+SUB k.y, k.y, k.x;
+RCP k.y, k.y;
+MAX k.x, c.w, 0.00390625;
+RCP k.x, k.x;
+MUL_SAT result.color.xyz, c, k.x;
+MUL_SAT c.w, c.w, k.y;
 MUL result.color.w, c.w, alpha.x;
 END)",
 };

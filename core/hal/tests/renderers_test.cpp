@@ -102,6 +102,20 @@ TEST_P(Renderers, a_tile_between_pixels_keeps_its_contrast_when_sharpened) {
     EXPECT_THAT(sharpened, testing::ElementsAre(0, testing::Gt(140), testing::Gt(140), 0, 255));
 }
 
+TEST_P(Renderers, an_edge_keeps_its_colour_when_sharpened) {
+    constexpr Raster::Pixel colour = 0xFF50A050;
+    std::vector<Raster::Pixel> texels(64 * 32);
+    for (int i = 0; i < 64 * 32; ++i)
+        texels[i] = i % 64 >= 40 ? colour : 0;
+    const double half_a_pixel_aside[] = {0.5, 0, 0.5, 32, 64.5, 0, 64.5, 32};
+    tiles.begin_sharpened_draw(device, Scene::projection, 1);
+    tiles.draw_quad(device, texture(64, texels), 1, Texture_sampling_mode::linear,
+                    half_a_pixel_aside);
+    tiles.finish_draw(device);
+    for (const int x : {41, 42, 50})
+        EXPECT_THAT(pixel(x, 15), Looks_like(colour)) << x;
+}
+
 TEST_P(Renderers, no_pixel_is_left_out_between_neighbouring_tiles) {
     const auto tile = texture(1, {white});
     std::mt19937 random(7);
