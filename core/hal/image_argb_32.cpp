@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstring>
 #include <mutex>
+#include <utility>
 
 namespace Vorl_runtimecore::HAL {
 
@@ -148,6 +149,35 @@ void Image_ARGB_32::copy(const Image_ARGB_32& other) {
     source_format_ = other.source_format_;
     jpeg_compression_quality_ = other.jpeg_compression_quality_;
     density_ = other.density_;
+    larger_ = other.larger_;
+}
+
+void Image_ARGB_32::note_change_() {
+    digest_.reset();
+    larger_.reset();
+}
+
+// The last one is kept, as many symbols may share the image and its size.
+struct Image_ARGB_32::Larger_drawings {
+    const Drawing draw;
+    std::mutex mutex;
+    float density = 0;
+    std::shared_ptr<Image_ARGB_32> latest;
+};
+
+void Image_ARGB_32::set_drawing(Drawing drawing) {
+    larger_ = std::make_shared<Larger_drawings>(std::move(drawing));
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::drawn_larger(int width, int height) const {
+    if (!larger_ || !has_data() || (width <= this->width() && height <= this->height()))
+        return nullptr;
+    const float density =
+        density_ * std::max(float(width) / this->width(), float(height) / this->height());
+    const std::lock_guard lock(larger_->mutex);
+    if (std::exchange(larger_->density, density) != density)
+        larger_->latest = larger_->draw(density);
+    return larger_->latest;
 }
 
 bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {
@@ -156,7 +186,7 @@ bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {
     if (!bitmap)
         return false;
     bitmap_ = std::move(bitmap);
-    digest_.reset();
+    note_change_();
     return true;
 }
 
@@ -182,7 +212,7 @@ bool Image_ARGB_32::set_pixel_data(std::span<const std::uint8_t> source) {
     if (!has_data() || source.size() > byte_count())
         return false;
     std::ranges::copy(source, bitmap_->bytes().begin());
-    digest_.reset();
+    note_change_();
     return true;
 }
 
@@ -241,7 +271,7 @@ void Image_ARGB_32::fill(std::uint8_t red, std::uint8_t green, std::uint8_t blue
                          std::uint8_t alpha) {
     if (bitmap_)
         bitmap_->fill({red, green, blue, alpha});
-    digest_.reset();
+    note_change_();
 }
 
 bool Image_ARGB_32::draw_other_image_into_image(const std::shared_ptr<Image_ARGB_32>& other,
@@ -252,7 +282,7 @@ bool Image_ARGB_32::draw_other_image_into_image(const std::shared_ptr<Image_ARGB
     if (!other || !other->bitmap_)
         return image_failure(failure + "other image is NULL");
     Raster::Canvas(*bitmap_).draw_bitmap(*other->bitmap_, left, top);
-    digest_.reset();
+    note_change_();
     return true;
 }
 
@@ -266,7 +296,7 @@ bool Image_ARGB_32::copy_other_image_data_into_image(const std::shared_ptr<Image
     if (other->has_data())
         std::memmove(&bitmap_->bytes()[offset], other->bitmap_->bytes().data(),
                      other->byte_count());
-    digest_.reset();
+    note_change_();
     return true;
 }
 
@@ -276,7 +306,7 @@ void Image_ARGB_32::substitute_colors(color from, color to) {
         std::ranges::replace(
             bitmap_->pixels(), Raster::pack_pixel(from.alpha, from.red, from.green, from.blue),
             Raster::pack_pixel(to.alpha, channel(to.red), channel(to.green), channel(to.blue)));
-    digest_.reset();
+    note_change_();
 }
 
 void Image_ARGB_32::convert_to_BGRA(const std::shared_ptr<Raster::Bitmap>& bitmap) {
@@ -287,7 +317,7 @@ void Image_ARGB_32::convert_to_BGRA(const std::shared_ptr<Raster::Bitmap>& bitma
 
 void Image_ARGB_32::swap_red_and_blue_(const std::shared_ptr<Raster::Bitmap>& bitmap) {
     convert_to_BGRA(bitmap);
-    digest_.reset();
+    note_change_();
 }
 
 bool Image_ARGB_32::convert_to_halo(float halo_size) {

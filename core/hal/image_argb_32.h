@@ -5,6 +5,7 @@
 #include "core/raster/codecs.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -79,6 +80,15 @@ public:
     float density() const { return density_; }
     void set_density(float density) { density_ = density; }
 
+    // Makes the picture anew at about that density; null if it can't. For any thread.
+    using Drawing = std::function<std::shared_ptr<Image_ARGB_32>(float density)>;
+
+    // What the present pixels were made by, until they change.
+    void set_drawing(Drawing drawing);
+
+    // With as many pixels, as far as a drawing gives them; null if the image has them itself.
+    std::shared_ptr<Image_ARGB_32> drawn_larger(int width, int height) const;
+
     bool has_data() const { return bitmap_ && !bitmap_->is_empty(); }
     std::size_t byte_count() const { return bitmap_ ? bitmap_->bytes().size() : 0; }
 
@@ -139,8 +149,12 @@ public:
 private:
     // False, and no change, for null.
     bool replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap);
+    void note_change_();
+
+    struct Larger_drawings;
 
     std::shared_ptr<Raster::Bitmap> bitmap_;
+    std::shared_ptr<Larger_drawings> larger_; // shared by copies; null without a drawing
     std::optional<Common::MD5::Digest> digest_;
     Raster::Image_format source_format_ = Raster::Image_format::other;
     int jpeg_compression_quality_ = 100;

@@ -5,11 +5,8 @@
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
+#include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/file_utility.h"
-#include "utility_qt/picture_utility.h"
-
-#include <QBuffer>
-#include <QImageReader>
 
 namespace VorlRuntimeQt {
 
@@ -27,25 +24,16 @@ bool carries_resource(const Connect_message& reply) {
     return error.isEmpty();
 }
 
-Core_resource resource_of(const QByteArray& bytes, float density = 1) {
-    return {{bytes.begin(), bytes.end()}, bytes.isEmpty(), density};
+Core_resource resource_of(const QByteArray& bytes) {
+    return {{bytes.begin(), bytes.end()}, bytes.isEmpty()};
 }
 
-// What the core can decode: it takes no SVG, which may be a stranger's, but an application's own,
-// drawn for a screen of that ratio. Null for a file without a picture.
-Core_resource picture_in_file(const QByteArray& bytes, const QString& url, float ratio) {
-    QBuffer device;
-    device.setData(bytes);
-    device.open(QIODevice::ReadOnly);
-    const QByteArray format = QImageReader::imageFormat(&device);
-    if (!format.isEmpty() && !format.startsWith("svg"))
-        return resource_of(bytes);
-    QByteArray png;
-    QBuffer target(&png);
-    const QImage image = PictureUtility::read(bytes, {}, ratio);
-    if (image.isNull() || !image.save(&target, "png"))
+// The core takes no SVG, which may be a stranger's.
+Core_resource resource_in_file(const QByteArray& bytes, const QString& url, float ratio) {
+    const auto picture = picture_in_file(bytes, ratio);
+    if (!picture)
         qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url));
-    return resource_of(png, static_cast<float>(image.devicePixelRatio()));
+    return {{}, !picture, picture};
 }
 
 bool lacks_sign_in(const Connect_message& reply) {
@@ -115,7 +103,7 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
         return;
     const bool is_file = !FileUtility::isUrl(QUrl(url));
     const Core_resource resource = !carries_resource(reply) ? resource_of({})
-                                   : is_file ? picture_in_file(reply.response, url, screen_ratio_)
+                                   : is_file ? resource_in_file(reply.response, url, screen_ratio_)
                                              : resource_of(reply.response);
     if (resource.is_null)
         resources_->on_resource_unavailable(name);

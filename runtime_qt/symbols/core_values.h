@@ -32,6 +32,10 @@ inline QColor to_QColor(Vorl_runtimecore::Raster::Color color) {
 
 // These copy, from any format. Null for a null image.
 std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> to_Image_ARGB_32(const QImage& image);
+// The picture of an application's own file, which may be an SVG. That is drawn for a screen of this
+// ratio, and anew for symbols that show it larger. Null for a file without a picture.
+std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> picture_in_file(const QByteArray& bytes,
+                                                                      float screen_ratio);
 QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image);
 
 } // namespace VorlRuntimeQt

@@ -4,8 +4,8 @@
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/file_utility.h"
-#include "utility_qt/picture_utility.h"
 
+#include <QFile>
 #include <QGuiApplication>
 #include <QScreen>
 
@@ -197,13 +197,14 @@ void PictureMarkerSymbol::setUrl(const QUrl& url) {
         marker->set_url({});
         localUrl_ = url;
         const QScreen* const screen = QGuiApplication::primaryScreen();
-        const QImage image = PictureUtility::readFile(FileUtility::resolvedPath(url, true), {},
-                                                      screen ? screen->devicePixelRatio() : 1);
-        if (image.isNull() && !url.isEmpty())
+        QFile file(FileUtility::resolvedPath(url, true));
+        const auto picture =
+            FileUtility::openToRead(file)
+                ? picture_in_file(file.readAll(),
+                                  screen ? static_cast<float>(screen->devicePixelRatio()) : 1)
+                : nullptr;
+        if (!picture && !url.isEmpty())
             qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url.toString()));
-        const auto picture = to_Image_ARGB_32(image);
-        if (picture)
-            picture->set_density(static_cast<float>(image.devicePixelRatio()));
         marker->set_image(picture, false);
     }
 }

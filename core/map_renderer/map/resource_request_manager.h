@@ -8,13 +8,17 @@
 #include <unordered_map>
 #include <vector>
 
+namespace Vorl_runtimecore::HAL {
+class Image_ARGB_32;
+}
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // What the host has fetched under some name, such as an encoded picture.
 struct Resource {
     std::vector<std::uint8_t> bytes;
-    bool is_null = false; // there is no data
-    float density = 1;    // of a picture; see Image_ARGB_32
+    bool is_null = false;                                  // there is no data
+    std::shared_ptr<HAL::Image_ARGB_32> picture = nullptr; // if the host has made one of them
 };
 
 class Resource_request_callback {

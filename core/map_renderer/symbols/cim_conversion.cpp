@@ -5,6 +5,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/symbols/symbol_image.h"
 #include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -147,6 +148,7 @@ std::shared_ptr<Cim::Marker> create_picture_marker(std::shared_ptr<HAL::Image_AR
                                                    const Picture_placement& placement) {
     if (!image || !image->has_data() || !(placement.width > 0) || !(placement.height > 0))
         return nullptr;
+    image = Symbol_image::image_for_size(std::move(image), placement.width, placement.height);
     auto marker = std::make_shared<Cim::Picture_marker>(image);
     marker->size_ = placement.height;
     marker->scale_x_ =

@@ -98,7 +98,8 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
     margin *= density;
     if (!picture.has_data() || std::max(size.width, size.height) > 2 * largest_glyph_side)
         return {};
-    std::shared_ptr<const Raster::Bitmap> source = picture.bitmap();
+    const auto larger = picture.drawn_larger(size.width, size.height);
+    std::shared_ptr<const Raster::Bitmap> source = (larger ? *larger : picture).bitmap();
     if (source->size() != size) {
         const auto stretched = HAL::Image_ARGB_32::create(source->clone());
         if (!stretched->scale(size.width, size.height))

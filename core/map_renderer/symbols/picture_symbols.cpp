@@ -120,7 +120,7 @@ Cim_symbol_ptr Picture_marker_symbol::build_internal_symbol(Internal_symbol_use_
 
 std::string Picture_marker_symbol::to_JSON() const {
     auto json = Rest_json::begin_object("vorlPMS");
-    write_image_(json, "Invalid JSON. image encoding unknown");
+    write_image_(json, width(), height(), "Invalid JSON. image encoding unknown");
     Rest_json::write_color(json, "color", color());
     if (dpi_ == 0 || !has_error_icon()) { // or else it is the icon's size
         Rest_json::write_measure(json, "width", width());
@@ -221,7 +221,7 @@ Cim_symbol_ptr Picture_fill_symbol::build_internal_symbol(Internal_symbol_use_ca
 
 std::string Picture_fill_symbol::to_JSON() const {
     auto json = Rest_json::begin_object("vorlPFS");
-    write_image_(json, "Invalid JSON. image encoding invalid");
+    write_image_(json, width(), height(), "Invalid JSON. image encoding invalid");
     Rest_json::write_nested(json, "outline", outline());
     for (const auto& [name, value] : {std::pair{"width", width_},
                                       {"height", height_},

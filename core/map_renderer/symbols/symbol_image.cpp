@@ -3,6 +3,10 @@
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/rest_json.h"
+#include "core/map_renderer/view/support.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -42,9 +46,19 @@ bool Symbol_image::has_error_icon() const {
     return !url_.empty() && image() == Vector_pipeline::error_icon();
 }
 
-void Symbol_image::write_image_(Common::JSON_string_writer& json, const char* failure) const {
+Symbol_image::Image_ptr Symbol_image::image_for_size(Image_ptr image, float width, float height) {
+    const auto pixels_of = [](float points) {
+        return points > 0 ? int(std::min(std::ceil(points * pixels_per_point()), 4096.0)) : 0;
+    };
+    auto larger = image ? image->drawn_larger(pixels_of(width), pixels_of(height)) : nullptr;
+    return larger ? larger : image;
+}
+
+void Symbol_image::write_image_(Common::JSON_string_writer& json, float width, float height,
+                                const char* failure) const {
     Rest_json::write_text(json, "url", url_);
-    if (const Image_ptr present = image(); present && !has_error_icon()) {
+    if (const Image_ptr present = image_for_size(image(), width, height);
+        present && !has_error_icon()) {
         std::string text;
         const auto encoder = content_type_ == Content_type::jpeg ? Raster::Encoder_type::jpeg
                                                                  : Raster::Encoder_type::png;
@@ -65,11 +79,11 @@ std::string Symbol_image_received_handler::key() const {
 }
 
 Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Resource& resource) {
+    if (resource.picture)
+        return resource.picture;
     if (!resource.is_null && !resource.bytes.empty())
-        if (auto image = HAL::Image_ARGB_32::create(std::span(resource.bytes)); image->has_data()) {
-            image->set_density(resource.density);
+        if (auto image = HAL::Image_ARGB_32::create(std::span(resource.bytes)); image->has_data())
             return image;
-        }
     return Vector_pipeline::error_icon();
 }
 

@@ -42,6 +42,9 @@ public:
     // image's size with `resize`, and if it has no size yet.
     virtual void set_image(Image_ptr image, bool resize) = 0;
 
+    // The image, or if it is a drawing, one with enough pixels for a size in points.
+    static Image_ptr image_for_size(Image_ptr image, float width, float height);
+
     // Whether there is a URL but no pixels.
     bool image_download_required() const;
 
@@ -54,9 +57,10 @@ protected:
     Symbol_image& operator=(const Symbol_image& other);
 
     // These two throw Invalid_argument_exception with `failure`: for an image that cannot be
-    // encoded, and for an unknown type. The error icon is not written, so that whoever reads the
-    // JSON tries the URL again.
-    void write_image_(Common::JSON_string_writer& json, const char* failure) const;
+    // encoded, and for an unknown type. A drawing gets the pixels for a size in points. The error
+    // icon is not written, so that whoever reads the JSON tries the URL again.
+    void write_image_(Common::JSON_string_writer& json, float width, float height,
+                      const char* failure) const;
     void read_content_type_(const Common::JSON_parser& parser, const char* failure);
 
     // Also guards the size that the symbol takes from the image.

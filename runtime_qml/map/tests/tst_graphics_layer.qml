@@ -320,6 +320,19 @@ MapTestCase {
 
     Component { id: loaderComponent; Loader { sourceComponent: filledComponent } }
 
+    function test_aDrawingIsSharpAtAnySize(data) {
+        open(data)
+        const path = TestFiles.temporaryFolder() + "/halves" + data.mode + ".svg"
+        TestFiles.writeText(path, "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'>" +
+                                  "<rect width='4' height='8' fill='#f00'/><rect x='4' width='4' height='8' fill='#0f0'/></svg>")
+        const size = {width: 60, height: 60}
+        graphics.addGraphic({ geometry: point(64, 128),
+                              symbol: Object.assign({ type: "vorlPMS", url: String(TestFiles.url(path)) }, size) })
+        const symbol = KartixRuntime.createObject("PictureMarkerSymbol", Object.assign({ image: path }, size))
+        graphics.addGraphic({ geometry: point(192, 128), symbol })
+        paints([61, 128, red], [66, 128, green], [189, 128, red], [194, 128, green])
+    }
+
     function test_atFullProgressPicturesInFilesShow(data) {
         open(data)
         const path = TestFiles.temporaryFolder() + "/tile" + data.mode + ".svg"

@@ -154,11 +154,10 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
 
     const auto fine =
         read_symbol_as<Picture_marker_symbol>(R"({"type":"vorlPMS","url":"pin.svg"})");
+    const auto fine_picture = HAL::Image_ARGB_32::create(16, 8);
+    fine_picture->set_density(2);
     Symbol_image_received_handler::create(fine, binder)
-        ->on_resource_available("",
-                                {.bytes = HAL::Image_ARGB_32::create(16, 8)->get_raw_encoded_data(
-                                     Raster::Encoder_type::png),
-                                 .density = 2});
+        ->on_resource_available("", {{}, false, fine_picture});
     EXPECT_EQ(fine->width(), 6);
 
     Symbol_image_received_handler::create(failing, binder)->on_resource_available("", {{1, 2, 3}});
