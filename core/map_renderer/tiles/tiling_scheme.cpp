@@ -27,10 +27,11 @@ bool Tiling_scheme::initialize(const Tile_grid& grid) {
     if (!grid.spatial_reference)
         return false;
     spatial_reference_ = grid.spatial_reference;
+    constexpr std::size_t most_levels = 1000; // the store of a service's tiles has a table for each
     const auto is_usable = [](double value) { return value > 0 && std::isfinite(value); };
-    if (grid.resolutions.empty() || grid.scales.size() < grid.resolutions.size() || grid.dpi < 1 ||
-        grid.tile_width < 1 || grid.tile_height < 1 ||
-        !std::ranges::all_of(grid.resolutions, is_usable))
+    if (grid.resolutions.empty() || grid.resolutions.size() > most_levels ||
+        grid.scales.size() < grid.resolutions.size() || grid.dpi < 1 || grid.tile_width < 1 ||
+        grid.tile_height < 1 || !std::ranges::all_of(grid.resolutions, is_usable))
         return false;
 
     origin_ = grid.origin;

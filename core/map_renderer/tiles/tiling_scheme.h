@@ -38,9 +38,9 @@ public:
 
     static std::shared_ptr<Tiling_scheme> create() { return std::make_shared<Tiling_scheme>(); }
 
-    // Appends the grid's levels. False without spatial reference or levels, with too few scales,
-    // and for a size, dpi or resolution that is not positive; the spatial reference is kept even
-    // so.
+    // Appends the grid's levels. False without spatial reference or levels, with over a thousand of
+    // these or too few scales, and for a size, dpi or resolution that is not positive; the spatial
+    // reference is kept even so.
     bool initialize(const Tile_grid& grid);
     bool is_initialized() const { return initialized_; }
 

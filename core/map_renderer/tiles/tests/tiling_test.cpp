@@ -46,6 +46,7 @@ TEST(Tiling_scheme, chooses_the_nearest_level_within_the_scale_limits) {
             << c.resolution;
     EXPECT_EQ(scheme->find_nearest_lod_by_scale(20), 1);
     EXPECT_EQ(scheme_with({100, 0})->lod_compute(1, 96, 0, 0, 1), -1);
+    EXPECT_EQ(scheme_with(std::vector(30'000, 100.0))->lod_count(), 0); // would take minutes
 
     ASSERT_TRUE(scheme->ensure_minimum_number_of_lods(5));
     EXPECT_EQ(scheme->tile_height_in_map_units(4), 125);
