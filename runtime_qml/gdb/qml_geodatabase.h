@@ -69,7 +69,7 @@ public:
     // Whether there are edits to upload. Each read asks the file anew; edits and syncs send no
     // signal.
     bool hasLocalEdits() const { return m_geodatabase && m_geodatabase->hasLocalEdits(); }
-    // Whether it was made from a service, and can be synced with it.
+    // Whether it holds what a sync needs, as one made from a service does.
     bool isSyncEnabled() const { return m_geodatabase && m_geodatabase->isSyncEnabled(); }
     // Whether it is synced as a whole or layer by layer.
     QmlEnums::SyncModel syncModel();

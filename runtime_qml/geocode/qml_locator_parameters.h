@@ -16,7 +16,7 @@ class QmlLocatorSettings : public QmlValue<VorlRuntimeQt::LocatorSettings> {
     QML_PROPERTY(bool, cacheRelations, setCacheRelations, m_value)
     // Whether to skip links between its records that others make redundant. At first true.
     QML_PROPERTY(bool, excludeRedundantRelations, setExcludeRedundantRelations, m_value)
-    // How much its caches may take. At first 200.
+    // How many megabytes its caches may take. At first 200.
     QML_PROPERTY(int, memoryLimit, setMemoryLimit, m_value)
 
 public:

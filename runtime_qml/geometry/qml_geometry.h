@@ -9,8 +9,8 @@ class QmlProximity2DResult;
 // The QML type Geometry: what all kinds of geometry share. What a property or an operation gives is
 // a new object, which changes on its own.
 //
-// An operation raises an error where a spatial reference is missing or differs, or where it fails,
-// and then gives null, -1 or false (`disjoint`: true).
+// An operation raises an error where a spatial reference that it needs is missing or differs, or
+// where it fails, and then gives null, -1 or false (`disjoint`: true).
 class QmlGeometry : public QmlObject {
     Q_OBJECT
     // In the services' JSON form. Writing that of another kind of geometry raises `error` and

@@ -134,8 +134,9 @@ public:
     void setThumbnail(const QUrl& url);
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 
-    // The symbols of the layer with their labels, in one entry for each sub-layer. Until there are
-    // entries, a read may wait for the service, while the application goes on.
+    // The symbols of a map service, a WMS or a tile cache, in one entry for each sub-layer; until
+    // there are any, a read may wait for the service. Other layers have none: see a feature layer's
+    // `renderer`.
     QQmlListProperty<QmlLayerLegendInfo> legend();
 
     // The map has a spatial reference now.
