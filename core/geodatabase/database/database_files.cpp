@@ -6,6 +6,7 @@
 #include "core/geodatabase/sql/schema_introspection.h"
 
 #include <cstdio>
+#include <filesystem>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -23,6 +24,11 @@ bool remove_with_journals(const std::string& path) {
     for (const char* ending : {"-journal", "-wal", "-shm"})
         std::remove((path + ending).c_str());
     return true;
+}
+
+bool is_empty_file(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::file_size(path, error) == 0 && !error;
 }
 
 bool has_no_tables(Database& database) {
@@ -103,7 +109,14 @@ std::shared_ptr<Database> Database::create_database(const std::string& path, Cre
         }
         // A creation that was interrupted has left an empty file.
     }
-    return with_new_catalog(Sqlite::create_database(path, false, page_size));
+    try {
+        return with_new_catalog(Sqlite::create_database(path, false, page_size));
+    } catch (...) {
+        // A full disk leaves an empty file. Only with `keep_existing` others may be filling it.
+        if (option != Create_option::keep_existing && is_empty_file(path))
+            Sqlite::delete_if_exists(path);
+        throw;
+    }
 }
 
 std::shared_ptr<Database> Database::create_database(bool in_memory, int page_size) {

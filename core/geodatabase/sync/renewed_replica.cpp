@@ -24,18 +24,6 @@ namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
 
-// A service can move to https, and people write addresses in several ways.
-bool is_same_service(std::string_view one, std::string_view other) {
-    const auto address = [](std::string_view url) {
-        if (const auto scheme = url.find("://"); scheme != url.npos)
-            url.remove_prefix(scheme + 3);
-        while (url.ends_with('/'))
-            url.remove_suffix(1);
-        return url;
-    };
-    return Common::Ascii::equals_ignoring_case(address(one), address(other));
-}
-
 bool covers(const Query_geometry& area, const Query_geometry& former) {
     const auto present = area.get_geometry();
     if (!present || area == former)
@@ -409,6 +397,18 @@ bool has_same_items(Database& one, Database& other, Item_type type) {
 }
 
 } // namespace
+
+// A service can move to https, and people write addresses in several ways.
+bool is_same_service(std::string_view one, std::string_view other) {
+    const auto address = [](std::string_view url) {
+        if (const auto scheme = url.find("://"); scheme != url.npos)
+            url.remove_prefix(scheme + 3);
+        while (url.ends_with('/'))
+            url.remove_suffix(1);
+        return url;
+    };
+    return Common::Ascii::equals_ignoring_case(address(one), address(other));
+}
 
 bool can_renew_replica(Database& replica, Database& copy) {
     const Sync_replica_definition former = replica.get_sync_replica_definition_(),

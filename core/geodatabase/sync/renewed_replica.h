@@ -4,6 +4,9 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+// Whether two addresses name one service.
+bool is_same_service(std::string_view one, std::string_view other);
+
 // Whether `copy` can take the place of a replica that has edits to upload: it comes from the same
 // service, has the same layers, and at least the same area.
 bool can_renew_replica(Database& replica, Database& copy);

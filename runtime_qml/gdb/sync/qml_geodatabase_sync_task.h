@@ -110,7 +110,8 @@ public:
     void setRecoveryDir(const QString& folder);
 
     // The parameters are a GenerateGeodatabaseParameters or its JSON. The file name may begin with
-    // a variable. A file there stays until the new one is whole, which keeps its unsent edits. With
+    // a variable. A file there stays until the new one is whole, which keeps its unsent edits. Then
+    // the service forgets the former one, so that copies of that can't be synced any more. With
     // `useCachedJob`, one interrupted in the last hour goes on, unless the file was synced since.
     Q_INVOKABLE void generateGeodatabase(const QVariant& parameters, const QString& filename,
                                          bool useCachedJob = true);

@@ -109,7 +109,8 @@ void GeodatabaseSyncTask::unregisterGeodatabase(Geodatabase* geodatabase) {
         return emit geodatabaseError({}, "The specified Geodatabase is null.");
     if (!geodatabase->isSyncEnabled())
         return emit geodatabaseError({}, "Sync is not enabled on this Geodatabase.");
-    endBlockingCall_(unregister_(request(), Replica(*geodatabase)), nullptr);
+    const QString id = Replica(*geodatabase).sync_geodatabase_parameters().replicaId();
+    endBlockingCall_(unregister_(request(), id), nullptr);
 }
 
 Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::register_(Service_request service,
@@ -145,14 +146,23 @@ Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::register_(Service_request se
 }
 
 Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::unregister_(Service_request service,
-                                                                Replica replica) {
+                                                                QString replicaId) {
     Service_request removal = service.below("/unRegisterReplica");
-    removal.add("replicaID", replica.sync_geodatabase_parameters().replicaId()).post_with_query();
+    removal.add("replicaID", replicaId).post_with_query();
     Status status;
     status.fromVariantMap(co_await request_json(removal));
     if (status.status() != GeodatabaseStatusCompleted)
         throw Job_failure("The service has not unregistered the geodatabase.");
     co_return status;
+}
+
+void GeodatabaseSyncTask::forgetCopy_(const Service_request& service, const QString& replicaId) {
+    jobs_.start(
+        unregister_(service, replicaId), [](const Status&) {},
+        [replicaId](const ServiceError& error) {
+            qInfo("The replica %s is out of use, but stays registered at its service: %s",
+                  qUtf8Printable(replicaId), qUtf8Printable(error.message()));
+        });
 }
 
 } // namespace VorlRuntimeQt

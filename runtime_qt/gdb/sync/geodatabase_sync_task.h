@@ -47,7 +47,8 @@ public:
 
     // A file at `path` stays until the new one has wholly arrived and opens. One with edits that
     // have not been uploaded becomes the new one, but keeps them. It refuses to if that has other
-    // layers or another area. Without `useCachedJob` a recorded job is dropped.
+    // layers or another area. Without `useCachedJob` a recorded job is dropped. The service is told
+    // to forget the replica that was there.
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 
@@ -137,7 +138,9 @@ private:
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);
     static Job<Status> register_(Service_request service, Replica replica);
-    static Job<Status> unregister_(Service_request service, Replica replica);
+    static Job<Status> unregister_(Service_request service, QString replicaId);
+    // For a copy that nobody has any more. Nothing waits for it, and a failure is only logged.
+    void forgetCopy_(const Service_request& service, const QString& replicaId);
 
     QString recoveryDir_;
     std::chrono::milliseconds pollingInterval_{5000};

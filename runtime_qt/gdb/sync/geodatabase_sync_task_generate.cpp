@@ -177,6 +177,9 @@ public:
         : file_(QString::fromStdString(replica.get_file())) {
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
         const bool isSetBack = Core_gdb::is_set_back(replica, *copy);
+        isOfSameService_ =
+            Core_gdb::is_same_service(replica.get_sync_replica_definition_().service_name,
+                                      copy->get_sync_replica_definition_().service_name);
         Core_gdb::Database::close(copy);
         if (!isSetBack)
             return;
@@ -195,6 +198,9 @@ public:
             QFile::remove(kept_);
     }
 
+    // Whether the service need not know it any more, once the new one is there.
+    bool isOutOfUse() const { return isOfSameService_ && kept_.isEmpty(); }
+
     void keep() {
         if (!kept_.isEmpty())
             qWarning("The service was set back to an earlier state. What %s had is kept in %s.",
@@ -205,6 +211,7 @@ public:
 private:
     const QFileInfo file_;
     QString kept_; // empty if there is nothing to keep
+    bool isOfSameService_ = false;
 };
 
 // The replica stays, and takes the rows of the new one, so that whoever has it open goes on with
@@ -233,7 +240,18 @@ bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
     }
 }
 
-void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
+bool hasUnansweredUpload(Core_gdb::Database& replica) {
+    const Core_gdb::Sync_replica_definition definition = replica.get_sync_replica_definition_();
+    return std::ranges::any_of(definition.sync_datasets, [&](const auto& dataset) {
+        const Core_gdb::Sync_state& state =
+            *Core_gdb::sync_state_of(definition, dataset.get_name());
+        return state.client_upload_gen > state.client_acknowledge_upload_gen;
+    });
+}
+
+// Returns whether the service may forget the former replica: an upload of that may still be on its
+// way.
+bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
                          QString former_state, Sync_process_recovery_info lastSync, File_claim,
                          File_claim) {
     if (sync_state_of(path) != former_state)
@@ -245,10 +263,14 @@ void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
         throw Job_cancelled();
     const std::shared_ptr<Core_gdb::Database> replica = open_replica(path);
     std::optional<Former_geodatabase> former;
+    bool isOutOfUse = false;
     if (replica) {
         former.emplace(*replica, downloaded);
-        if (renew_geodatabase(replica, downloaded, lastSync))
-            return former->keep();
+        isOutOfUse = former->isOutOfUse() && !hasUnansweredUpload(*replica);
+        if (renew_geodatabase(replica, downloaded, lastSync)) {
+            former->keep();
+            return isOutOfUse;
+        }
     }
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
@@ -269,6 +291,7 @@ void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     replace_geodatabase(beside, path);
     if (former)
         former->keep();
+    return isOutOfUse;
 }
 
 } // namespace
@@ -322,34 +345,44 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
     }
 
     const auto interruption = qScopeGuard([recovery] { touch_record(recovery); });
+    const QString downloaded = recovery.path() + "/result.geodatabase";
+    const QString formerId = former.section(' ', 0, 0);
     std::exception_ptr failure;
-    bool isCompleted = false;
+    bool isCompleted = false, isOfUse = false, isFormerOutOfUse = false;
     try {
         const Status end = co_await waitForCompletion_(run, service, job, isTakenUp);
         isCompleted = end.status() == GeodatabaseStatusCompleted;
         if (!isCompleted)
             throw Job_failure("The job that generates the geodatabase has ended: " +
                               Status::statusToString(end.status()));
-        const QString downloaded = recovery.path() + "/result.geodatabase";
         if (!QFile::exists(downloaded))
             co_await download_result(service, end.resultsUrl(), downloaded);
         const QFileInfo target(path);
         const QString place = target.exists() ? target.canonicalFilePath() : path;
         const File_claim targetClaim = co_await claim(place);
-        const QString formerId = former.section(' ', 0, 0);
         const Sync_process_recovery_info lastSync(
             Sync_process_recovery_info::folder_of(root, formerId, url()), place);
-        co_await on_pool(install_geodatabase, downloaded, path, former, lastSync, recordClaim,
-                         targetClaim);
+        isFormerOutOfUse = co_await on_pool(install_geodatabase, downloaded, path, former, lastSync,
+                                            recordClaim, targetClaim);
         if (!formerId.isEmpty())
             lastSync.remove();
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
-        if (may_pass(error) || (isCompleted && !isTakenUp))
-            throw;
+        isOfUse = may_pass(error) || (isCompleted && !isTakenUp);
         failure = std::current_exception();
     }
+    QString unusedId = isFormerOutOfUse ? formerId : QString();
+    if (failure && isCompleted) {
+        const QString present = co_await on_pool(sync_state_of, path);
+        isOfUse = isOfUse && present == former; // or it would never be taken up
+        const QString result = co_await on_pool(sync_state_of, downloaded);
+        unusedId = result.section(' ', 0, 0);
+    }
+    if (failure && isOfUse)
+        std::rethrow_exception(failure);
     co_await on_pool(discard_generate, recovery, recordClaim);
+    if (!unusedId.isEmpty())
+        forgetCopy_(service, unusedId);
     if (failure)
         std::rethrow_exception(failure);
     co_return path;

@@ -485,6 +485,22 @@ TEST(Database, keeps_the_old_or_the_new_state_when_killed_or_full) {
     }
 }
 
+TEST(Database, leaves_no_file_for_whose_creation_the_disk_had_no_room) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a");
+    bool failed = true;
+    for (int writes = 0; failed; ++writes) {
+        try {
+            const Testing::Full_disk disk(writes);
+            Database::close(Database::create_database(path, Create_option::fail_existing));
+            failed = false;
+        } catch (const Common::Sqlite_exception&) {
+        }
+        ASSERT_EQ(Sqlite::database_exists(path), !failed) << writes;
+        ASSERT_TRUE(failed || writes > 0);
+    }
+}
+
 TEST(Transaction, stores_nothing_more_once_sqlite_has_rolled_it_back) {
     const auto database = Database::create_memory_database();
     const auto table = create(*database, places("p", true));

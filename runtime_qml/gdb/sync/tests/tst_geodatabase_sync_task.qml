@@ -666,6 +666,7 @@ SyncTestCase {
         else
             ends("generate", completed)
         verify(localNotes(generate()).includes("mine"))
+        tryVerify(() => service.replicaIds().length === 1, 10000) // no copy that is out of use
     }
 
     function test_theLogOfAnOpenFileStaysOutOfItsReplacement() {
