@@ -35,6 +35,7 @@ bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
 // word: there is no such thing, it is not for this user, the request is wrong. This tells the two
 // apart by the HTTP status, with 0 for none, and by the `code` in a service's error object.
 bool passesByItself(int status);
+inline constexpr char outOfOrderText[] = "The service is out of order.";
 // Whether the body of a reply with this status is empty, though it was to bring something, or an
 // error object whose `code` passes by itself. Services send those with a status that says success.
 bool isNoAnswer(int status, const QByteArray& body);
@@ -52,6 +53,7 @@ QString refusalIn(const QByteArray& body);
 // itself names one.
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start);
-inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for.";
+inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for. "
+                                      "This network may want you to sign in first.";
 
 } // namespace NetworkUtility

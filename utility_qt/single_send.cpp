@@ -195,6 +195,10 @@ private:
 
 } // namespace
 
+QString withUnknownOutcome(const QString& reason) {
+    return reason.isEmpty() ? outcomeUnknownText : reason + ' ' + outcomeUnknownText;
+}
+
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
                         const QByteArray& verb, std::unique_ptr<QIODevice> source) {
     auto* own = new QNetworkAccessManager(&manager);

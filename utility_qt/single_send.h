@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QByteArray>
+#include <QString>
 
 #include <memory>
 
@@ -15,6 +15,8 @@ namespace NetworkUtility {
 
 inline constexpr char outcomeUnknownText[] =
     "The answer was lost, so the outcome of the request is unknown.";
+// The same behind a sentence that says what came in place of the answer, if anything did.
+QString withUnknownOutcome(const QString& reason);
 inline constexpr char bodyUnreadableText[] = "The body of the request could not be read.";
 
 // Sends an HTTP request so that it takes effect at most once: it is repeated only to answer a

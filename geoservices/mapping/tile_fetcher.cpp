@@ -1,6 +1,7 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
 #include "utility_qt/network_retry.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/stalled_answer.h"
@@ -100,7 +101,7 @@ private:
             reply,
             [this, &request](const QByteArray& bytes) {
                 if (request->wasLost())
-                    return miss(request, "The service is out of order.");
+                    return miss(request, NetworkUtility::outOfOrderText);
                 if (&request == &m_beside)
                     m_stalled.noteLoss();
                 accept(bytes);

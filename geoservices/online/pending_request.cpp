@@ -108,6 +108,10 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                 succeeded(answer);
             return;
         }
+        if (status > 0 && NetworkUtility::passesByItself(status)) {
+            failed(NetworkUtility::outOfOrderText);
+            return;
+        }
         // A template may put the token anywhere behind the host, under any name.
         const QUrl url = reply->url();
         const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;

@@ -34,6 +34,12 @@ Job_failure failure_of_current_exception() {
         throw;
     } catch (const Job_failure& failure) {
         return Job_failure(error_of_current_exception(), failure.cause());
+    } catch (const Vorl_runtimecore::Common::Sqlite_full_exception&) {
+        return Job_failure(error_of_current_exception(), Job_failure::Cause::no_room);
+    } catch (const Vorl_runtimecore::Common::Sqlite_ioerr_exception&) {
+        return Job_failure(error_of_current_exception(), Job_failure::Cause::no_room);
+    } catch (const Vorl_runtimecore::Common::Sqlite_cantopen_exception&) {
+        return Job_failure(error_of_current_exception(), Job_failure::Cause::no_room);
     } catch (...) {
         return Job_failure(error_of_current_exception());
     }

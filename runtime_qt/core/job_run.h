@@ -20,6 +20,7 @@ public:
         other,
         no_answer,       // the service was not reached or not understood; asking again may help
         outcome_unknown, // a request that changes something may or may not have been carried out
+        no_room,         // the device could not store it; that may help once its disk has room
     };
 
     explicit Job_failure(const ServiceError& error, Cause cause = Cause::other)

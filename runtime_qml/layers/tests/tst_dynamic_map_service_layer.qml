@@ -152,7 +152,7 @@ MapTestCase {
         const without = key => ({ json: Object.assign({}, description, { [key]: undefined }) })
         return [
             { tag: "Gone", reply: { json: { error: { code: 400, message: "Gone" } } } },
-            { tag: "Layer could not obtain service info.", reply: { body: "<html>Sign in</html>" } },
+            { tag: "Layer could not obtain service info.", reply: { body: "[]" } },
             { tag: "Layer does not have a valid full extent.", reply: without("fullExtent") }
         ]
     }

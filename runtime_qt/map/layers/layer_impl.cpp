@@ -11,6 +11,7 @@
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/symbols/core_values.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QPointer>
@@ -239,6 +240,8 @@ void Layer_impl::init_dispatcher_thread() {
                 if (const QString danger = Service_json::danger_in(message.response);
                     !danger.isEmpty())
                     return fail_initialization(danger);
+                if (message.is_web_page && message.status == Message_status::completed)
+                    return fail_initialization(NetworkUtility::webPageText);
                 on_receive_connect_response(message);
             });
     connect(dispatcher, &Dispatcher_thread::signal_tile_response, this,

@@ -21,7 +21,8 @@ inline bool is_sign_in_refused(const Job_failure& failure) {
 
 // Whether the job is still of use once the network is back, or the user has signed in again.
 inline bool may_pass(const Job_failure& failure) {
-    return failure.cause() != Job_failure::Cause::other || is_sign_in_refused(failure);
+    return failure.cause() == Job_failure::Cause::no_answer ||
+           failure.cause() == Job_failure::Cause::outcome_unknown || is_sign_in_refused(failure);
 }
 
 // `download_file` from an address that the job's service has named. The token may have ended while

@@ -76,8 +76,10 @@ Job_failure failure_without_answer(const ServiceError& error, bool may_have_chan
     if (!may_have_changed)
         return Job_failure(ServiceError::of_network(error.code(), error.message(), error.details()),
                            Cause::no_answer);
-    return Job_failure({error.code(), NetworkUtility::outcomeUnknownText, error.details()},
-                       Cause::outcome_unknown);
+    const bool is_said = error.message().contains(NetworkUtility::outcomeUnknownText);
+    const QString text =
+        is_said ? error.message() : NetworkUtility::withUnknownOutcome(error.message());
+    return Job_failure({error.code(), text, error.details()}, Cause::outcome_unknown);
 }
 
 // The application has been asked about it, and would be each time.
@@ -283,7 +285,7 @@ bool is_lost(const Job_failure& failure, NetworkRetry& retry) {
     if (is_certificate_refused(failure))
         retry.holdBack();
     const int code = failure.error().code(); // a service's, if it is positive
-    return failure.cause() == Cause::no_answer ||
+    return failure.cause() == Cause::no_answer || failure.cause() == Cause::no_room ||
            (code > 0 && NetworkUtility::passesByItself(code));
 }
 

@@ -185,7 +185,14 @@ bool Http_result::is_lost() const {
 }
 
 ServiceError Http_result::service_error() const {
-    return {error, outcome_unknown ? NetworkUtility::outcomeUnknownText : error_text, error_text};
+    constexpr int network_authentication_required = 511;
+    const bool is_out_of_order = status > 0 && complete && NetworkUtility::passesByItself(status);
+    const QString reason = status == network_authentication_required ? NetworkUtility::webPageText
+                           : is_out_of_order ? NetworkUtility::outOfOrderText
+                                             : QString();
+    if (outcome_unknown)
+        return {error, NetworkUtility::withUnknownOutcome(reason), error_text};
+    return {error, reason.isEmpty() ? error_text : reason, error_text};
 }
 
 Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,

@@ -87,6 +87,7 @@ struct Http_result {
     // Whether the same holds for what was to bring a picture or data, and is in `body`. A page to
     // sign in, an empty answer, and an error object that says so count as none too.
     bool is_lost() const;
+    // Its message is for people, and its details are Qt's text.
     ServiceError service_error() const;
 };
 

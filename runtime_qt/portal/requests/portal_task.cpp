@@ -405,12 +405,11 @@ void PortalTask::take_answer_(const Http_result& result, bool is_web_page) {
     if (result.error != QNetworkReply::NoError || is_unreadable) {
         const bool is_unknown = result.outcome_unknown || (is_unreadable && may_have_changed);
         const int code = is_unreadable ? QNetworkReply::UnknownContentError : result.error;
-        QString text = is_unknown       ? NetworkUtility::outcomeUnknownText
-                       : !is_unreadable ? result.error_text
-                       : is_web_page    ? NetworkUtility::webPageText
-                                        : "The portal's answer is no JSON object.";
-        if (is_unknown && is_web_page)
-            text.prepend(NetworkUtility::webPageText + QString(" "));
+        QString text = !is_unreadable ? result.service_error().message()
+                       : is_web_page  ? NetworkUtility::webPageText
+                                      : "The portal's answer is no JSON object.";
+        if (is_unreadable && is_unknown)
+            text = NetworkUtility::withUnknownOutcome(text);
         throw Job_failure(Portal_error::network_error(code, text),
                           is_unknown ? Job_failure::Cause::outcome_unknown
                                      : Job_failure::Cause::no_answer);

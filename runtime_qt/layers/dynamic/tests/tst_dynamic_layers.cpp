@@ -10,6 +10,7 @@
 #include "runtime_qt/services/time/time_extent.h"
 #include "testing/qt/json_literal.h"
 #include "testing/qt/scripted_server.h"
+#include "utility_qt/network_utility.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -239,8 +240,8 @@ private slots:
     void whatIsNoDescriptionEndsErrored_data() {
         QTest::addColumn<QByteArray>("body");
         QTest::addColumn<QString>("error");
-        QTest::newRow("login page") << QByteArray("<html><body>Sign in</body></html>")
-                                    << "Layer could not obtain service info.";
+        QTest::newRow("login page")
+            << QByteArray("<html><body>Sign in</body></html>") << NetworkUtility::webPageText;
         QTest::newRow("deep") << QByteArray("<a>").repeated(100000)
                               << "Layer could not obtain service info.";
         QTest::newRow("error") << QByteArray(R"({"error": {"code": 500, "message": "Down"}})")

@@ -14,6 +14,7 @@
 #include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/qt/scripted_server.h"
+#include "utility_qt/network_utility.h"
 
 #include <QtTest>
 
@@ -244,7 +245,8 @@ private slots:
         const std::pair<Testing::HttpReply, QStringList> cases[] = {
             {reply({{"error", QJsonObject{{"code", 500}, {"message", "Gone"}}}}),
              {"Gone", "Layer could not obtain service info."}},
-            {{.body = "<html>Sign in</html>"}, {"Layer could not obtain service info."}},
+            {{.body = "<html>Sign in</html>"}, {NetworkUtility::webPageText}},
+            {{.status = 503}, {NetworkUtility::outOfOrderText}},
             {without("spatialReference"), {"Layer does not have a valid spatial reference."}},
             {without("fullExtent"), {"Layer does not have a valid full extent."}},
             {without("tileInfo"), {"Layer does not have a valid tile information."}}};
