@@ -35,6 +35,8 @@ void QmlFeatureLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this,
             &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
+    connect(rtFeatureLayer(), &FeatureLayer::fetchError, this, &QmlFeatureLayer::onFetchError,
+            Qt::UniqueConnection);
     // The colour is black until there is a drawing.
     connect(this, &QmlLayer::statusChanged, this, &QmlFeatureLayer::selectionColorChanged,
             Qt::UniqueConnection);
@@ -56,6 +58,13 @@ void QmlFeatureLayer::onLayerCreateComplete() {
 void QmlFeatureLayer::checkDefinition() {
     const QString reason = rtFeatureLayer()->definitionError();
     if (std::exchange(m_isDefinitionRefused, !reason.isEmpty()) || !reason.isEmpty())
+        setError(reason);
+}
+
+// Clears no error of another kind either.
+void QmlFeatureLayer::onFetchError(const QString& reason) {
+    const QString former = std::exchange(m_fetchError, reason);
+    if (!reason.isEmpty() || errorText() == former)
         setError(reason);
 }
 

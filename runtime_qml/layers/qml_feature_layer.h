@@ -107,12 +107,14 @@ private:
     }
 
     void checkDefinition();
+    void onFetchError(const QString& reason);
     void createFeatureLayer();
     void onTableStatusChanged();
     int selectedCount() const { return m_selection.size(); }
     QmlFeature* selectedAt(int index);
 
     bool m_isDefinitionRefused = false;
+    QString m_fetchError;
     QPointer<QmlFeatureTable> m_table;
     ScriptReferences m_kept;   // the table, and the geodatabase that it would end with
     QList<qint64> m_selection; // as `selectedFeatures` was last read

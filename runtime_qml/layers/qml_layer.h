@@ -26,7 +26,8 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(QmlEnums::LayerType layerType READ layerType CONSTANT)
     Q_PROPERTY(QString layerTypeString READ layerTypeString CONSTANT)
     // Why the layer shows nothing: its initialization has failed, it has another spatial reference
-    // than the map, or its service refuses the picture of this view. Empty when all is well.
+    // than the map, its service refuses the picture or the features of this view, or the device has
+    // no room for them. Empty when all is well.
     Q_PROPERTY(QString error READ errorText NOTIFY errorChanged)
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
@@ -48,9 +49,9 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     QML_PROPERTY(double, maxScale, setMaxScale, *m_layer)
     Q_PROPERTY(double resolution READ resolution)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
-    // Whether something that the map would show is missing, because no answer came or the service
-    // is out of order. The layer asks again by itself, also for its description after it has
-    // failed.
+    // Whether something that the map would show is missing, because no answer came, the service is
+    // out of order or the device's disk is full. The layer asks again by itself, also for its
+    // description after it has failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
     Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY statusChanged)
     // What the whole service offers, in words.

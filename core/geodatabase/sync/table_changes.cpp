@@ -134,7 +134,7 @@ Difference_cursor Table::get_rows_(std::string sql, Common::Date_time moment,
     return {definition_.get_name(), std::move(command), moment.to_julian_date(), type};
 }
 
-bool Table::is_edited(std::int64_t id) {
+bool Table::is_edited(std::int64_t id, const Moment& since) {
     Database& database = *open_database_();
     if (!definition_.get_change_tracked())
         return false;
@@ -149,11 +149,12 @@ bool Table::is_edited(std::int64_t id) {
         is_edited_command_ = std::move(command);
     }
     const auto moment_of = [&](const std::string& table) {
-        return database.get_last_upload_time_(table, Difference_from::default_moment)
+        return database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
             .to_julian_date();
     };
     is_edited_command_->bind(1, id < 0 ? check_negative_id(id) : id);
-    is_edited_command_->bind(2, moment_of(definition_.get_name()));
+    is_edited_command_->bind(2,
+                             since ? since->to_julian_date() : moment_of(definition_.get_name()));
     if (attachments_)
         is_edited_command_->bind(3, moment_of(attachments_->get_attachment_table_name()));
     const bool edited = is_edited_command_->next();
@@ -172,10 +173,10 @@ void Table::revert_changes(Difference_from from, const Moment& moment) {
     transaction->commit();
 }
 
-Table::Ids Table::delete_non_edited_rows() {
+Table::Ids Table::delete_non_edited_rows(const Moment& since) {
     constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
     const auto transaction = open_database_()->start_transaction();
-    const double moment = get_query_moment(acknowledged).to_julian_date();
+    const double moment = since.value_or(get_query_moment(acknowledged)).to_julian_date();
     Sqlite_rs::Statement remove =
         sql_of(*database_)
             .query("delete from " + quote_name(definition_.get_name()) + " where not (" +

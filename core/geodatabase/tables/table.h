@@ -131,15 +131,17 @@ public:
     std::int64_t get_changed_rows_count(Difference_from from = {}, const Moment& moment = {});
     std::int64_t get_deleted_rows_count(Difference_from from = {}, const Moment& moment = {});
 
-    // Whether the row or one of its attachments was edited since the default moment.
-    bool is_edited(std::int64_t id);
+    // Whether the row was edited since the moment, or one of its attachments since their last
+    // acknowledged upload. Without a moment, that of the row's table counts.
+    bool is_edited(std::int64_t id, const Moment& since = {});
 
     // Of this table alone, without its attachments or related rows.
     void revert_changes(Difference_from from = {}, const Moment& moment = {});
 
-    // Removes the versions that neither began nor ended after the last acknowledged upload, unless
-    // an attachment of their row did. Returns the ids of their rows, ascending.
-    Ids delete_non_edited_rows();
+    // Removes the versions that neither began nor ended after the moment, or else after the last
+    // acknowledged upload, unless an attachment of their row did. Returns the ids of their rows,
+    // ascending.
+    Ids delete_non_edited_rows(const Moment& since = {});
 
     // The rest is for this library and the feature cache.
 

@@ -104,9 +104,19 @@ public:
     // Around every shape that was ever stored.
     Geometry::Envelope get_extent() const;
 
+    // When the last upload was acknowledged, of the rows and of their attachments. A reply that the
+    // service was asked for then knows nothing of what was sent since, and the functions that take
+    // such a moment spare that. Without one they spare what has yet to be acknowledged.
+    using Moment = std::optional<Common::Date_time>;
+    struct Last_uploads {
+        Moment of_rows;
+        Moment of_attachments;
+    };
+    Last_uploads get_last_uploads() const;
+
     // The features of a reply to a query, and one such feature, as the service's own rows. With
     // `replace` they take the place of the rows of the same ids, unless those have local edits.
-    void import_rows(Common::JSON_parser& reply, bool replace);
+    void import_rows(Common::JSON_parser& reply, bool replace, const Moment& asked = {});
     std::int64_t import_row(const std::shared_ptr<Common::JSON_object>& feature, bool replace);
 
     // These throw Access_control_denied without the capability, which neither an `import` nor a
@@ -118,11 +128,12 @@ public:
     void delete_rows_(const Ids& ids, bool import);
 
     // Rows with local edits stay, unless `edited_rows_too`.
-    void delete_all_rows(bool edited_rows_too);
+    void delete_all_rows(bool edited_rows_too, const Moment& asked = {});
 
     // Lists the attachments that a reply names for a row, as far as they are not listed yet, and
     // gives one of them its bytes. Both throw Not_found_exception.
-    void import_attachment_infos(Common::JSON_parser& reply, std::int64_t id);
+    void import_attachment_infos(Common::JSON_parser& reply, std::int64_t id,
+                                 const Moment& asked = {});
     void import_attachment_data(std::int64_t id, std::int64_t attachment_id,
                                 Geodatabase::Blob data);
 

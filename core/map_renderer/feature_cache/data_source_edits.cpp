@@ -300,14 +300,14 @@ void Feature_cache::Data_source::delete_rows_(const Ids& ids, bool import) {
     cascade.announce();
 }
 
-void Feature_cache::Data_source::delete_all_rows(bool edited_rows_too) {
+void Feature_cache::Data_source::delete_all_rows(bool edited_rows_too, const Moment& asked) {
     Source_table table = lock_table();
     const std::string oid_column = quote_identifier(oid_field_);
     const Geometry::Envelope extent = *table->get_extent();
     auto transaction = table.access()->start_transaction();
     const Ids before = sorted_ids_of(*table, oid_column);
     if (table->describe().get_change_tracked() && !edited_rows_too)
-        table->delete_non_edited_rows();
+        table->delete_non_edited_rows(asked);
     else
         table->truncate_table();
     Ids removed;

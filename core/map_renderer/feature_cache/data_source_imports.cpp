@@ -91,9 +91,13 @@ Geodatabase::Cursor existing_row(Geodatabase::Table& table, const std::string& w
 // delete costs about as much as a hundred inserts.
 class Feature_cache::Data_source::Importer {
 public:
-    Importer(Data_source& source, bool replace)
+    Importer(Data_source& source, bool replace, const Moment& asked = {})
         : source_(source), replace_(replace), log_(source), table_(source.lock_table()),
-          transaction_(table_.access()->start_transaction()), stamp_(std::in_place, *table_) {}
+          transaction_(table_.access()->start_transaction()), stamp_(std::in_place, *table_) {
+        if (table_->describe().get_change_tracked())
+            asked_ = asked.value_or(
+                table_->get_query_moment(Geodatabase::Difference_from::last_acknowledged_upload));
+    }
 
     void add(const Common::JSON_object& feature) {
         Geodatabase::Row_values values = values_of_(feature);
@@ -135,7 +139,7 @@ private:
             .cached("select 1 from " + quote_identifier(source_.table_name_) + " where " +
                     quote_identifier(source_.oid_field_) + " = ?1 and (" +
                     Geodatabase::edited_filter(2) + ')')
-            .bind_all(id, table_->get_query_moment().to_julian_date())
+            .bind_all(id, asked_.to_julian_date())
             .step();
     }
 
@@ -173,12 +177,24 @@ private:
     Source_table table_;
     std::unique_ptr<Geodatabase::Transaction> transaction_;
     std::optional<Service_stamp> stamp_;
+    Common::Date_time asked_;
     std::vector<Geodatabase::Row_values> block_;
     std::unordered_set<std::int64_t> replaced_;
     std::int64_t last_id_ = -1;
 };
 
-void Feature_cache::Data_source::import_rows(Common::JSON_parser& reply, bool replace) {
+Feature_cache::Data_source::Last_uploads Feature_cache::Data_source::get_last_uploads() const {
+    const Source_table table = read_table();
+    const auto moment_of = [&](const std::string& name) {
+        const Common::Date_time moment = table->open_database_()->get_last_upload_time_(
+            name, Geodatabase::Difference_from::last_acknowledged_upload);
+        return moment == Common::Date_time() ? std::nullopt : Moment(moment);
+    };
+    return {moment_of(table_name_), moment_of(table->get_attachment_table_name())};
+}
+
+void Feature_cache::Data_source::import_rows(Common::JSON_parser& reply, bool replace,
+                                             const Moment& asked) {
     const auto check_reference = [&] {
         if (reply.current_token() != JSON_token::start_object)
             throw_invalid_service_json();
@@ -189,7 +205,7 @@ void Feature_cache::Data_source::import_rows(Common::JSON_parser& reply, bool re
                 "spatial reference does not match the feature source.",
                 Common::Library::map_renderer);
     };
-    Importer importer(*this, replace);
+    Importer importer(*this, replace, asked);
     read_reply_members(reply, [&](const std::string& name) {
         if (name == "features")
             read_reply_objects(reply, [&](const auto& feature) { importer.add(feature); });
@@ -222,7 +238,7 @@ Source_table Feature_cache::Data_source::check_attachment_table_() const {
 }
 
 void Feature_cache::Data_source::import_attachment_infos(Common::JSON_parser& reply,
-                                                         std::int64_t id) {
+                                                         std::int64_t id, const Moment& asked) {
     Source_table attachments = check_attachment_table_();
     const Source_table table = lock_table();
     const auto transaction = attachments.access()->start_transaction();
@@ -235,7 +251,7 @@ void Feature_cache::Data_source::import_attachment_infos(Common::JSON_parser& re
         return attachments
                    ->query({"ATTACHMENTID", "ATTACHMENTID = " + std::to_string(attachment_id)})
                    .next() ||
-               attachments->is_edited(attachment_id);
+               attachments->is_edited(attachment_id, asked);
     };
     const auto add = [&](const Common::JSON_object& info) {
         auto attachment = Geodatabase::Attachment::create_placeholder(

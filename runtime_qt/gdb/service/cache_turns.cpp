@@ -16,10 +16,4 @@ Job<Cache_turns::Turn> Cache_turns::take() {
     });
 }
 
-Job<Cache_turns::Turn> Cache_turns::take_for_upload() {
-    const Turn turn = co_await take();
-    ++upload_count_;
-    co_return turn;
-}
-
 } // namespace VorlRuntimeQt

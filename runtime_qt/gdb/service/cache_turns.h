@@ -4,11 +4,9 @@
 
 namespace VorlRuntimeQt {
 
-// This object keeps the uploads of a service table and the imports into its cache apart.
-//
-// From the start of an upload to its answer, the rows on their way do not count as edited, and the
-// service may know them under ids that the cache does not. An import would overwrite or double
-// them, and so would a reply that was asked for before that answer came.
+// This object keeps apart what takes several steps in the cache of a service table: the import of
+// a reply, and all that follows from the answer to an upload. Nobody who has a turn waits for the
+// network, but for an upload whose new rows could not be told from the service's.
 class Cache_turns : public QObject {
     Q_OBJECT
 
@@ -17,17 +15,12 @@ public:
     using Turn = std::shared_ptr<void>;
 
     Job<Turn> take();
-    Job<Turn> take_for_upload();
-
-    // A reply that was asked for at one count is good only as long as that stays.
-    int upload_count() const { return upload_count_; }
 
 signals:
     void ended();
 
 private:
     bool is_taken_ = false;
-    int upload_count_ = 0;
 };
 
 } // namespace VorlRuntimeQt

@@ -29,15 +29,22 @@ struct Service_cache {
 
 // The service may be a protected one, so the file lies where only its owner can look.
 Service_cache create_private_cache() {
+    const QString failure = "Error creating geodatabase: ";
     Service_cache made;
     made.folder = std::make_shared<QTemporaryDir>(scratch_folder() + "/XXXXXX");
+    if (!made.folder->isValid())
+        throw Job_failure({-1, failure + made.folder->errorString(), {}},
+                          Job_failure::Cause::no_room);
     made.path =
         made.folder->filePath(QUuid::createUuid().toString(QUuid::WithoutBraces) + ".geodatabase");
-    const QString failure = "Error creating geodatabase";
-    if (!made.folder->isValid() || !logging_failure(failure, [&] {
-            made.cache = Core_cache::create(made.path.toStdString(), true);
-        }))
-        throw Job_failure(failure);
+    try {
+        made.cache = Core_cache::create(made.path.toStdString(), true);
+    } catch (const std::exception&) {
+        const Job_failure reason = failure_of_current_exception();
+        const ServiceError& error = reason.error();
+        throw Job_failure({error.code(), failure + error.message(), error.details()},
+                          reason.cause());
+    }
     for (const char* ending : {"", "-wal", "-shm"})
         QFile::setPermissions(made.path + ending, QFile::ReadOwner | QFile::WriteOwner);
     return made;

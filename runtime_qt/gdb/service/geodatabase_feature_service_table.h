@@ -125,6 +125,10 @@ signals:
     // Whoever waits for what `prepare` leaves open looks again.
     void preparationChanged();
 
+    // Why the features that were asked for last are missing, unless the network is to blame. Empty
+    // once they have come.
+    void fetchError(const QString& reason);
+
     // The receiver owns the result.
     void queryServiceFeaturesComplete(VorlRuntimeQt::FeatureResult* result);
     void queryServiceFeaturesError(const VorlRuntimeQt::ServiceError& error);
@@ -147,11 +151,7 @@ private:
         bool isInDoubt = false;
     };
 
-    // Nothing has been uploaded since the reply was asked for, nor will be while the turn lasts.
-    struct Fresh_reply {
-        QByteArray bytes;
-        Cache_turns::Turn turn;
-    };
+    struct Cache_reply;
 
     Service_request service() const { return {url_, sharedCredentials_}; }
     bool acceptsSetting();
@@ -161,13 +161,14 @@ private:
     void askAgain();
     QString whyNotInitialize() const;
 
-    Job<Fresh_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
+    Job<Cache_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
                                    Service_request request);
     Service_request rowsRequest(Query query) const;
     Job<> forgetMissingRows();
     void cancelFill();
     void emptyCache();
     void processRequest(const Data_request& request);
+    void setFetchError(const QString& reason);
     Job<> fillCache(Service_request request, bool replacesAll);
     Job<std::unique_ptr<FeatureResult>> queryService(Service_request request, int maxFeatures,
                                                      bool isForCache);
@@ -210,6 +211,7 @@ private:
     std::optional<Data_request> pendingRequest_;
     std::optional<Data_request> missedRequest_; // the latest, if it failed
     Envelope::Box lastRequestEnvelope_;
+    QString fetchError_;
     bool isOfFormerUser_ = false; // what the cache has, until it is refreshed
     bool isStale_ = false;        // the next answer replaces all that the cache has
 
@@ -218,6 +220,7 @@ private:
     QSet<qint64> listedFeatures_;       // those whose attachments the cache has wholly
     QSet<qint64> partlyListedFeatures_; // by the ids that were asked about
     Lost_attachments lostAttachments_;
+    Lost_attachments sentAttachments_; // by the present upload, whose end gives them their new ids
     std::map<qint64, QList<Sent_file>> unansweredFiles_; // sent in place of those attachments
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
     Versions missingVersions_; // of those with edits that were refused for that

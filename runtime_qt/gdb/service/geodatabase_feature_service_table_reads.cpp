@@ -2,6 +2,7 @@
 
 #include "core/common/json_parser.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "core/map_renderer/feature_cache/data_source.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
@@ -9,6 +10,7 @@
 #include "runtime_qt/tasks/request_values.h"
 
 #include <QMetaMethod>
+#include <QPointer>
 #include <QScopeGuard>
 
 namespace VorlRuntimeQt {
@@ -26,14 +28,16 @@ auto reply_parser(const QByteArray& reply) {
 // Whoever empties the cache cancels first, and then waits for the lock. So the rows of a cancelled
 // request are either deleted with the others or never stored.
 void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply,
-                         bool replaces_all, Unanswered_edits unanswered) {
+                         Core_cache::Data_source::Last_uploads asked, bool replaces_all,
+                         Unanswered_edits unanswered) {
     Core_cache::Transaction transaction(source);
     if (stop.stop_requested())
         return;
     if (replaces_all)
-        source->delete_all_rows(false);
+        source->delete_all_rows(false, asked.of_rows);
     auto parser = reply_parser(reply);
-    source->import_rows(parser, true);
+    source->import_rows(parser, true, asked.of_rows);
+    leave_out_sent_rows(source);
     join_returned_rows(source, unanswered);
     transaction.commit();
 }
@@ -60,10 +64,11 @@ QSet<qint64> delete_missing_rows(Data_source_ptr source, QSet<qint64> ids) {
 }
 
 std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteArray reply,
+                                                   Core_cache::Data_source::Last_uploads asked,
                                                    int max_features, Unanswered_edits unanswered) {
     if (cache)
         logging_failure("Exception importing features",
-                        [&] { import_service_rows({}, cache, reply, false, unanswered); });
+                        [&] { import_service_rows({}, cache, reply, asked, false, unanswered); });
     QVariantMap members;
     if (!JSON_helper::load_JSON_utf8(members, reply))
         throw Job_failure("The service's reply is too large.");
@@ -84,7 +89,9 @@ bool has_cached_row(const Data_source_ptr& source, qint64 id) {
 // The cache has a place only for the attachments of its own rows. It has the lost ones already, or
 // they were deleted here.
 QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feature_id,
-                                             QByteArray reply, QList<Lost_attachment> lost) {
+                                             QByteArray reply,
+                                             Core_cache::Data_source::Last_uploads asked,
+                                             QList<Lost_attachment> lost) {
     const QList<AttachmentInfo> listed = read_attachment_infos(reply);
     if (!has_cached_row(source, feature_id))
         return listed;
@@ -95,7 +102,7 @@ QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feat
         reply = JSON_helper::variant_map_to_JSON(rest).toUtf8();
     }
     auto parser = reply_parser(reply);
-    source->import_attachment_infos(parser, feature_id);
+    source->import_attachment_infos(parser, feature_id, asked.of_attachments);
     return Attachment_store::query_existing_attachment_infos(source, feature_id);
 }
 
@@ -114,17 +121,22 @@ std::unique_ptr<GeodatabaseAttachment> import_attachment(Data_source_ptr source,
 
 } // namespace
 
+// A reply may have been overtaken by an upload, or hold half of one that is on its way. It is
+// stored with the moments from before it was asked for, while the turn lasts.
+struct Service_table::Cache_reply {
+    QByteArray bytes;
+    Core_cache::Data_source::Last_uploads asked;
+    Cache_turns::Turn turn;
+};
+
 auto Service_table::fetchForCache(Job<QByteArray> (*fetch)(Service_request),
-                                  Service_request request) -> Job<Fresh_reply> {
-    for (;;) {
-        co_await turns_.take(); // and ends at once: an upload need not wait for the network
-        const int uploads = turns_.upload_count();
-        Fresh_reply reply;
-        reply.bytes = co_await fetch(request);
-        reply.turn = co_await turns_.take();
-        if (uploads == turns_.upload_count())
-            co_return reply;
-    }
+                                  Service_request request) -> Job<Cache_reply> {
+    Cache_reply reply;
+    if (isInitialized())
+        reply.asked = dataSource()->get_last_uploads();
+    reply.bytes = co_await fetch(request);
+    reply.turn = co_await turns_.take();
+    co_return reply;
 }
 
 // A row that came without its heights or measures would lose them with its next update.
@@ -213,7 +225,10 @@ void Service_table::processRequest(const Data_request& request) {
             return;
         isStale_ = false;
         retry_.settle();
-        goOn();
+        const QPointer<QObject> alive(this);
+        setFetchError({});
+        if (alive)
+            goOn();
     };
     const auto fail = [this, number, goOn, request](const Job_failure& failure) {
         if (number != fillNumber_)
@@ -225,18 +240,28 @@ void Service_table::processRequest(const Data_request& request) {
                      qUtf8Printable(failure.error().message()));
         if (!isLost)
             settleRefusal();
-        goOn();
+        const bool isAway = isLost && failure.cause() != Job_failure::Cause::no_room;
+        const QPointer<QObject> alive(this);
+        setFetchError(isAway ? QString() : failure.error().message());
+        if (alive)
+            goOn();
     };
     retry_.expect();
     fill_ = serviceJobs_.start(fillCache(rowsRequest(query), isStale_), complete, fail);
 }
 
+void Service_table::setFetchError(const QString& reason) {
+    if (std::exchange(fetchError_, reason) != reason)
+        emit fetchError(reason);
+}
+
 Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
-    const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
+    const Cache_reply reply = co_await fetchForCache(request_json_text, request);
     co_await forgetMissingRows();
     if (replacesAll)
         listedFeatures_.clear();
-    co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll, unansweredEdits_);
+    co_await on_pool(import_service_rows, dataSource(), reply.bytes, reply.asked, replacesAll,
+                     unansweredEdits_);
 }
 
 void Service_table::queryServiceFeatures(const Query& query) {
@@ -257,12 +282,12 @@ void Service_table::queryServiceFeatures(const Query& query) {
 Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request request,
                                                                 int maxFeatures, bool isForCache) {
     const QString filter = definitionExpression_;
-    const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
+    const Cache_reply reply = co_await fetchForCache(request_json_text, request);
     const Data_source_ptr cache =
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
     if (cache)
         co_await forgetMissingRows();
-    co_return co_await on_pool(read_service_result, cache, reply.bytes, maxFeatures,
+    co_return co_await on_pool(read_service_result, cache, reply.bytes, reply.asked, maxFeatures,
                                unansweredEdits_);
 }
 
@@ -282,7 +307,7 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
     if (id < 0 || (isListed && !mustAsk)) // the service has not heard of a new feature
         co_return cached;
     const Service_request list = service().below(attachments_path(id));
-    Fresh_reply reply;
+    Cache_reply reply;
     try {
         reply = co_await fetchForCache(request_json_text, list);
     } catch (const Job_failure& failure) {
@@ -296,14 +321,18 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
     }
     partlyListedFeatures_.remove(featureId);
     QList<Lost_attachment> lost;
-    for (const auto& [lostId, attachment] : lostAttachments_) {
+    Lost_attachments unanswered = lostAttachments_;
+    for (const auto& [sentId, attachment] : sentAttachments_)
+        unanswered.try_emplace(sentId, attachment).first->second.sent.append(attachment.sent);
+    for (const auto& [lostId, attachment] : unanswered) {
         if (attachment.feature_id == id)
             lost.append(attachment);
     }
     if (lost.isEmpty())
         listedFeatures_.insert(id); // first, as a new cache forgets it even while this is stored
     try {
-        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes, lost);
+        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes,
+                                   reply.asked, lost);
     } catch (...) {
         listedFeatures_.remove(id);
         throw;
@@ -328,7 +357,7 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
 
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
     const Service_request file = attachment_request(service(), id, info);
-    const Fresh_reply reply = co_await fetchForCache(request_bytes, file);
+    const Cache_reply reply = co_await fetchForCache(request_bytes, file);
     if (reply.bytes.isEmpty())
         co_return nullptr;
     co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);

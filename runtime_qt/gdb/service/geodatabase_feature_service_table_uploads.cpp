@@ -10,6 +10,8 @@
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QScopeGuard>
+
 namespace VorlRuntimeQt {
 namespace {
 
@@ -356,7 +358,6 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
         throw Job_failure("Service URL undefined");
     if (!isEditable())
         throw Job_failure("Table has read only privileges");
-    const Cache_turns::Turn turn = co_await turns_.take_for_upload();
     if (kind == Upload::features)
         co_return co_await uploadFeatures();
     co_return co_await uploadAttachments();
@@ -390,6 +391,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
             qWarning("Cannot ask which edits have arrived: %s", failure.what());
         }
     }
+    const Cache_turns::Turn turn = co_await turns_.take();
     const Settled_edits settled =
         co_await on_pool(settle_unanswered_edits, dataSource(), replies, unansweredEdits_);
     unansweredEdits_.clear();
@@ -401,7 +403,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     const Versions disputed = co_await on_pool(versions_of, dataSource(), disputedIds);
     for (const auto& [id, version] : disputed)
         disputedVersions_[id] = version;
-    co_return rows.has_arrived || settled.has_arrived;
+    co_return settled.has_arrived;
 }
 
 auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
@@ -438,6 +440,9 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     for (const qint64 id : std::as_const(pending.disputed_ids))
         pending.ledger.refuse(id, edit_of_feature(EditOperationUpdate, id), disputed);
     QList<qint64> deletedThere;
+    std::optional<Cache_turns::Turn> turn;
+    if (!pending.added_ids.isEmpty() && dataSource()->get_global_id_field_name().empty())
+        turn = co_await turns_.take();
     try {
         if (unsettled)
             throw Job_failure(*unsettled);
@@ -446,6 +451,8 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
             results = co_await send_edits(service(), pending.batch);
         const QSet<qint64> missing =
             co_await find_missing_features(service(), refused_ids(pending, results));
+        if (!turn)
+            turn = co_await turns_.take();
         note_feature_results(pending, results, missing);
         missingIds_.unite(missing);
         std::ranges::copy_if(pending.updated_ids, std::back_inserter(deletedThere),
@@ -455,6 +462,8 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
         note_failed_request(pending, failure);
         outcome.failure = failure_text(failure.error());
     }
+    if (!turn)
+        turn = co_await turns_.take();
     if (!unsettled)
         unansweredEdits_ =
             co_await on_pool(read_unanswered_edits, dataSource(), pending.ledger.generation,
@@ -517,6 +526,7 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
     if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
         arrived = co_await find_lost_attachment(service(), featureId, lost->second);
     FeatureEditResult result;
+    sentAttachments_[id] = {featureId, edit.globalId(), knownIds, {sent}};
     if (arrived && arrived->file == sent) {
         result = successful_edit(arrived->id);
     } else {
@@ -590,6 +600,7 @@ bool GeodatabaseFeatureServiceTable::isReplacedByOthers(const AttachmentInfo& fo
 }
 
 auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
+    const auto end = qScopeGuard([this] { sentAttachments_.clear(); });
     Pending_attachments pending =
         co_await on_pool(collect_attachments, dataSource(), lostAttachments_);
     // One that has an edit of its own is left to it, even if it is a lost one that has arrived.
@@ -642,6 +653,7 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
             pending.ledger.refuse(id, edit, failure_of_current_exception());
         }
     }
+    const Cache_turns::Turn turn = co_await turns_.take();
     co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
     Upload_outcome outcome;
     outcome.errors = pending.ledger.errors;

@@ -104,7 +104,6 @@ Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits ed
     const std::string& global_id = source->get_global_id_field_name();
     Unanswered_rows rows;
     for (const auto& [id, sent] : edits) {
-        rows.has_arrived |= id < 0 && table->check_negative_id(id) >= 0;
         if (!sent.was_added)
             rows.ids.append(id);
         if (!sent.was_added || global_id.empty())
@@ -118,6 +117,28 @@ Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits ed
             rows.global_ids.append(QString::fromStdString(std::string(found[0].text())));
     }
     return rows;
+}
+
+void leave_out_sent_rows(const Data_source_ptr& source) {
+    using enum Core_gdb::Difference_from;
+    const Core_renderer::Source_table table = source->lock_table();
+    if (source->get_global_id_field_name().empty() || !table->describe().get_change_tracked())
+        return;
+    const double sent = table->get_query_moment(last_upload).to_julian_date(),
+                 answered = table->get_query_moment(last_acknowledged_upload).to_julian_date();
+    if (sent <= answered)
+        return;
+    const std::string name = Core_gdb::quote_name(source->get_table_name()),
+                      id_field = Core_gdb::quote_name(source->get_oid_field_name()),
+                      global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    Core_gdb::sql_of(*table->open_database_())
+        .run("delete from " + name + " where " + id_field + " in (select theirs." + id_field +
+                 " from " + name + " mine cross join " + name + " theirs on theirs." + global_id +
+                 " = mine." + global_id + " and theirs." + id_field + " <> mine." + id_field +
+                 " where mine.gdb_from_date > ?1 and mine.gdb_from_date <= ?2 and"
+                 " theirs.gdb_from_date <= ?1 and theirs.gdb_to_date = " +
+                 Core_gdb::infinite_date + ')',
+             answered, sent);
 }
 
 bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
@@ -179,6 +200,8 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
 
     Settled_edits settled;
     settled.has_arrived = join_returned_rows(source, edits);
+    for (const auto& [id, sent] : edits) // an import may have joined it before
+        settled.has_arrived |= id < 0 && table->check_negative_id(id) >= 0;
     for (const auto& [id, row] : updated) {
         const Row_values& sent = edits.at(id).values;
         const Row_values there = read_present_row(*table, id).value();

@@ -27,9 +27,12 @@ Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t gene
 struct Unanswered_rows {
     QList<qint64> ids;
     QStringList global_ids;
-    bool has_arrived = false; // one that was added has come from the service already
 };
 Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits edits);
+
+// Takes back from an import what the service has made of new rows that are on their way, and get
+// its ids once it has answered. The caller has a transaction.
+void leave_out_sent_rows(const Data_source_ptr& source);
 
 // After an import, a new row may be there twice: as it waits here, and as the service has it. This
 // makes one row of them, with the service's id and values, on which all that was entered since it

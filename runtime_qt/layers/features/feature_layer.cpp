@@ -32,6 +32,7 @@ FeatureLayer::FeatureLayer(FeatureTable* table, QObject* parent)
     : Layer(new Feature_layer_impl(table), parent) {
     connect(impl(), &Feature_layer_impl::selected_features_changed, this,
             &FeatureLayer::selectedFeaturesChanged);
+    connect(impl(), &Feature_layer_impl::fetch_error, this, &FeatureLayer::fetchError);
 }
 
 Feature_layer_impl* FeatureLayer::impl() const {

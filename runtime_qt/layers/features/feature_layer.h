@@ -98,6 +98,10 @@ public:
 
 signals:
     void selectedFeaturesChanged();
+    // Why features are missing that an online table was asked for, while the layer stays in order.
+    // Empty once they have come. While the network is to blame, it is no error: see
+    // `isWaitingForNetwork`.
+    void fetchError(const QString& reason);
 
 private:
     Feature_layer_impl* impl() const;

@@ -49,9 +49,12 @@ Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(tab
     set_layer_type(LayerType::Feature);
     if (table)
         Feature_layer_impl::create_native_layer();
-    if (GeodatabaseFeatureServiceTable* const online = service_table_())
+    if (GeodatabaseFeatureServiceTable* const online = service_table_()) {
         connect(&online->retry(), &NetworkRetry::waitingChanged, this,
                 &Feature_layer_impl::waiting_for_network_changed);
+        connect(online, &GeodatabaseFeatureServiceTable::fetchError, this,
+                &Feature_layer_impl::fetch_error);
+    }
 }
 
 bool Feature_layer_impl::is_fetching() const {

@@ -63,6 +63,8 @@ public:
 
 signals:
     void selected_features_changed();
+    // See `FeatureLayer::fetchError`.
+    void fetch_error(const QString& reason);
 
 protected:
     void on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) override;

@@ -591,13 +591,62 @@ MapTestCase {
         tryVerify(() => serviceNotes().includes("first"), 30000)
         verify(table.updateFeature(id, { attributes: { Note: "first, amended" } }))
         add(table, "second")
-        table.queryServiceFeatures({ where: "1=1" })
-        wait(50)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare([table.numberOfFeatures, table.applyFeatureEditsStatus], ["5", Enums.ApplyEditsStatusInProgress])
         service.release()
-        tryCompare(table, "queryServiceFeaturesStatus", completed)
+        tryCompare(table, "applyFeatureEditsStatus", completed)
         compare([table.numberOfFeatures, pending(table)], ["5", [1, 1, 0]])
         run(table, "applyFeatureEdits", completed)
         compare(serviceNotes().slice(3), ["first, amended", "second"])
+    }
+
+    function test_anAnswerFromBeforeAnUploadUndoesNothing_data() {
+        return [{ tag: "query" }, { tag: "refresh", refreshes: true }]
+    }
+    function test_anAnswerFromBeforeAnUploadUndoesNothing(row) {
+        const map = readyMap(maps), table = map.table
+        tryCompare(map.features, "status", Enums.LayerStatusInitialized)
+        map.extent = envelope(1476200 - 256, 7086000 - 256, 1476200 + 256, 7086000 + 256)
+        eventually(() => table.numberOfFeatures, "3")
+        let queries = -1
+        while (queries !== (queries = service.requestCount("Query")))
+            wait(500) // the layer may still ask on its own
+        service.troubleNext("Query", "Hold")
+        if (row.refreshes)
+            table.refreshFeatures()
+        else
+            table.queryServiceFeatures({ where: "1=1" })
+        tryVerify(() => service.requestCount("Query") > queries)
+        editThree(table)
+        run(table, "applyFeatureEdits", completed)
+        const notes = () => ["1", "2", "3", "4"].map(id => table.feature(id)).map(row => row && row.attributes.Note)
+        const edited = ["geändert", "observation 2", null, "mine & yours"]
+        compare(notes(), edited)
+        const second = service.rows(0)[1]
+        service.edit(0, Object.assign(second, { Note: "news" }))
+        service.release()
+        row.refreshes ? wait(1000) : tryCompare(table, "queryServiceFeaturesStatus", completed)
+        compare(notes(), edited)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare(notes(), ["geändert", "news", null, "mine & yours"])
+    }
+
+    function test_attachmentsAreListedWhileOneIsSent() {
+        const table = filledTable()
+        attach(table, "1", "new.txt", "new")
+        const names = () => {
+            run(table, "queryAttachmentInfos", completed, "1")
+            return table.attachmentInfos.map(info => info.name).sort()
+        }
+        service.troubleNext("AddAttachment", "Hold")
+        table.applyAttachmentEdits()
+        tryVerify(() => service.attachments().length === 2)
+        compare(names(), ["girth.txt", "new.txt"])
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare(table.applyAttachmentEditsStatus, Enums.ApplyEditsStatusInProgress)
+        service.release()
+        tryCompare(table, "applyAttachmentEditsStatus", completed)
+        compare([names(), table.attachmentInfos.length], [["girth.txt", "new.txt"], 2])
     }
 
     function test_attachments() {

@@ -3,6 +3,7 @@
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "testing/feature_service/feature_service.h"
+#include "testing/full_disk.h"
 #include "utility_qt/file_utility.h"
 
 #include <QDirIterator>
@@ -367,6 +368,33 @@ private slots:
         QCOMPARE(service.rows(0)[0]["Note"], "renamed");
         QCOMPARE(place_of(0), place + 30);
         QVERIFY(std::abs(place_of(1) - place - 5) < 0.01);
+    }
+
+    void aServiceTableTellsOfAFullDiskAndAsksAgain() {
+        qputenv("KARTIX_TEST_RETRY_MS", "200");
+        const auto usual = qScopeGuard([] { qunsetenv("KARTIX_TEST_RETRY_MS"); });
+        FeatureService service;
+        GeodatabaseFeatureServiceTable table(service.url(0));
+        {
+            const Full_disk disk(0);
+            const QString error = table.initializeAndWait();
+            QVERIFY2(error.contains("disk is full"), qPrintable(error));
+        }
+        QTRY_VERIFY(table.isInitialized());
+
+        const QSignalSpy errors(&table, &GeodatabaseFeatureServiceTable::fetchError);
+        {
+            const Full_disk disk(0);
+            table.refreshFeatures(
+                true, Envelope(1476000, 7085000, 1477000, 7087000, table.spatialReference()));
+            QTRY_COMPARE(errors.size(), 1);
+            QVERIFY2(errors[0][0].toString().contains("disk is full"),
+                     qPrintable(errors[0][0].toString()));
+            QVERIFY(table.retry().isWaiting());
+        }
+        QTRY_COMPARE(errors.size(), 2);
+        QCOMPARE(errors[1][0].toString(), "");
+        QCOMPARE(table.numberOfFeatures(), 3);
     }
 
     void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {
