@@ -124,7 +124,10 @@ void Map_impl::report_changes_to_user() {
         moving_age_.start();
     }
     Envelope::Box box;
-    if (core_->query_extent(box) && (box != last_extent_ || rotation() != last_rotation_))
+    if (!core_->query_extent(box))
+        return;
+    const double rounding = 1e-9 * std::max(box.get_width(), box.get_height());
+    if (!box.equals(last_extent_, rounding) || rotation() != last_rotation_)
         report_extent();
 }
 

@@ -21,11 +21,7 @@ bool is_usable_measure(double value) {
 
 // But for rounding.
 bool is_same_view(const Envelope::Box& left, const Envelope::Box& right) {
-    const double tolerance = 1e-9 * std::max(left.get_width(), left.get_height());
-    return std::abs(left.xmin - right.xmin) <= tolerance &&
-           std::abs(left.xmax - right.xmax) <= tolerance &&
-           std::abs(left.ymin - right.ymin) <= tolerance &&
-           std::abs(left.ymax - right.ymax) <= tolerance;
+    return left.equals(right, 1e-9 * std::max(left.get_width(), left.get_height()));
 }
 
 // Whether `wanted` is what a view of another shape makes of `shown`: the same, with more on two

@@ -401,7 +401,10 @@ MapTestCase {
 
     function test_whatStaysTellsNothing_data() {
         return [
-            {tag: "extentChanged", act: map => map.extent = envelope(-9 * edge, -9 * edge, 9 * edge, 9 * edge)},
+            {tag: "extentChanged", act: map => {
+                map.extent = envelope(-9 * edge, -9 * edge, 9 * edge, 9 * edge)
+                map.panTo({x: 1e-6, y: 0}) // as rounding does
+            }},
             {tag: "fullExtentChanged", act: map => map.fullExtent = map.fullExtent},
             {tag: "mapScaleChanged", act: map => { map.mapScale = 9e9; map.panTo({x: 9, y: 9}) }},
             {tag: "mapRotationChanged", act: map => { map.setMapRotation(0, 9, 9); map.mapRotation = 360; map.zoom(0.5) }},
