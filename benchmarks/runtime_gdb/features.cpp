@@ -48,7 +48,8 @@ const Files& files() {
     return made;
 }
 
-void walk_ours(benchmark::State& state) {
+// With `reads` each feature is asked for its name and its place.
+void walk_ours(benchmark::State& state, bool reads) {
     const Geodatabase package(QString::fromStdString(files().package));
     GeodatabaseFeatureTable* const table = package.geodatabaseFeatureTables().first();
     for (auto _ : state) {
@@ -56,19 +57,30 @@ void walk_ours(benchmark::State& state) {
             GeodatabaseFeatureTableIterator::overFoundIds(table, table->queryIdsAndWait({}), {}));
         if (rows->size() != tree_count)
             return state.SkipWithError("rows are missing");
-        while (rows->hasNext())
-            delete rows->next();
+        while (rows->hasNext()) {
+            const std::unique_ptr<Feature> feature(rows->next());
+            if (reads) {
+                benchmark::DoNotOptimize(feature->attributeValue("Name").toString());
+                benchmark::DoNotOptimize(Point(feature->geometry()).x());
+            }
+        }
     }
 }
 
-void walk_gdal(benchmark::State& state) {
+void walk_gdal(benchmark::State& state, bool reads) {
     GDALDatasetH package =
         GDALOpenEx(files().package.c_str(), GDAL_OF_VECTOR, nullptr, nullptr, nullptr);
     OGRLayerH layer = GDALDatasetGetLayer(package, 0);
+    const int name = OGR_L_FindFieldIndex(layer, "Name", true);
     for (auto _ : state) {
         OGR_L_ResetReading(layer);
-        while (OGRFeatureH feature = OGR_L_GetNextFeature(layer))
+        while (OGRFeatureH feature = OGR_L_GetNextFeature(layer)) {
+            if (reads) {
+                benchmark::DoNotOptimize(OGR_F_GetFieldAsString(feature, name));
+                benchmark::DoNotOptimize(OGR_G_GetX(OGR_F_GetGeometryRef(feature), 0));
+            }
             OGR_F_Destroy(feature);
+        }
     }
     GDALClose(package);
 }
@@ -89,8 +101,10 @@ void import_gdal(benchmark::State& state) {
     }
 }
 
-BENCHMARK(walk_ours)->Name("walk_features/ours")->Unit(benchmark::kMillisecond);
-BENCHMARK(walk_gdal)->Name("walk_features/gdal")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(walk_ours, , false)->Name("walk_features/ours")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(walk_gdal, , false)->Name("walk_features/gdal")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(walk_ours, , true)->Name("read_features/ours")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(walk_gdal, , true)->Name("read_features/gdal")->Unit(benchmark::kMillisecond);
 BENCHMARK(import_ours)->Name("import_features/ours")->Unit(benchmark::kMillisecond);
 BENCHMARK(import_gdal)->Name("import_features/gdal")->Unit(benchmark::kMillisecond);
 

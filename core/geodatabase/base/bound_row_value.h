@@ -34,6 +34,9 @@ public:
     // Takes NULL too, unlike the others.
     Stored_value get_stored() const { return command_->get_stored(column_); }
 
+    // As it is stored, until the cursor moves.
+    Sqlite_rs::Value get_value() const { return command_->get_value(column_); }
+
     // Null for NULL.
     Database_command::Geometry_ptr get_geometry() const {
         return command_->get_as_geometry(column_);

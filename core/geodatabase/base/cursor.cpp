@@ -1,12 +1,22 @@
 #include "core/geodatabase/base/cursor.h"
 
+#include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/field_definition.h"
+#include "core/geodatabase/sql/geometry_codec.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
 std::vector<Field_definition> Cursor::describe() const {
     return command_->describe();
+}
+
+Database_type Cursor::get_database_type() const {
+    return command_->get_database()->get_database_type();
+}
+
+Shape_reader Cursor::get_shape_reader() const {
+    return command_->get_shape_reader();
 }
 
 std::vector<Attachment> Cursor::get_attachments() const {

@@ -40,6 +40,11 @@ public:
         return command_->get_output_spatial_reference();
     }
 
+    Database_type get_database_type() const;
+
+    // For the bytes of this query's shapes, also after its end.
+    Shape_reader get_shape_reader() const;
+
     // The attachments of the current row. For a table without attachments these do nothing.
     std::vector<Attachment> get_attachments() const;
     void add_attachment(Attachment& attachment);

@@ -5,6 +5,7 @@
 #include "core/geodatabase/base/value_type.h"
 #include "core/geometry/formats/map_geometry.h"
 #include "core/geometry/model/envelope.h"
+#include "core/sqlite_rs/handles/value.h"
 
 #include <span>
 #include <string_view>
@@ -14,6 +15,7 @@ namespace Vorl_runtimecore::Geodatabase {
 class Bound_row_value;
 class Database;
 class Field_definition;
+class Shape_reader;
 class Spatial_ref;
 
 // A Database_command is one SQL statement, with what it takes to read and write a table's rows
@@ -120,6 +122,11 @@ public:
 
     // In the output reference; null for NULL.
     virtual Geometry_ptr get_as_geometry(int column) = 0;
+
+    // As it is stored, until the cursor moves. A geometry's bytes are for the shape reader, which
+    // does what `get_as_geometry` does, and also after the end of the query.
+    virtual Sqlite_rs::Value get_value(int column) = 0;
+    virtual Shape_reader get_shape_reader() const = 0;
 
     virtual std::int64_t get_row_id() = 0;
     virtual bool has_global_id() = 0;

@@ -73,4 +73,22 @@ private:
     std::shared_ptr<Geometry::Projection_transformation> transformation_;
 };
 
+// A Shape_reader makes geometries of the bytes that a query has found. It is a value that any
+// thread may use, and keeps no database open.
+class Shape_reader {
+public:
+    // A null `output` is the column's own reference.
+    Shape_reader(Geometry_codec codec, Geometry_codec::Reference_ptr output)
+        : codec_(std::move(codec)), output_(std::move(output)) {}
+
+    // Null for no bytes. Throws for damaged ones.
+    Geometry_codec::Geometry_ptr read(std::span<const std::byte> bytes) const {
+        return Projector().project(codec_.decode(bytes), codec_.get_reference(), output_);
+    }
+
+private:
+    Geometry_codec codec_;
+    Geometry_codec::Reference_ptr output_;
+};
+
 } // namespace Vorl_runtimecore::Geodatabase

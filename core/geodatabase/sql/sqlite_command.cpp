@@ -117,8 +117,9 @@ void Sqlite_command::prepare(Type type) {
     std::optional<Sqlite_rs::Connection::Untrusted_scope> untrusted;
     if (type == Type::select)
         untrusted.emplace(connection_.connection());
-    // The place and the ids to look for are bound, so the same text serves the next search.
-    const bool is_repeated = type == Type::select && (selection_ || filter_.is_indexed());
+    // Where what to look for is bound, the same text serves the next search.
+    const bool is_repeated =
+        type == Type::select && (selection_ || filter_.is_indexed() || sql_.find('?') != sql_.npos);
     const bool dates_as_text = database_->get_database_type() == Database_type::geopackage;
     statement_ = is_repeated ? connection_.prepare_repeated(sql_, dates_as_text)
                              : connection_.prepare(sql_, dates_as_text);

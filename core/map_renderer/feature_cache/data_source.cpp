@@ -6,6 +6,7 @@
 #include "core/common/json_object.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
+#include "core/geodatabase/sql/geometry_codec.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
 
@@ -158,8 +159,19 @@ Source_cursor Feature_cache::Data_source::query(std::span<const std::int64_t> id
 
 std::shared_ptr<Geometry::Geometry>
 Feature_cache::Data_source::read_shape(const Geodatabase::Bound_row_value& column) const {
+    return read_shape_([&] { return column.get_geometry(); });
+}
+
+std::shared_ptr<Geometry::Geometry>
+Feature_cache::Data_source::read_shape(const Geodatabase::Shape_reader& reader,
+                                       std::span<const std::byte> bytes) const {
+    return read_shape_([&] { return reader.read(bytes); });
+}
+
+std::shared_ptr<Geometry::Geometry>
+Feature_cache::Data_source::read_shape_(const auto& read) const {
     try {
-        return column.get_geometry();
+        return read();
     } catch (const Common::Exception&) {
         if (!has_reported_shape_.test_and_set())
             Common::report_current_exception(("A shape in \"" + name_ + '"').c_str());

@@ -42,6 +42,18 @@ GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureT
         this->core()->set_geometry(whole);
 }
 
+GeodatabaseFeature::GeodatabaseFeature(Unread_row row, GeodatabaseFeatureTable& table)
+    : Feature(nullptr), table_(&table), row_(std::move(row)) {
+    setUniqueId(row_.id());
+    setSpatialReference(table.spatialReference());
+    leaveUnread();
+}
+
+std::shared_ptr<Core_geometry::Geometry> GeodatabaseFeature::readShape() const {
+    const auto stored = std::exchange(row_, {}).shape();
+    return as_edited(stored, table_ ? table_->spatialReference() : spatialReference());
+}
+
 GeodatabaseFeature::GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent)
     : Feature(other, parent), table_(other.table_), before_(other.before_) {}
 

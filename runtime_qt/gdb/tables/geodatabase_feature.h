@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qt/symbols/graphics/feature.h"
+#include "runtime_qt/gdb/tables/row_reader.h"
 
 #include <QPointer>
 
@@ -25,6 +25,7 @@ public:
 
     // Of a row, whose shape is in the table's spatial reference.
     GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureTable& table);
+    GeodatabaseFeature(Unread_row row, GeodatabaseFeatureTable& table);
     ~GeodatabaseFeature() override;
 
     GeodatabaseFeature* clone(QObject* parent = nullptr) const override;
@@ -41,12 +42,15 @@ public:
 
 protected:
     void aboutToChange() override;
+    Core readAttributes() const override { return row_.attributes(); }
+    std::shared_ptr<Core_geometry::Geometry> readShape() const override;
 
 private:
     GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent);
 
     const QPointer<GeodatabaseFeatureTable> table_;
     std::shared_ptr<const Feature> before_; // shared by copies
+    mutable Unread_row row_;                // until the feature has its shape
 };
 
 // A stored shape as features have it: in one piece where the table's world has cut it at its edge.

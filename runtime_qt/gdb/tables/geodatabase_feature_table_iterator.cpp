@@ -38,10 +38,15 @@ Feature* GeodatabaseFeatureTableIterator::featureAt(int index) const {
     auto* const table = static_cast<GeodatabaseFeatureTable*>(featureTable());
     if (!table)
         return nullptr;
-    Table_row row = takeRow(index);
-    if (!row.values)
+    GeodatabaseFeature* feature = nullptr;
+    if (!distinctRows_.empty()) {
+        const Table_row& row = distinctRows_[std::size_t(index)];
+        feature = new GeodatabaseFeature(row.values->clone(), row.id, *table);
+    } else if (Unread_row row = takeRow(index)) {
+        feature = new GeodatabaseFeature(std::move(row), *table);
+    } else {
         return nullptr;
-    auto* const feature = new GeodatabaseFeature(std::move(row.values), row.id, *table);
+    }
     if (!output_.isEmpty() && feature->geometry().isValid())
         logging_failure("Cannot project the feature", [&] {
             feature->setGeometry(
@@ -51,11 +56,7 @@ Feature* GeodatabaseFeatureTableIterator::featureAt(int index) const {
     return feature;
 }
 
-Table_row GeodatabaseFeatureTableIterator::takeRow(int index) const {
-    if (!distinctRows_.empty()) {
-        const Table_row& row = distinctRows_[std::size_t(index)];
-        return {row.id, row.values->clone()};
-    }
+Unread_row GeodatabaseFeatureTableIterator::takeRow(int index) const {
     // Reading ahead pays only while the caller walks forward and edits nothing.
     constexpr int largestBlock = 500;
     const std::uint64_t edits = Core_renderer::Shared_database::get_edit_count();

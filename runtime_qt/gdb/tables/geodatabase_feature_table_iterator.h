@@ -49,7 +49,7 @@ protected:
     Feature* featureAt(int index) const override;
 
 private:
-    Table_row takeRow(int index) const;
+    Unread_row takeRow(int index) const;
     void readAhead(int index, int count) const;
 
     Row_reader reader_;

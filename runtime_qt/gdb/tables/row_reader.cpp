@@ -1,5 +1,8 @@
 #include "runtime_qt/gdb/tables/row_reader.h"
 
+#include "core/common/ascii.h"
+#include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/stored_dates.h"
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -8,35 +11,147 @@ namespace VorlRuntimeQt {
 
 namespace {
 
-// SQLite scans a range much faster than it looks up each id of a list.
-std::string where_clause_for(const Core_cache::Data_source& source,
-                             std::span<const std::int64_t> ids) {
-    const auto is_gap = [](std::int64_t a, std::int64_t b) { return b <= a || b - 1 != a; };
-    if (ids.empty() || ids.front() < 0 || std::ranges::adjacent_find(ids, is_gap) != ids.end())
-        return source.get_row_id_where_clause(ids);
-    return Core_cache::quote_identifier(source.get_oid_field_name()) + " between " +
-           std::to_string(ids.front()) + " and " + std::to_string(ids.back());
+// Such a text may stand for no name, which the column then knows.
+bool is_anonymous(std::string_view text) {
+    return Vorl_runtimecore::Common::Ascii::equals_ignoring_case(text, Core_gdb::anonymous_editor);
 }
 
-std::vector<Table_row> take_all(Read_rows rows) {
-    std::vector<Table_row> taken;
-    taken.reserve(rows.ids().size());
+bool are_consecutive(std::span<const std::int64_t> ids) {
+    const auto is_gap = [](std::int64_t a, std::int64_t b) { return b <= a || b - 1 != a; };
+    return !ids.empty() && ids.front() >= 0 && std::ranges::adjacent_find(ids, is_gap) == ids.end();
+}
+
+std::vector<Table_row> read_all(const Read_rows& rows) {
+    std::vector<Table_row> read;
+    read.reserve(rows.ids().size());
     for (std::size_t place = 0; place < rows.ids().size(); ++place)
-        taken.push_back(rows.take(place));
-    return taken;
+        read.push_back(rows.take(place).read());
+    return read;
+}
+
+// This stands before each value in a row's bytes.
+struct Value_header {
+    enum class Kind : std::int64_t { null, int32, int64, real, text, text_date } kind;
+    std::int64_t number; // or the bits of a real number, or the length of the text that follows
+};
+
+void append_value(std::string& bytes, Value_header::Kind kind, std::int64_t number = 0,
+                  std::string_view text = {}) {
+    const Value_header header{kind, number};
+    bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
+}
+
+// What a column has as its type says, which nearly all do, is copied. Anything else is converted.
+void append_value(std::string& bytes, Core_gdb::Value_type type, bool is_geopackage,
+                  const Core_gdb::Bound_row_value& column) {
+    using enum Core_gdb::Value_type;
+    using Kind = Value_header::Kind;
+    const Vorl_runtimecore::Sqlite_rs::Value stored = column.get_value();
+    switch (stored.storage()) {
+        using enum Vorl_runtimecore::Sqlite_rs::Storage;
+    case null:
+        return append_value(bytes, Kind::null);
+    case integer:
+        if (type == int16 || type == int32)
+            return append_value(bytes, Kind::int32, std::int32_t(stored.integer()));
+        if (type == int64 || type == object_id)
+            return append_value(bytes, Kind::int64, stored.integer());
+        break;
+    case real:
+        if (type == float32 || type == float64)
+            return append_value(bytes, Kind::real, std::bit_cast<std::int64_t>(stored.real()));
+        break;
+    case text:
+        if (const std::string_view text = stored.text(); type == string && !is_anonymous(text))
+            return append_value(bytes, Kind::text, std::int64_t(text.size()), text);
+        else if (type == date && is_geopackage)
+            return append_value(bytes, Kind::text_date, std::int64_t(text.size()), text);
+        break;
+    case blob:
+        break;
+    }
+
+    const auto value = Geodatabase_table_util::row_value_to_attribute(type, column);
+    if (const auto* number = value.get_if<std::int32_t>())
+        append_value(bytes, Kind::int32, *number);
+    else if (const auto* number = value.get_if<std::int64_t>())
+        append_value(bytes, Kind::int64, *number);
+    else if (const auto* number = value.get_if<double>())
+        append_value(bytes, Kind::real, std::bit_cast<std::int64_t>(*number));
+    else if (const auto* text = value.get_if<std::string>())
+        append_value(bytes, Kind::text, std::int64_t(text->size()), *text);
+    else
+        append_value(bytes, Kind::null);
+}
+
+Core_renderer::Variant take_value(const char*& bytes) {
+    Value_header header;
+    std::memcpy(&header, bytes, sizeof header);
+    bytes += sizeof header;
+    switch (header.kind) {
+        using enum Value_header::Kind;
+    case int32:
+        return std::int32_t(header.number);
+    case int64:
+        return header.number;
+    case real:
+        return std::bit_cast<double>(header.number);
+    case text:
+        bytes += header.number;
+        return std::string_view(bytes - header.number, std::size_t(header.number));
+    case text_date:
+        bytes += header.number;
+        if (const auto time =
+                Core_gdb::find_geopackage_time({bytes - header.number, std::size_t(header.number)}))
+            return time->to_unix_milliseconds();
+        break;
+    case null:
+        break;
+    }
+    return Core_renderer::Variant::Null{};
 }
 
 } // namespace
 
-Table_row Read_rows::take(std::size_t place) {
+Unread_row::Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view values,
+                       std::string_view shape)
+    : layout_(std::move(layout)), id_(id), shape_start_(values.size()) {
+    bytes_.reserve(values.size() + shape.size());
+    bytes_.append(values).append(shape);
+}
+
+Feature::Core Unread_row::attributes() const {
     Core_renderer::Attribute_list attributes;
-    attributes.reserve(names_.size());
-    auto value = values_.begin() + std::ptrdiff_t(place * names_.size());
-    for (const std::string& name : names_)
-        attributes.emplace_back(name, std::move(*value++));
-    auto graphic = Core_renderer::Graphic_2D::create(nullptr, std::move(shapes_[place]));
+    attributes.reserve(layout_->names.size());
+    const char* next = bytes_.data();
+    for (const std::string& name : layout_->names)
+        attributes.emplace_back(name, take_value(next));
+    auto graphic = Core_renderer::Graphic_2D::create();
     graphic->set_attributes(Core_renderer::to_attribute_map(std::move(attributes)));
-    return {ids_[place], std::move(graphic)};
+    return graphic;
+}
+
+std::shared_ptr<Core_geometry::Geometry> Unread_row::shape() const {
+    const auto bytes = std::as_bytes(std::span(bytes_).subspan(shape_start_));
+    if (const auto source = layout_->source.lock())
+        return source->read_shape(layout_->shapes, bytes);
+    std::shared_ptr<Core_geometry::Geometry> shape;
+    logging_failure("Cannot read a shape", [&] { shape = layout_->shapes.read(bytes); });
+    return shape;
+}
+
+Table_row Unread_row::read() const {
+    Feature::Core graphic = attributes();
+    graphic->set_geometry(shape());
+    return {id_, std::move(graphic)};
+}
+
+Unread_row Read_rows::take(std::size_t place) const {
+    const std::size_t start = place == 0 ? 0 : ends_[place - 1].second;
+    const auto [middle, end] = ends_[place];
+    const std::string_view bytes = bytes_;
+    return {layout_, ids_[place], bytes.substr(start, middle - start),
+            bytes.substr(middle, end - middle)};
 }
 
 Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
@@ -65,26 +180,31 @@ Row_reader Row_reader::restricted_to(const QList<Field>& fields) const {
 }
 
 std::vector<Table_row> Row_reader::read(std::span<const std::int64_t> ids) const {
-    return take_all(scan(ids));
+    return read_all(scan(ids));
 }
 
 std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) const {
-    return take_all(scan(filter));
+    return read_all(scan(source_->query(filter)));
 }
 
 Read_rows Row_reader::scan(std::span<const std::int64_t> ids) const {
-    std::string list = Core_cache::quote_identifier(source_->get_oid_field_name());
+    const std::string id = Core_cache::quote_identifier(source_->get_oid_field_name());
+    std::string list = id;
     for (const Column& column : columns_) {
         if (column.name != source_->get_oid_field_name())
             list += ',' + Core_cache::quote_identifier(column.name);
     }
     if (const std::string& shape = source_->get_geometry_field_name(); !shape.empty())
         list += ',' + Core_cache::quote_identifier(shape);
-    return scan(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)), ids.size());
+    // SQLite scans a range much faster than it looks up each id of a list.
+    if (!are_consecutive(ids))
+        return scan(source_->query({list, source_->get_row_id_where_clause(ids)}));
+    Core_renderer::Source_cursor range = source_->query({list, id + " between ? and ?"});
+    range->bind_all(ids.front(), ids.back());
+    return scan(std::move(range));
 }
 
-Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter, std::size_t expected_rows) const {
-    Core_renderer::Source_cursor cursor = source_->query(filter);
+Read_rows Row_reader::scan(Core_renderer::Source_cursor cursor) const {
     const std::vector<Core_gdb::Field_definition> selected = cursor->describe();
     const auto find = [&](const std::string& name) -> std::optional<Core_gdb::Bound_row_value> {
         const auto found = std::ranges::find_if(selected, Core_gdb::name_equals(name));
@@ -94,22 +214,29 @@ Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter, std::size_t exp
     };
     const auto id = find(source_->get_oid_field_name());
     const auto shape = find(source_->get_geometry_field_name());
-    Read_rows rows;
+    std::vector<std::string> names;
     std::vector<std::pair<Core_gdb::Value_type, Core_gdb::Bound_row_value>> values;
     for (const Column& column : columns_) {
         if (const auto value = find(column.name)) {
             values.emplace_back(column.type, *value);
-            rows.names_.push_back(column.name);
+            names.push_back(column.name);
         }
     }
-    rows.values_.reserve(expected_rows * values.size());
+    const bool is_geopackage = cursor->get_database_type() == Core_gdb::Database_type::geopackage;
+    Read_rows rows;
     while (cursor.next()) {
         for (const auto& [type, value] : values)
-            rows.values_.push_back(Geodatabase_table_util::row_value_to_attribute(type, value));
-        // A row whose shape is damaged still has its attributes.
-        rows.shapes_.push_back(shape ? source_->read_shape(*shape) : nullptr);
-        rows.ids_.push_back(id ? id->as<std::int64_t>() : -1);
+            append_value(rows.bytes_, type, is_geopackage, value);
+        const std::size_t shape_start = rows.bytes_.size();
+        if (shape) {
+            const auto bytes = shape->get_value().blob();
+            rows.bytes_.append(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        }
+        rows.ends_.emplace_back(shape_start, rows.bytes_.size());
+        rows.ids_.push_back(id ? id->get_value().integer() : -1);
     }
+    rows.layout_ =
+        std::make_shared<const Row_layout>(std::move(names), cursor->get_shape_reader(), source_);
     return rows;
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "core/geodatabase/base/query_filter.h"
-#include "core/values/variant.h"
+#include "core/geodatabase/sql/geometry_codec.h"
+#include "core/map_renderer/feature_cache/source_cursor.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 #include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/symbols/graphics/feature.h"
@@ -16,23 +17,56 @@ struct Table_row {
     Feature::Core values;
 };
 
-// Read_rows are rows as they were read. Each becomes a Table_row only when it is taken, so that the
-// features of a walk, which are dropped one by one, use the same memory again.
+// What the rows of one query have in common.
+struct Row_layout {
+    std::vector<std::string> names; // ordered as attributes are
+    Core_gdb::Shape_reader shapes;
+    std::weak_ptr<const Core_cache::Data_source> source; // a row keeps no file open
+};
+
+// An Unread_row is a copy of what a row has stored, in one piece. Its values, and its shape, are
+// made when they are asked for, which most rows of a long walk never are.
+class Unread_row {
+public:
+    Unread_row() = default; // of no row
+    Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view values,
+               std::string_view shape);
+
+    explicit operator bool() const { return layout_ != nullptr; }
+    qint64 id() const { return id_; }
+
+    // In a core graphic without a geometry.
+    Feature::Core attributes() const;
+
+    // Null if there is none, or if it is damaged.
+    std::shared_ptr<Core_geometry::Geometry> shape() const;
+
+    Table_row read() const;
+
+private:
+    std::shared_ptr<const Row_layout> layout_;
+    qint64 id_ = -1;
+    std::string bytes_; // the values, then the shape
+    std::size_t shape_start_ = 0;
+};
+
+// Read_rows are rows as they were found, one behind the other. Each becomes an Unread_row only when
+// it is taken, so that the features of a walk, which are dropped one by one, use the same memory
+// again.
 class Read_rows {
 public:
     // By their places here.
     const std::vector<std::int64_t>& ids() const { return ids_; }
 
-    // Once for each place.
-    Table_row take(std::size_t place);
+    Unread_row take(std::size_t place) const;
 
 private:
     friend class Row_reader;
 
-    std::vector<std::string> names_; // ordered as attributes are
+    std::shared_ptr<const Row_layout> layout_;
     std::vector<std::int64_t> ids_;
-    std::vector<std::shared_ptr<Core_geometry::Geometry>> shapes_;
-    std::vector<Core_renderer::Variant> values_; // row after row
+    std::vector<std::pair<std::size_t, std::size_t>> ends_; // of each row's values, and its shape
+    std::string bytes_;
 };
 
 // A Row_reader reads the shapes and some attributes of a table's rows. It is a value that any
@@ -57,7 +91,7 @@ public:
     std::vector<Table_row> read(const Core_gdb::Query_filter& filter) const;
 
 private:
-    Read_rows scan(const Core_gdb::Query_filter& filter, std::size_t expected_rows = 0) const;
+    Read_rows scan(Core_renderer::Source_cursor cursor) const;
 
     struct Column {
         std::string name;

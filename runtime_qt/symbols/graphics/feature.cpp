@@ -108,18 +108,25 @@ Feature::Feature(const Geometry& geometry, const QVariantMap& attributes, QObjec
 }
 
 Feature::Feature(const Feature& other, QObject* parent)
-    : Object(parent), core_(other.core_ ? other.core_->clone() : nullptr),
+    : Object(parent), core_(other.core() ? other.core_->clone() : nullptr),
       uniqueId_(other.uniqueId_), reference_(other.reference_) {}
+
+void Feature::readMore(Contents wanted) const {
+    if (std::exchange(read_, wanted) == Contents::Nothing)
+        core_ = readAttributes();
+    if (wanted == Contents::Everything)
+        core_->set_geometry(readShape());
+}
 
 Core_renderer::Graphic& Feature::ownCore() {
     aboutToChange();
-    if (!core_)
+    if (!core())
         core_ = Core_renderer::Graphic_2D::create();
     return *core_;
 }
 
 Geometry Feature::geometry() const {
-    return core_ ? Geometry_impl::create(core_->geometry(), reference_) : Geometry();
+    return core() ? Geometry_impl::create(core_->geometry(), reference_) : Geometry();
 }
 
 void Feature::setGeometry(const Geometry& geometry) {
@@ -142,7 +149,7 @@ void Feature::setSpatialReference(const SpatialReference& reference) {
 
 QStringList Feature::attributeNames() const {
     QStringList names;
-    if (core_) {
+    if (described()) {
         for (const auto& [name, value] : core_->get_attributes_const_ref())
             names.append(QString::fromStdString(name));
     }
@@ -150,7 +157,7 @@ QStringList Feature::attributeNames() const {
 }
 
 QVariantMap Feature::attributes() const {
-    return core_ ? from_runtime_attributes(core_->get_attributes_const_ref()) : QVariantMap();
+    return described() ? from_runtime_attributes(core_->get_attributes_const_ref()) : QVariantMap();
 }
 
 void Feature::setAttributes(const QVariantMap& attributes) {
@@ -159,7 +166,7 @@ void Feature::setAttributes(const QVariantMap& attributes) {
 }
 
 QVariant Feature::attributeValue(const QString& name) const {
-    if (core_) {
+    if (described()) {
         for (const auto& [known, value] : core_->get_attributes_const_ref()) {
             if (name.compare(QString::fromStdString(known), Qt::CaseInsensitive) == 0)
                 return from_runtime_variant(value);
@@ -180,7 +187,7 @@ void Feature::setAttributeValue(const QString& name, const QVariant& value) {
 }
 
 void Feature::removeAttribute(const QString& name) {
-    if (!core_)
+    if (!core())
         return;
     Attribute_map attributes = core_->get_attributes();
     if (attributes.erase(to_core_text(name)) == 0)

@@ -75,7 +75,10 @@ public:
     virtual QVariantMap toVariantMap(const SpatialReference& spatialReference = {}) const;
 
     // Null until a geometry or attributes have been set.
-    const Core& core() const { return core_; }
+    const Core& core() const {
+        readUpTo(Contents::Everything);
+        return core_;
+    }
 
     // What a graphic's `contentChanged` tells of.
     enum class Content { Geometry, Attributes, Symbol };
@@ -99,11 +102,32 @@ protected:
     // Called before the geometry or the attributes change.
     virtual void aboutToChange() {}
 
+    // A feature that calls the first is asked for its contents when somebody needs them: once for a
+    // core graphic with the attributes, and later perhaps for the geometry.
+    void leaveUnread() { read_ = Contents::Nothing; }
+    virtual Core readAttributes() const { return nullptr; }
+    virtual std::shared_ptr<Core_geometry::Geometry> readShape() const { return nullptr; }
+
     // Only a graphic can have one.
     Graphic_holder* holder_ = nullptr;
 
 private:
-    Core core_;
+    enum class Contents { Nothing, Attributes, Everything };
+
+    void readUpTo(Contents wanted) const {
+        if (read_ < wanted)
+            readMore(wanted);
+    }
+    void readMore(Contents wanted) const;
+
+    // With the attributes, but perhaps without the geometry.
+    const Core& described() const {
+        readUpTo(Contents::Attributes);
+        return core_;
+    }
+
+    mutable Contents read_ = Contents::Everything;
+    mutable Core core_;
     qint64 uniqueId_ = -1;
     SpatialReference reference_;
 };

@@ -827,6 +827,21 @@ private slots:
         QVERIFY(!rows->previous());
     }
 
+    void aFeatureThatIsLookedAtLateIsAsItsRowWas() {
+        const auto result = resultOf(*m_trees, {});
+        auto* const rows = static_cast<FeatureQueryIterator*>(result->iterator());
+        const Owned first(rows->next());
+        const Owned second(rows->next());
+        Feature change(Point(1, 1, utm()), {{"Name", "changed"}});
+        QVERIFY(m_trees->updateFeatures({1, 2}, {&change, &change}));
+        QCOMPARE(first->attributeValue("Name"), "tree 1");
+        QVERIFY(m_trees->deleteFeatures({1, 2}));
+        m_survey.reset();
+        QCOMPARE(Point(first->geometry()).x(), 380010.0);
+        QCOMPARE(Point(second->geometry()).x(), 380020.0);
+        QCOMPARE(second->attributeValue("Name"), "tree 2");
+    }
+
     void relatedRowsAreGroupedByTheFeatureAskedAbout() {
         QMap<qint64, QVariantList> notes;
         connect(m_trees, &GeodatabaseFeatureTable::queryRelatedComplete, this,
