@@ -21,6 +21,8 @@ constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 // A name that the search has found by its beginning is no worse than one with a few wrong letters.
 constexpr const char* c_least_score_of_beginning = "0.87";
 
+constexpr const char* c_word_separators = " -,.()/";
+
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
 constexpr std::size_t c_city_value = 2;
@@ -125,19 +127,20 @@ Geometry_format geometry_format_for(std::span<const Record> records) {
 }
 
 // Gives a field the beginnings of its names too, as people see them while they type.
-void add_beginnings(Field& field) {
+void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning) {
     field.standard_forms = [spellings = field.standard_forms](const std::string& name) {
         std::vector<std::string> forms = spellings(name);
         std::ranges::move(beginnings_of(name), std::back_inserter(forms));
         return forms;
     };
-    field.score = greater_of(*field.score, constant(c_least_score_of_beginning, Type::number));
+    field.score = greater_of(*field.score, constant(least_score, Type::number));
 }
 
 // Begins a locator whose first three fields are a name, the postcode and the city. The first two
 // symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
-                           std::vector<Record> records, const Regions& regions) {
+                           std::vector<Record> records, const Regions& regions,
+                           const char* least_score = c_least_score_of_beginning) {
     std::set<std::string> distinct;
     for (const Record& record : records)
         distinct.insert({record.values[c_name_value], record.values[c_city_value]});
@@ -174,7 +177,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .geometry = geometry_format_for(records),
         .records = std::move(records),
         .ranking = std::move(ranking)};
-    add_beginnings(description.fields.front());
+    add_beginnings(description.fields.front(), least_score);
     add_beginnings(description.fields.back());
     std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
     std::ranges::move(zone_symbols(), std::back_inserter(description.symbols));
@@ -313,7 +316,10 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
         records.push_back(
             {{address.street, address.zone.postcode, address.zone.city, address.house},
              point(address.position.lon, address.position.lat)});
-    Description description = describe_named("Addresses", "Street", std::move(records), regions);
+    // People leave out "Große" and "Friedrich", but "Weg 1" is no good match for any house.
+    Description description =
+        describe_named("Addresses", "Street", std::move(records), regions, "0.85");
+    description.fields[0].word_separators = c_word_separators;
 
     // Another number is no match at all, and another letter is a poor one.
     description.fields.push_back(
@@ -378,7 +384,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score =
         greater_of(*description.fields[0].score, likeness_of_words("Name"));
-    description.fields[0].word_separators = " -,.()/";
+    description.fields[0].word_separators = c_word_separators;
     description.fields.push_back({.name = "Type", .indexed = false});
     add_ranks(description);
 

@@ -182,6 +182,8 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Marktpl", "Marktplatz, Neubrandenburg"},
         {"Turms 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
+        {"Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
+        {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
     };
