@@ -136,6 +136,13 @@ MapTestCase {
             eventually(state, expected)
         }
 
+        map.positionDisplay.mode = Enums.AutoPanModeNavigation
+        source.active = true
+        const scale = map.mapScale
+        mouseClick(findChild(map.buttons, "zoomIn"))
+        eventually(() => [Math.round(scale / map.mapScale), state()], [2, [true, 2]])
+        source.active = false
+
         const button = findChild(map.positionButton, "position")
         mouseClick(button)
         eventually(() => [state(), button.checked], [[true, 0], true])

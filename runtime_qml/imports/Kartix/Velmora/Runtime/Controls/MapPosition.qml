@@ -18,4 +18,13 @@ QtObject {
         display.mode = mode
         source.active = true
     }
+
+    // While the map follows the position, it goes on with that, which `zoomToScale` would end.
+    function zoomBy(factor) {
+        const scale = map.mapScale * factor
+        if (mode === Enums.AutoPanModeOff)
+            map.zoomToScale(scale)
+        else
+            map.mapScale = scale
+    }
 }

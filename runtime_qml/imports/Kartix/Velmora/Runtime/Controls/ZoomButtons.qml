@@ -3,7 +3,8 @@ import Kartix.Velmora.Runtime 1.0
 
 // Buttons that zoom a map in, out and home, and that go through the modes of its position display.
 // `buttons` is the sum of those that show: `buttonZoomIn`, `buttonZoomOut`, `buttonHome` and
-// `buttonPosition`. The last one shows only while the map has a position source that works.
+// `buttonPosition`. The last one shows only while the map has a position source that works. A map that
+// follows the position goes on with that when it is zoomed in or out.
 ButtonColumn {
     id: column
 
@@ -24,7 +25,7 @@ ButtonColumn {
         objectName: "zoomIn"
         visible: !!column.map && (column.buttons & column.buttonZoomIn) !== 0
         text: "+"
-        onClicked: column.map.zoomToScale(column.map.mapScale / column.zoomRatio)
+        onClicked: position.zoomBy(1 / column.zoomRatio)
     }
 
     MapButton {
@@ -42,7 +43,7 @@ ButtonColumn {
         objectName: "zoomOut"
         visible: !!column.map && (column.buttons & column.buttonZoomOut) !== 0
         text: "-"
-        onClicked: column.map.zoomToScale(column.map.mapScale * column.zoomRatio)
+        onClicked: position.zoomBy(column.zoomRatio)
     }
 
     MapButton {
