@@ -480,7 +480,7 @@ TestCase {
         compare([app.sheet.place.x, app.sheet.place.y], [x, y])
         mouseClick(map, 700, 300)
         tryVerify(() => shown("doubt").length === 0)
-        verify(texts("stood")[0].startsWith("Tap"))
+        verify(!texts("stood").some(text => text.startsWith("The pin is where you were")))
         const placed = app.sheet.place
         wait(2500) // in which there are more fixes
         compare([app.sheet.place, shown("doubt")], [placed, []])
@@ -516,7 +516,7 @@ TestCase {
         compare([app.sheet.featureId, texts("note"), texts("seen")], [id, ["Pothole"], ["3 Feb 2026 4."]])
         click("save")
         verify(app.sheet.warning.startsWith("The time cannot be read."))
-        shown("seen")[0].text = "3 Feb 2026 4:05"
+        shown("seen")[0].text = "3 Feb 26 4:05"
         shown("seen")[0].forceActiveFocus()
         keyClick(Qt.Key_Return)
         wait(0)
@@ -819,6 +819,34 @@ TestCase {
         wait(600) // or the next tap would be the second of a double one
         click("observe")
         verify(shown("note")[0].activeFocus)
+
+        click("close")
+        app.hasKeyboard = false
+        while (!shown("observe")[0].activeFocus)
+            keyClick(Qt.Key_Tab)
+        keyClick(Qt.Key_Return)
+        verify(shown("note")[0].activeFocus)
+    }
+
+    function test_theGapsBetweenTheButtonsLeaveThePin() {
+        start({ width: 360, height: 640 })
+        tryVerify(() => map.isLocated, patience)
+        click("observe")
+        wait(1200) // in which the form gets its height, and the next tap is no second one
+        const { place } = app.sheet
+        const grid = shown("grid")[0]
+        const tap = (x, y) => {
+            const { x: mapX, y: mapY } = grid.mapToItem(map, x, y)
+            mouseClick(map, mapX, mapY)
+            wait(2 * Qt.styleHints.mouseDoubleClickInterval)
+        }
+        tap(20, grid.height + 4)
+        compare(app.sheet.place, place)
+
+        tap(-60, 20)
+        verify(app.sheet.place.distance(place) > 10)
+        click("toMe")
+        verify(app.sheet.place.distance(place) < 10)
     }
 
     function test_theArrowsMoveThePin() {
@@ -863,17 +891,17 @@ TestCase {
         click("route")
         tryVerify(() => shown("step").length > 3, patience)
         const sheet = app.sheet
-        tryVerify(() => sheet.current >= 0, patience)
-        const next = sheet.steps.findIndex(({ length }, index) => index > sheet.current && length > 50)
-        const stretch = sheet.steps[next].place
+        tryVerify(() => sheet.done >= 0, patience)
+        const turn = sheet.steps.findIndex(({ length }, index) => index > sheet.done && length > 50)
+        const stretch = sheet.steps[turn].place
         sheet.follow(stretch.point(stretch.pointCount - 1))
-        compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isCurrent)),
-                sheet.steps.map((step, index) => Math.sign(index - next)))
+        compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isNext)),
+                sheet.steps.map((step, index) => Math.sign(index - turn - 1)))
 
         stand("32.9")
         tryVerify(() => texts("doubt")[0] === "You are off the route", patience)
         const former = shown("step")
-        verify(former[0].isBehind && !former.some(step => step.isCurrent))
+        verify(former[0].isBehind && !former.some(step => step.isNext))
         click("close")
         tryVerify(() => shown("directions")[0].isMarked)
         click("directions")
@@ -942,7 +970,9 @@ TestCase {
         TestFiles.writeBytes(pictures + "/nest.png", TestTiles.png("#6b4f2a"))
         observe(1475400, 7085900, "Heron")
         click("choose")
-        findChild(app, "picker").item.click(StandardButton.Ok)
+        const chooser = findChild(app, "picker").item
+        chooser._select(0)
+        chooser.click(StandardButton.Ok)
         app.sheet.takePhoto(`file://${pictures}/nest.png`)
         look("observation")
         type("search", "Ihlenfelder Str 20") // meanwhile; the observation waits

@@ -32,8 +32,7 @@ Sheet {
     property string reason
     // Until when the pin goes along if one's position becomes known again close by.
     property real followsUntil: 0
-    // Where one is, if that is known again, and not where the pin is.
-    property Point elsewhere: null
+    property Point here: null // where one is, if that is known
     property var photos: [] // the URLs of those that are new
     property var removed: [] // the ids of those that the observation has until it is saved
     // The address of the team that is to get the observation. Another team does not.
@@ -83,13 +82,10 @@ Sheet {
     // and close by. Otherwise one may have gone on meanwhile, so the pin stays, and the form offers to move it.
     // Returns whether the pin has moved.
     function locate(point, time) {
-        if (!visible || reason === "")
-            return false
-        const isSame = Date.now() < followsUntil && place.geodesicDistance(point).distance < 100
+        here = point
+        const isSame = visible && reason !== "" && Date.now() < followsUntil && place.geodesicDistance(here).distance < 100
         if (isSame)
-            stand(point, time, "")
-        else
-            elsewhere = point
+            stand(here, time, "")
         return isSame
     }
 
@@ -399,26 +395,36 @@ Sheet {
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
     field: note
-    doubt: elsewhere ? qsTr("You are %1 from the pin.").arg(lengthText(elsewhere.geodesicDistance(place).distance)) : reason
-    remedy: elsewhere ? qsTr("Move it here") : ""
-    onRemedied: stand(elsewhere, Date.now(), "")
+    doubt: reason === "" || !here ? reason
+         : qsTr("You are %1 from the pin.").arg(lengthText(here.geodesicDistance(place).distance))
+    remedy: here ? qsTr("Move it here") : ""
+    onRemedied: stand(here, Date.now(), "")
 
     onPlaceChanged: {
         placeText = place ? JSON.stringify(place.json) : ""
         stood = followsUntil = 0
         reason = ""
-        elsewhere = null
     }
     onSeenChanged: time.show()
     onDraftChanged: Qt.callLater(keep)
     onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
-    Note {
-        objectName: "stood"
-        text: sheet.stood ? qsTr("The pin is where you were at %1. Tap the map to move it.").arg(sheet.timeText(sheet.stood))
-                          : qsTr("Tap the map to move the pin.")
-        opacity: 0.6
+    RowLayout {
+        Note {
+            objectName: "stood"
+            visible: !returner.visible
+            text: sheet.stood ? qsTr("The pin is where you were at %1. Tap the map to move it.").arg(sheet.timeText(sheet.stood))
+                              : qsTr("Tap the map to move the pin.")
+            opacity: 0.6
+        }
+        TextButton {
+            id: returner
+            objectName: "toMe"
+            visible: !!sheet.here && !sheet.featureId && !sheet.stood && sheet.reason === ""
+            text: qsTr("To my position")
+            onClicked: sheet.remedied()
+        }
     }
 
     Flow {
@@ -534,14 +540,16 @@ Sheet {
                 text = known = sheet.seen ? new Date(sheet.seen).toLocaleString(Qt.locale(), format) : ""
             }
 
-            // People leave out zeros and marks of direction, and Qt reads no digits but 0 to 9.
+            // People leave out zeros, the century and marks of direction, and Qt reads no digits but 0 to 9.
             function read() {
                 const zero = Qt.locale().zeroDigit.charCodeAt(0)
                 const digitOf = character => character.charCodeAt(0) - zero
                 const plain = Array.from(text.trim(), one => digitOf(one) >= 0 && digitOf(one) <= 9 ? digitOf(one) : one).join("")
                 const withoutMarks = text => text.replace(/[\u200e\u200f\u061c]/g, "")
                 const loose = withoutMarks(format).replace(/\b(dd|MM|HH)\b/g, part => part[0])
-                return Number(Date.fromLocaleString(Qt.locale(), withoutMarks(plain), loose))
+                const timeIn = format => Date.fromLocaleString(Qt.locale(), withoutMarks(plain), format)
+                const recent = timeIn(loose.replace("yyyy", "yy")) // which Qt takes for a year of the last century
+                return Number(timeIn(loose)) || recent.setFullYear(recent.getFullYear() + 100)
             }
 
             // Returns whether the text is a time.

@@ -14,8 +14,10 @@ Sheet {
     readonly property bool isDestination: !!place && place === router.destination
     // Kept here, since a view does not keep the objects in an array.
     readonly property var steps: isDestination ? router.steps() : []
-    // The step that one is on, or was on when one left the way; -1 before the first.
-    property int current: -1
+    // The last step that is done, or was when one left the way, and the last with a stretch of road, which one is on.
+    // -1 before the first.
+    property int done: -1
+    property int stretch: -1
     readonly property bool isLeft: isDestination && router.isLeft
     property string lack // why it may be the wrong place
 
@@ -26,14 +28,20 @@ Sheet {
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
     }
 
-    // Of several that lead along the same street, it is the one that comes next.
+    // Of several that lead along the same street, one is on the one that comes next.
     function follow(here) {
         const distances = steps.map(step => step.length > 0 ? step.place.distance(here) : Infinity)
         const nearest = Math.min(...distances)
+        if (nearest > 100)
+            return
         const near = distances.map((distance, index) => distance <= nearest + 5 ? index : -1).filter(index => index >= 0)
-        const next = near.find(index => index >= current)
-        if (nearest <= 100)
-            current = next === undefined ? near.pop() : next
+        const next = near.find(index => index >= stretch)
+        const found = next === undefined ? near.pop() : next
+        if (found !== stretch)
+            done = stretch = found
+        // A roundabout on the way and the place at its end have no stretch of their own.
+        while (done + 1 < steps.length && steps[done + 1].length === 0 && steps[done + 1].place.distance(here) < 30)
+            ++done
     }
 
     function findWay() {
@@ -49,7 +57,8 @@ Sheet {
     doubt: isLeft ? qsTr("You are off the route") : lack
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
-    onStepsChanged: current = -1
+    leads: true
+    onStepsChanged: done = stretch = -1
     Connections {
         target: sheet.visible && sheet.steps.length > 0 ? sheet.map : null
         function onLocated() { sheet.follow(sheet.map.positionDisplay.mapPoint.project(sheet.place.spatialReference)) }
@@ -64,7 +73,7 @@ Sheet {
             ? qsTr("Directions begin at your position, which is not known yet.")
             : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
     }
-    RowLayout {
+    buttons: RowLayout {
         readonly property Route route: sheet.router.route
 
         TextButton {
@@ -92,15 +101,15 @@ Sheet {
         BaseButton {
             id: button
 
-            readonly property bool isCurrent: index === sheet.current && !sheet.isLeft
-            readonly property bool isBehind: index < sheet.current
+            readonly property bool isNext: index === sheet.done + 1 && !sheet.isLeft
+            readonly property bool isBehind: index <= sheet.done
 
             objectName: "step"
-            onIsCurrentChanged: if (isCurrent) sheet.watched = button
+            onIsNextChanged: if (isNext) sheet.watched = button
             Layout.fillWidth: true
             padding: 4
             opacity: isBehind ? 0.5 : 1
-            background: Rectangle { radius: 4; color: button.down ? "#e1f0fb" : button.isCurrent ? "#d8e8fd" : "white" }
+            background: Rectangle { radius: 4; color: button.down ? "#e1f0fb" : button.isNext ? "#d8e8fd" : "white" }
             contentItem: RowLayout {
                 spacing: 12
 

@@ -38,6 +38,7 @@ Card {
     // What stays in view whatever grows around it: an item of the sheet that has the keyboard's focus, or
     // that was added last.
     property Item watched
+    property bool leads: false // whether it stays at the upper edge, since what follows it matters more
     onFocusedChanged: if (focused) watched = focused
     onWatchedChanged: showWatched()
 
@@ -48,7 +49,8 @@ Card {
         if (!item)
             return
         const top = watched.mapToItem(column, 0, 0).y
-        scrollTo(Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
+        scrollTo(leads ? top - 8
+                       : Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
     }
 
     function numberText(number, places) {

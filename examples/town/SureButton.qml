@@ -14,7 +14,7 @@ RowLayout {
 
     signal confirmed()
 
-    Layout.fillWidth: false
+    Layout.fillWidth: isAsking
     onVisibleChanged: isAsking = false
 
     TextButton {
@@ -28,10 +28,19 @@ RowLayout {
     TextButton {
         objectName: row.name + "ForGood"
         visible: row.isAsking
+        Layout.fillWidth: true
+        Layout.maximumWidth: implicitWidth
         text: row.sureText
+        contentItem: Note { // on two lines where there is no room for one
+            text: row.sureText
+            color: "#1a73e8"
+            horizontalAlignment: Text.AlignHCenter
+            verticalAlignment: Text.AlignVCenter
+        }
         onClicked: {
             row.isAsking = false
             row.confirmed()
         }
     }
+    Item { visible: row.isAsking; Layout.fillWidth: true }
 }

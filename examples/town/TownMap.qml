@@ -10,8 +10,9 @@ Map {
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
-    // Empty while the position is up to date. A receiver that has lost the satellites says nothing.
-    readonly property string positionDoubt: !hasPosition || fix.running ? ""
+    readonly property bool isLocated: hasPosition && fix.running // as a receiver that has lost the satellites says nothing
+    // Empty while the position is up to date.
+    readonly property string positionDoubt: isLocated || !hasPosition ? ""
         : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
     // How much of its left side a sheet covers, and of its right side the buttons.
     property real coveredWidth: 0
@@ -159,23 +160,22 @@ Map {
     rotationByPinchingEnabled: true
     panToleranceEnabled: true
     maxMapScale: 500
+    magnifierOnPressAndHoldEnabled: true
     positionDisplay.zoomScale: 0
     positionDisplay.showPing: false // it would keep the screen busy
     positionDisplay.positionSource: PositionSource {
         id: walker
         active: map.status === Enums.MapStatusReady
-        onPositionChanged: if (position.latitudeValid) fix.renew()
+    }
+    positionDisplay.onGeoPointChanged: { // unlike the source, it leaves out 0°, 0°, which some receivers say without satellites
+        fix.time = new Date()
+        fix.restart()
+        Qt.callLater(located) // once the source has told the rest
     }
     Timer { // runs while the position is up to date
         id: fix
 
         property date time
-
-        function renew() {
-            time = new Date()
-            restart()
-            Qt.callLater(map.located) // once the position display knows it, too
-        }
 
         interval: 10000
     }

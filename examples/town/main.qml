@@ -14,16 +14,16 @@ App {
     // A phone's window, upright or held sideways.
     readonly property bool isLow: height < 480 && width > height
     readonly property bool isNarrow: width < 700 && !isLow
-    // Whether the last press was a mouse's. After a finger's, a field that takes the focus brings up a keyboard, which
-    // covers half of the screen.
-    property bool hasMouse: false
-    readonly property bool hasKeyboard: hasMouse && !isNarrow && !isLow
+    // Whether a field may take the focus by itself: after Tab, and on a large screen after a mouse's press. After a
+    // finger's, that brings up a keyboard, which covers half of the screen.
+    property bool hasKeyboard: false
     readonly property FileFolder userFolder: Velmora.fileFolder(
         Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
     // The sheet that is open, if any.
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
 
+    Keys.onReleased: if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) hasKeyboard = true
     onSheetChanged: {
         takeFocus()
         change.restart()
@@ -118,6 +118,7 @@ App {
         database: app.folder.filePath("data/town_network.geodatabase")
         onFound: map.showRoute(route, isAnew)
         onIsLeftChanged: if (isLeft && !(placeSheet.visible && placeSheet.isDestination)) notice.show(qsTr("You are off the route"))
+        onHasArrivedChanged: if (hasArrived) notice.show(qsTr("You have arrived"))
         onFailed: notice.show(qsTr("No way there was found"))
     }
 
@@ -145,15 +146,18 @@ App {
             if (doubt === "" && observationSheet.locate(place, time))
                 keepInView()
         }
-        onPositionDoubtChanged: if (positionDoubt !== "") observationSheet.elsewhere = null
+        onIsLocatedChanged: if (!isLocated) observationSheet.here = null
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
             if (search.focused)
                 app.takeFocus()
-            if (app.isObserving)
+            if (app.isObserving) {
                 app.sheet.place = mouse.mapPoint
-            else
+                const { x, y } = map.mapToItem(app, mouse.x, mouse.y - 24) // the pin's head
+                if (y < 0 || buttons.childAt(x - map.x - buttons.x, y - buttons.y) || search.contains(app.mapToItem(search, x, y)))
+                    map.keepInView()
+            } else
                 app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null))
         }
         // The arrows move the pin while there is one to place.
@@ -173,6 +177,17 @@ App {
                 app.inspect(map.observationInView(featureSheet))
         }
 
+        Repeater { // the gaps between the buttons are no part of the map
+            model: buttons.children
+
+            MouseArea {
+                x: buttons.x + modelData.x - 4
+                y: buttons.y + modelData.y - 4
+                width: modelData.width + 8
+                height: modelData.height + 8
+                visible: modelData.visible
+            }
+        }
         Flow { // what finds no room in the column begins another
             id: buttons
             anchors {
@@ -360,7 +375,7 @@ App {
 
         anchors.fill: parent
         onPressed: {
-            app.hasMouse = mouse.source === Qt.MouseEventNotSynthesized
+            app.hasKeyboard = mouse.source === Qt.MouseEventNotSynthesized && !app.isNarrow && !app.isLow
             mouse.accepted = change.running && Math.abs(mouse.x - last.x) < 20 && Math.abs(mouse.y - last.y) < 20
             if (!mouse.accepted)
                 change.stop()

@@ -18,6 +18,7 @@
     <message><source>Saved</source><translation>تم الحفظ</translation></message>
     <message><source>New observation</source><translation>ملاحظة جديدة</translation></message>
     <message><source>Tap the map to move the pin.</source><translation>انقر على الخريطة لتحريك الدبوس.</translation></message>
+    <message><source>To my position</source><translation>إلى موقعي</translation></message>
     <message><source>What do you see?</source><translation>ماذا ترى؟</translation></message>
     <message><source>Camera</source><translation>الكاميرا</translation></message>
     <message><source>Photos</source><translation>الصور</translation></message>
@@ -132,6 +133,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>تم الاحتفاظ بتعديلك. للمتابعة، انقر على «تعديل» هناك.</translation></message>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
+    <message><source>You have arrived</source><translation>لقد وصلت</translation></message>
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
     <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «الفريق».</translation></message>

@@ -18,6 +18,7 @@
     <message><source>Saved</source><translation>Gespeichert</translation></message>
     <message><source>New observation</source><translation>Neue Beobachtung</translation></message>
     <message><source>Tap the map to move the pin.</source><translation>Tippen Sie auf die Karte, um die Nadel zu versetzen.</translation></message>
+    <message><source>To my position</source><translation>Zu meinem Standort</translation></message>
     <message><source>What do you see?</source><translation>Was sehen Sie?</translation></message>
     <message><source>Camera</source><translation>Kamera</translation></message>
     <message><source>Photos</source><translation>Fotos</translation></message>
@@ -132,6 +133,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>Ihre Änderung bleibt erhalten. Tippen Sie dort auf „Ändern“, um sie fortzusetzen.</translation></message>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
+    <message><source>You have arrived</source><translation>Sie sind am Ziel</translation></message>
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
     <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „Team“, um sie fortzusetzen.</translation></message>

@@ -18,6 +18,7 @@
     <message><source>Saved</source><translation>保存しました</translation></message>
     <message><source>New observation</source><translation>新しい観察記録</translation></message>
     <message><source>Tap the map to move the pin.</source><translation>地図をタップするとピンが移動します。</translation></message>
+    <message><source>To my position</source><translation>現在地へ</translation></message>
     <message><source>What do you see?</source><translation>何が見えますか？</translation></message>
     <message><source>Camera</source><translation>カメラ</translation></message>
     <message><source>Photos</source><translation>写真</translation></message>
@@ -132,6 +133,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>変更は残っています。続けるには、その観察記録で「変更」をタップしてください。</translation></message>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
+    <message><source>You have arrived</source><translation>目的地に到着しました</translation></message>
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
     <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>観察記録は保持されています。続けるには「チーム」をタップしてください。</translation></message>
