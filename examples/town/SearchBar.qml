@@ -52,7 +52,6 @@ Card {
         candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
         const house = /\s\d{1,4}\s?[a-z]?(?=[\s,]|$)/i.exec(parameters.text)
         lacksHouse = !!house && !candidates.some(one => houseIn(one.attributes.House) === houseIn(house[0]))
-        list.currentIndex = -1
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -68,13 +67,13 @@ Card {
         return (text || "").replace(/\s/g, "").toLowerCase()
     }
 
-    // The notes may come when one is on the way down already.
+    // Notes and candidates may come when one is on the way down already.
     function fillList() {
         const current = rows[list.currentIndex]
         const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()]+/)
         const isWhole = note => wordsOf(field.text.trim()).every(word => wordsOf(note.words).includes(word))
         rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
-        list.currentIndex = rows.indexOf(current)
+        list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))
     }
 
     function accept() {
@@ -146,6 +145,7 @@ Card {
             }
             onTextEdited: {
                 bar.isHurried = false
+                list.currentIndex = -1
                 if (/^[-+\d]/.test(text))
                     insert(0, bar.leftToRight)
                 else if (text === bar.leftToRight)
