@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
@@ -448,11 +449,14 @@ bool has_same_schema(Database& replica, Database& copy) {
 }
 
 void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy,
-                   bool may_have_upload) {
+                   bool may_have_upload,
+                   const std::vector<std::shared_ptr<Database>>& before_upload) {
     const auto marking = copy->start_transaction();
     make_snapshot(copy);
     const Sync_replica_definition present = copy->get_sync_replica_definition_();
     const auto transaction = replica->start_transaction();
+    if (!before_upload.empty())
+        restore_overtaken_edits(replica, before_upload, copy);
     std::vector<std::unique_ptr<Merge>> merges;
     for (const Table_definition& table : tracked_tables(*replica))
         merges.push_back(std::make_unique<Merge>(replica, *copy, table.get_name()));

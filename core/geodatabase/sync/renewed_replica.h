@@ -26,8 +26,11 @@ bool has_same_schema(Database& replica, Database& copy);
 // Edits are merged field by field. What only one side has changed since the service's last answer
 // counts. A field that both have changed keeps what was entered here, and the row is held as
 // disputed. So is one of which nobody can tell whether others have changed it: the service
-// `may_have_upload`, that is the latest one, without having answered it.
+// `may_have_upload`, that is the latest one, without having answered it. What that has gone over,
+// as the deltas tell that the service had made `before_upload`, becomes an edit for the next
+// upload.
 void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy,
-                   bool may_have_upload);
+                   bool may_have_upload,
+                   const std::vector<std::shared_ptr<Database>>& before_upload = {});
 
 } // namespace Vorl_runtimecore::Geodatabase

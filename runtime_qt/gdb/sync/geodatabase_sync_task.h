@@ -133,6 +133,8 @@ private:
                                        Sync_process_recovery_info& record);
     Job<> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                            Sync_process_recovery_info& record);
+    Job<> restoreOthersEdits_(Run_ptr run, Connect_message service, Replica replica,
+                              Sync_process_recovery_info& record);
     Job<Trace_result> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
                                    Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,

@@ -228,7 +228,10 @@ bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
             return false;
         const auto transaction = replica->start_transaction(); // nobody edits meanwhile
         const auto upload = latest_upload_gen(replica->get_sync_replica_definition_());
-        Core_gdb::renew_replica(replica, copy, lastSync.may_have_arrived(upload));
+        std::vector<std::shared_ptr<Core_gdb::Database>> beforeUpload;
+        for (const QString& path : lastSync.others_delta_paths())
+            beforeUpload.push_back(Core_gdb::Database::open_database(path.toStdString()));
+        Core_gdb::renew_replica(replica, copy, lastSync.may_have_arrived(upload), beforeUpload);
         transaction->commit();
         return true;
     } catch (const std::exception&) {

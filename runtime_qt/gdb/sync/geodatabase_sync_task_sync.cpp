@@ -221,10 +221,12 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         co_await on_pool(&Replica::forget_upload, replica);
     if (record.is_asked() || (isTakenUp && record.has_client_delta()))
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
-    if (!isTakenUp)
+    if (!isTakenUp) {
+        co_await restoreOthersEdits_(run, service, replica, record);
         record.begin(parameters, replica.upload_generation());
-    else if (record.is_asked() && !record.sync_complete())
+    } else if (record.is_asked() && !record.sync_complete()) {
         co_await keepOthersEdits_(run, service, replica, record);
+    }
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
@@ -419,6 +421,22 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
         throw Job_failure("Cannot write " + path);
 }
 
+// The latest upload had no answer, and edits of it were undone here since. So it is not named
+// again, and what others get back of what it may have gone over is an edit for the next one.
+auto GeodatabaseSyncTask::restoreOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                              Sync_process_recovery_info& record) -> Job<> {
+    const QStringList earlier = record.others_delta_paths();
+    if (earlier.isEmpty())
+        co_return;
+    QFile delta(record.next_others_delta_path() + ".part");
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
+    const SyncGeodatabaseParameters request =
+        in_both_directions(replica.with_present_generations(record.parameters()));
+    const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
+    const QString answer = isAny ? delta.fileName() : QString();
+    co_await on_pool(&Replica::restore_overtaken_edits, replica, earlier, answer);
+}
+
 // Others may correct what the service has taken, although it refuses to say so. Sending it again
 // would undo that.
 auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Replica replica,
@@ -444,7 +462,8 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
         co_await download_result(service, end.resultsUrl(), delta.fileName());
         const bool isFound =
             co_await on_pool(&Replica::find_upload, replica, request, record.upload_generation(),
-                             delta.fileName(), record.times_refused() >= mostRefusalsOfUpload);
+                             record.others_delta_paths(), delta.fileName(),
+                             record.times_refused() >= mostRefusalsOfUpload);
         if (isFound) {
             qInfo().noquote() << "Sync of" << replica.path() << "finds upload" << record.upload_id()
                               << "at the service, which refuses it";

@@ -89,6 +89,13 @@ std::shared_ptr<Core_gdb::Database> open_delta(const QString& path) {
     }
 }
 
+std::vector<std::shared_ptr<Core_gdb::Database>> open_deltas(const QStringList& paths) {
+    std::vector<std::shared_ptr<Core_gdb::Database>> deltas;
+    for (const QString& path : paths)
+        deltas.push_back(open_delta(path));
+    return deltas;
+}
+
 constexpr int most_listed_ids = 50;
 
 // The object ids in a delta are those of its sender.
@@ -280,9 +287,7 @@ void Replica::hold_returned_parts(const QString& delta_path, const Refusals& ref
 }
 
 bool Replica::restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const {
-    std::vector<std::shared_ptr<Core_gdb::Database>> deltas;
-    for (const QString& path : earlier)
-        deltas.push_back(open_delta(path));
+    const auto deltas = open_deltas(earlier);
     const auto answer = delta_path.isEmpty() ? nullptr : open_delta(delta_path);
     if (!Core_gdb::restore_overtaken_edits(cache_->get_database().database(), deltas, answer))
         return false;
@@ -301,7 +306,8 @@ bool Replica::acknowledge_upload(const SyncGeodatabaseParameters& request, const
 }
 
 bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 generation,
-                          const QString& delta_path, bool is_given_up) const {
+                          const QStringList& earlier, const QString& delta_path,
+                          bool is_given_up) const {
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
     const std::shared_ptr<Core_gdb::Database>& database = access.database();
@@ -310,7 +316,7 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
         return false; // edits were undone here
     const Core_gdb::Upload_trace trace = Core_gdb::trace_upload(database, delta);
     if (trace.has_arrived) {
-        Core_gdb::restore_overtaken_edits(database, {}, delta);
+        Core_gdb::restore_overtaken_edits(database, open_deltas(earlier), delta);
         acknowledge(*database, request, generation, {}, trace.missing);
     } else if (is_given_up) {
         Core_gdb::Held_edits held(*database);

@@ -87,12 +87,12 @@ public:
     bool acknowledge_upload(const SyncGeodatabaseParameters& request, const Refusals& refusals,
                             qint64 generation) const;
 
-    // The service gives no answer for the latest upload, but has made this delta since. If that
-    // shows that the service has the upload, this acknowledges it, but for what is missing there.
-    // If not, and the upload is given up, what others may have corrected in it is not to be sent
-    // again.
+    // The service gives no answer for the latest upload, but has made this delta since, and the
+    // `earlier` ones before. If that shows that the service has the upload, this acknowledges it,
+    // but for what is missing there, and restores what it has gone over. If not, and the upload is
+    // given up, what others may have corrected in it is not to be sent again.
     bool find_upload(const SyncGeodatabaseParameters& request, qint64 generation,
-                     const QString& delta_path, bool is_given_up) const;
+                     const QStringList& earlier, const QString& delta_path, bool is_given_up) const;
 
     // Removes what no sync needs any more after that.
     void trim() const;

@@ -213,6 +213,38 @@ SyncTestCase {
         compare(service.attachments().map(file => file.ATT_NAME).sort(), ["mine", "theirs"])
     }
 
+    // The upload has gone over what others had changed before, and nobody has heard of it.
+    function test_whatAnUploadWithoutAnswerHasGoneOverComesBack_data() {
+        return [].concat(...models.map(({ tag, model }) => [
+            { tag: "taken back, " + tag, model, clears: true },
+            { tag: "taken back, new copy, " + tag, model, clears: true, renews: true },
+            { tag: "new copy, " + tag, model, renews: true }
+        ]))
+    }
+    function test_whatAnUploadWithoutAnswerHasGoneOverComesBack(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const [first, second] = service.rows(0).map(feature => feature.GlobalID)
+        const valuesThere = () => service.rows(0).slice(0, 2).map(feature => [feature.Note, feature.Count])
+        service.edit(0, { GlobalID: first, Note: "theirs", Count: 7 })
+        service.edit(0, { GlobalID: second, Count: 8 })
+        table.updateFeature("1", { attributes: { Note: "mine" } })
+        table.updateFeature("2", { attributes: { Note: "also mine" } })
+        service.troubleNext("Synchronize", "None") // asks what others have changed
+        service.troubleNext("Synchronize", "Cut", "After", 1)
+        sync(geodatabase, errored, Enums.SyncDirectionUpload)
+        compare(valuesThere(), [["mine", 1], ["also mine", 2]])
+        if (row.clears)
+            table.clearEdits()
+        if (row.renews) {
+            task.unregisterGeodatabase(geodatabase)
+            generate(row.model)
+        }
+        sync(geodatabase, completed)
+        compare(valuesThere(), row.clears ? [["theirs", 7], ["observation 2", 8]] : [["mine", 7], ["also mine", 8]])
+        compare([localNotes(geodatabase), geodatabase.hasLocalEdits], [serviceNotes(), false])
+    }
+
     function test_oneDirectionAtATime_data() { return models }
     function test_oneDirectionAtATime(row) {
         const geodatabase = generate(row.model)
