@@ -31,12 +31,9 @@ if(CCACHE)
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
-find_program(MOLD mold)
-if(MOLD)
-    # Forked, mold reports success while it still holds the file, and starting that fails.
-    # Its read-only segment may begin some bytes before the page that the loader protects, and the
-    # program then doesn't start; so there is none.
-    add_link_options(-fuse-ld=mold LINKER:--no-fork LINKER:-z,norelro)
+find_program(LLD ld.lld) # links in a tenth of the time that the standard linker takes
+if(LLD)
+    add_link_options(-fuse-ld=lld)
 endif()
 add_link_options(LINKER:--as-needed)
 
