@@ -72,7 +72,7 @@ App {
             signInOrOut()
         if (round === 100)
             rest("MORNING BREAK", () => console.info("WORK"))
-        else if (round >= given[3])
+        else if (round >= given[3] && table && table.queryIdsResults.length > 5) // which come late on a busy machine
             rest("EVENING BREAK", () => {
                 page.sourceComponent = undefined
                 isEvening = true

@@ -185,7 +185,7 @@ private slots:
             there += row["Note"].toString();
         here.sort();
         there.sort();
-        QVERIFY(here.size() > 5);
+        QVERIFY2(here.size() > 5, rows);
         QCOMPARE(here, there);
 
         const QString change = QString("%1 to %2 MB, %3 to %4 threads, %5 to %6 files")
