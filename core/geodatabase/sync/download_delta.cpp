@@ -287,7 +287,10 @@ private:
             if (is_entered_field(table_->describe(), field) && field_exists(listed, name) &&
                 !from_here.contains(name) &&
                 Row_value(theirs[name], {}) != Row_value(before[name], {}))
-                (Row_value(own[name], {}) == Row_value(before[name], {}) ? taken : disputed)
+                (Row_value(own[name], {}) == Row_value(before[name], {}) ||
+                         takes_back_sent_value(*local_, table_->describe(), former, *present, name)
+                     ? taken
+                     : disputed)
                     .insert(name);
         }
         remember_disputed_values(*local_, table_->describe(), former, disputed);

@@ -16,7 +16,8 @@ constexpr char former_values_schema[] =
     "create table if not exists GDB_FormerValues (TableName TEXT(255) collate nocase, Version"
     " int64, Content TEXT, primary key (TableName, Version, Content)) without rowid";
 
-// Without a content, the service has the field's value from here.
+// Without a content, the service has the field's value from here. The value before that follows an
+// equals sign.
 constexpr char former_fields_schema[] =
     "create table if not exists GDB_FormerFields (TableName TEXT(255) collate nocase, Version"
     " int64, Field TEXT collate nocase, Content TEXT, primary key (TableName, Version, Field,"
@@ -225,9 +226,25 @@ void note_sent_values(Database& database, const Table_definition& table, std::in
     sql_of(database).execute(former_fields_schema);
     for (const std::string& field : fields)
         sql_of(database)
-            .cached("insert or ignore into GDB_FormerFields values (?, ?, ?, '')")
+            .cached("insert or ignore into GDB_FormerFields values (?1, ?2, ?3, ''), (?1, ?2, ?3,"
+                    " (select '=' || " +
+                    content_of(*table.find_field(field), "A") + " from " +
+                    quote_name(table.get_name()) + " A where A.gdb_archive_oid = ?2))")
             .bind_all(table.get_name(), version, field)
             .run();
+}
+
+bool takes_back_sent_value(Database& database, const Table_definition& table, std::int64_t version,
+                           std::int64_t present, const std::string& field) {
+    if (table.is_attachment_table_() || !sql_of(database).table_exists("GDB_FormerFields"))
+        return false;
+    return sql_of(database)
+        .query("select 1 from GDB_FormerFields F, " + quote_name(table.get_name()) +
+                   " A where F.TableName = ? and F.Version = ? and F.Field = ? and"
+                   " A.gdb_archive_oid = ? and F.Content = '=' || " +
+                   content_of(*table.find_field(field), "A"),
+               table.get_name(), version, field, present)
+        .step();
 }
 
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row) {

@@ -29,6 +29,11 @@ void remember_disputed_values(Database& database, const Table_definition& table,
 void note_sent_values(Database& database, const Table_definition& table, std::int64_t version,
                       const std::set<std::string, iless>& fields);
 
+// Whether the present version has the field's value from before that. Where others have changed it
+// since, there is nothing to take back.
+bool takes_back_sent_value(Database& database, const Table_definition& table, std::int64_t version,
+                           std::int64_t present, const std::string& field);
+
 // The service has refused what the row was at the latest upload, and so never had that. To be
 // called before the upload is acknowledged.
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row);

@@ -239,9 +239,12 @@ SyncTestCase {
         if (row.renews) {
             task.unregisterGeodatabase(geodatabase)
             generate(row.model)
+            if (row.clears) // there is nothing to take back any more
+                service.edit(0, { GlobalID: second, Note: "later" })
         }
         sync(geodatabase, completed)
-        compare(valuesThere(), row.clears ? [["theirs", 7], ["observation 2", 8]] : [["mine", 7], ["also mine", 8]])
+        const takenBack = [["theirs", 7], [row.renews ? "later" : "observation 2", 8]]
+        compare(valuesThere(), row.clears ? takenBack : [["mine", 7], ["also mine", 8]])
         compare([localNotes(geodatabase), geodatabase.hasLocalEdits], [serviceNotes(), false])
     }
 
