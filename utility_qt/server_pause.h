@@ -6,8 +6,8 @@ class QNetworkReply;
 class QUrl;
 
 // Keeps in mind which servers ask to be left alone for a while, by "Retry-After": those that are
-// too busy, or being restarted. Whoever repeats requests by itself, waits for as long. For any
-// thread.
+// too busy, or being restarted. Whoever repeats requests by itself, waits for as long: layers,
+// pictures, jobs and downloads do. For any thread.
 namespace ServerPause {
 
 // However long a server asks for, it may be back sooner.

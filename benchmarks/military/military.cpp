@@ -76,7 +76,7 @@ struct Units {
 
     void report(int unit, bool in_full) {
         std::uniform_real_distribution<double> degrees(-1.5, 1.5);
-        Property_set message;
+        Values::Property_set message;
         message.set_property("_ID", std::to_string(unit));
         message.set_property("_Action", "update");
         message.set_property("_Type", "report");

@@ -15,7 +15,7 @@
 
 namespace {
 
-using namespace Vorl_runtimecore::Map_renderer;
+using namespace Vorl_runtimecore::Tile_storage;
 using Sample_data::little_endian_bytes;
 
 constexpr int side = 128;

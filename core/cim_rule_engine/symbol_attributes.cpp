@@ -7,7 +7,7 @@
 
 namespace Vorl_runtimecore::Cim_rule_engine {
 
-using Map_renderer::Variant;
+using Values::Variant;
 
 namespace {
 

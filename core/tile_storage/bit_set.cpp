@@ -7,7 +7,7 @@
 #include <limits>
 #include <utility>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -198,4 +198,4 @@ void Bit_set::check_same_size_(const Bit_set& other) const {
                                                  Common::Library::map_renderer);
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

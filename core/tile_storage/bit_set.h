@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // A growable row of bits that knows how many are set. It needs no memory as long as they have all
 // been clear, or all set. Indexes outside it read as clear, and are ignored when written.
@@ -76,4 +76,4 @@ private:
     int count_ = 0;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

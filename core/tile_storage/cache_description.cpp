@@ -8,7 +8,7 @@
 #include <cmath>
 #include <stdexcept>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -200,4 +200,4 @@ Service_description parse_service_description(std::span<const std::uint8_t> byte
     return description;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

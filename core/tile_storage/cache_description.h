@@ -3,7 +3,7 @@
 #include "core/tile_storage/stream_provider.h"
 
 // What the small files beside the tiles say about a cache. Lengths are in the cache's map units.
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 struct Cache_extent {
     double xmin = 0, ymin = 0, xmax = 0, ymax = 0;
@@ -48,4 +48,4 @@ std::optional<Cache_extent> read_cache_extent(const Stream_provider& cache); // 
 // Throws the exceptions of Common::JSON_parser for malformed text.
 Service_description parse_service_description(std::span<const std::uint8_t> bytes);
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

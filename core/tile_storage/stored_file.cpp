@@ -8,7 +8,7 @@
 #include <sys/uio.h>
 #include <unistd.h>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -109,4 +109,4 @@ std::optional<Bytes> Stored_file::read_all() const {
     return length_ <= max_length ? read_bytes(0, length_) : std::nullopt;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

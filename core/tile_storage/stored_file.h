@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 using Bytes = std::vector<std::uint8_t>;
 
@@ -66,4 +66,4 @@ inline std::uint64_t little_endian(std::span<const std::uint8_t> bytes, std::siz
     return value;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

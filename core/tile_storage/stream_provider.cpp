@@ -4,7 +4,7 @@
 #include "core/common/exception.h"
 #include "core/common/stream.h"
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 using Common::File_stream;
 
@@ -75,4 +75,4 @@ Tile_cache_stream_provider::read_from_anywhere_(std::string_view file_name) cons
     return file ? file->read_all() : std::nullopt;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

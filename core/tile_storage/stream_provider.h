@@ -2,7 +2,7 @@
 
 #include "core/tile_storage/uncompressed_zip_reader.h"
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // Opens the files below some root by their relative names, for any number of threads.
 class Stream_provider {
@@ -50,4 +50,4 @@ private:
     std::shared_ptr<const Uncompressed_zip_reader> package_;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

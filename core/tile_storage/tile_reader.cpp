@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // A bundle is square. Its header has a last row as well, but readers go by the columns, and so a
 // writer may leave anything there.
@@ -111,4 +111,4 @@ std::shared_ptr<const Tile_reader::Bundle> Tile_reader::open_vfile_(const Bundle
     return std::make_shared<Bundle>(Bundle{std::move(*file), field(0), field(2), field(3)});
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

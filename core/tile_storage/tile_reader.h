@@ -4,7 +4,7 @@
 
 #include <mutex>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // Reads encoded tiles from the compact bundles of a cache. A bundle is a V-file (vfile.h) with a
 // square of tiles, named after its level and its first row and column: "L05/R0100C0080.bundle".
@@ -59,4 +59,4 @@ private:
     std::uint64_t uses_ = 0;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

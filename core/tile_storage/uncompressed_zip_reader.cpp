@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -85,4 +85,4 @@ bool Uncompressed_zip_reader::read(Bytes& bytes, std::string_view name, std::int
     return read.has_value();
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

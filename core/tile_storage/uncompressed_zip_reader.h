@@ -5,7 +5,7 @@
 #include <map>
 #include <string_view>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // A tile package as the map reads it: a zip archive without a comment whose entries are all stored.
 //
@@ -43,4 +43,4 @@ private:
     std::map<std::string, std::size_t> entry_numbers_;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

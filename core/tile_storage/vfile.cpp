@@ -5,7 +5,7 @@
 #include <climits>
 #include <cstdlib>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -190,4 +190,4 @@ bool Vfile_reader::read_user_header(Bytes& bytes) const {
     return read.has_value();
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -6,7 +6,7 @@
 // A V-file is a pair of files: numbered records, each a 32-bit length and that many bytes, and an
 // index of their positions, whose name ends in 'x' in place of the data file's last character. All
 // integers are little-endian. Once open, both readers may be used by any number of threads.
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // The index: a header of 16 bytes, blocks of 1024 positions, and a footer that says which blocks
 // are present. Records are numbered from 1.
@@ -78,4 +78,4 @@ private:
     std::int64_t user_header_position_ = 0;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -49,4 +49,4 @@ bool Xml_string_reader::parse_xml(std::string_view text, Xml_properties& propert
     return tree.is_complete();
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // The texts of a document's leaf elements by their paths, which ignore letter case.
 using Xml_properties = std::map<std::string, std::string, Common::Case_independent_less>;
@@ -22,4 +22,4 @@ public:
     static bool parse_xml(std::string_view text, Xml_properties& properties);
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -9,7 +9,7 @@
 
 // The records are those of the ZIP file format specification (APPNOTE.TXT), section 4.3.
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
@@ -237,4 +237,4 @@ std::shared_ptr<const Stored_file> Zip_archive::open_entry(const Entry& entry) c
     return std::make_shared<Inflated_file>(std::move(data), entry.size);
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

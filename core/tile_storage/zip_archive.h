@@ -2,7 +2,7 @@
 
 #include "core/tile_storage/stored_file.h"
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 // The directory of a zip archive, zip64 included, and its entries as files that can be read at any
 // place. Checksums are not verified. Any number of threads may use one.
@@ -41,4 +41,4 @@ private:
     bool has_comment_ = false;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 Attribute_map to_attribute_map(Attribute_list attributes) {
     const auto name = &Attribute_list::value_type::first;
@@ -17,4 +17,4 @@ Attribute_map to_attribute_map(Attribute_list attributes) {
     return map;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

@@ -7,7 +7,7 @@
 #include <functional>
 #include <string>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 // The attributes of one feature or graphic. Names are compared byte by byte, so letter case counts.
 // They lie side by side in the order of their names, as most are read much more often than changed:
@@ -19,4 +19,4 @@ using Attribute_list = Attribute_map::sequence_type;
 // Of several with one name, the last counts.
 Attribute_map to_attribute_map(Attribute_list attributes);
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

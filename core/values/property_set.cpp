@@ -1,6 +1,6 @@
 #include "core/values/property_set.h"
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 const Variant Property_set::m_empty;
 
@@ -47,4 +47,4 @@ std::vector<std::string> Property_set::names() const {
     return result;
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

@@ -6,7 +6,7 @@
 #include <map>
 #include <vector>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 // Named values. Names compare without regard to letter case, and keep that of their last setting.
 class Property_set {
@@ -45,4 +45,4 @@ private:
     std::map<std::string, Variant, Common::Case_independent_less> properties_;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <limits>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 // A closed interval of milliseconds since 1970-01-01T00:00:00 UTC; all time by default.
 struct Time_extent {
@@ -21,4 +21,4 @@ struct Time_extent {
     std::int64_t end = open_end;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

@@ -7,7 +7,7 @@
 #include <charconv>
 #include <stdexcept>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 namespace {
 
@@ -135,4 +135,4 @@ template std::uint64_t Variant::value_as_number() const;
 template float Variant::value_as_number() const;
 template double Variant::value_as_number() const;
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

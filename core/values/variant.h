@@ -8,7 +8,7 @@
 #include <string_view>
 #include <variant>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 // One attribute value, and the rules by which every reader turns it into text, a number or a truth
 // value. Nothing here depends on the locale.
@@ -98,4 +98,4 @@ private:
         value_;
 };
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

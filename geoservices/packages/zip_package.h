@@ -7,7 +7,7 @@
 
 namespace GeoServices {
 
-namespace Storage = Vorl_runtimecore::Map_renderer;
+namespace Storage = Vorl_runtimecore::Tile_storage;
 
 // The files of a zip archive by name, whatever the case of its letters. Unlike the map's own
 // reader it takes deflated entries too.

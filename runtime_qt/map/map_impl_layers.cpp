@@ -242,7 +242,7 @@ TimeExtent* Map_impl::time_interval() const {
 
 void Map_impl::set_time_interval(TimeExtent* interval) {
     time_interval_ = interval;
-    core_->set_time_extent(interval ? interval->core() : Core_map::Time_extent());
+    core_->set_time_extent(interval ? interval->core() : Vorl_runtimecore::Values::Time_extent());
     for (const Layer* layer : guarded_layers(layers_))
         if (layer)
             layer->getImpl()->on_map_time_interval(interval);

@@ -18,7 +18,7 @@ using Cim_rule_engine::case_insensitive_search;
 Spatial_reference_ptr get_spatial_reference_for(const Attribute_map& attributes,
                                                 const Spatial_reference_ptr& map_reference) {
     using Geometry::Spatial_reference;
-    const Map_renderer::Variant* value = &case_insensitive_search(attributes, "_wkid");
+    const Values::Variant* value = &case_insensitive_search(attributes, "_wkid");
     try {
         if (const int wkid = value->value_as_number<int>(); wkid > 0)
             return Spatial_reference::create(wkid);
@@ -57,7 +57,7 @@ void Military_rule_engine::set_data_provider(
 
 const Military_rule_engine::Answer*
 Military_rule_engine::answer_for_(const Attribute_map& attributes) {
-    const Map_renderer::Variant& code = case_insensitive_search(attributes, c_attribute_sic);
+    const Values::Variant& code = case_insensitive_search(attributes, c_attribute_sic);
     if (!Cim_rule_engine::has_value(code))
         return nullptr;
     const std::string sic = Common::Ascii::to_upper(code.value_as_const_string_ref());

@@ -1,6 +1,7 @@
 #pragma once
 
-// Where one kind of turn ends and the next begins: angles in degrees, clockwise from straight on.
+// Where each kind of turn ends, and the next begins: angles in degrees, clockwise from straight on.
+// A slight turn to the right goes from `straight_on` to `bear_right`.
 // The words for a turn and the type of its maneuver both go by them.
 namespace Vorl_runtimecore::Dromik::Turn_angles {
 

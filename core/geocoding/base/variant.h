@@ -37,7 +37,7 @@ enum class Unit_type {
 std::wstring_view unit_name(Unit_type unit);
 
 // A locator's Variant is the value in which properties, field values and plug-in arguments travel.
-// It has nothing to do with that of the map's attributes, Map_renderer::Variant.
+// It has nothing to do with that of the map's attributes, Values::Variant.
 //
 // Copies share a geometry, spatial reference or candidate, and `==` compares these by identity.
 // Variants of different kinds are never equal. An accessor or conversion that meets a kind it

@@ -7,8 +7,8 @@
 
 namespace Vorl_runtimecore::Labeling {
 
-using Map_renderer::Attribute_map;
-using Map_renderer::Variant;
+using Values::Attribute_map;
+using Values::Variant;
 
 using Attribute_names = std::set<std::string, std::less<>>;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/geometry/model/point_2d.h"
-#include "core/values/timer.h"
+#include "core/map_renderer/animation/timer.h"
 
 #include <memory>
 #include <optional>

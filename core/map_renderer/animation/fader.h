@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/values/timer.h"
+#include "core/map_renderer/animation/timer.h"
 
 #include <atomic>
 #include <limits>

@@ -56,7 +56,7 @@ public:
     double scale = Geometry::quiet_nan;
     double symbol_scale = 1; // less than 1 for an image that will first show enlarged
     Spatial_reference_ptr spatial_reference;
-    Time_extent time_extent;
+    Values::Time_extent time_extent;
 
     int width = 0; // pixels
     int height = 0;

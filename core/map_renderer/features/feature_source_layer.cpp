@@ -331,12 +331,12 @@ void Feature_source_layer::set_display_where(std::string clause) {
     set_dirty();
 }
 
-std::string Feature_source_layer::get_display_where_(const Time_extent& time) const {
+std::string Feature_source_layer::get_display_where_(const Values::Time_extent& time) const {
     return display_where_of_(content_(), time);
 }
 
 std::string Feature_source_layer::display_where_of_(const Content& content,
-                                                    const Time_extent& time) const {
+                                                    const Values::Time_extent& time) const {
     const std::string when = is_time_aware() ? content.time_info.get_time_extent_where(time) : "";
     if (content.where.empty() || when.empty())
         return content.where + when;
@@ -391,8 +391,8 @@ void Feature_source_layer::on_unbind_from_map_() {
     Canvas_layer::on_unbind_from_map_();
 }
 
-void Feature_source_layer::let_labels_follow_time_(const Time_extent& time) {
-    const Time_extent followed = is_time_aware() ? time : Time_extent();
+void Feature_source_layer::let_labels_follow_time_(const Values::Time_extent& time) {
+    const Values::Time_extent followed = is_time_aware() ? time : Values::Time_extent();
     {
         const std::lock_guard lock(content_mutex_);
         if (std::exchange(shown_.label_time, followed) == followed)

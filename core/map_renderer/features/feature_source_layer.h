@@ -93,7 +93,7 @@ public:
     void set_display_where(std::string clause);
 
     // The same together with the condition for that time.
-    std::string get_display_where_(const Time_extent& time) const;
+    std::string get_display_where_(const Values::Time_extent& time) const;
 
     // Appends the fields that the drawing depends on, drops repeats and unknown names, and returns
     // how many there are. Changes nothing without a renderer.
@@ -147,7 +147,8 @@ private:
         Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the symbols, in points
         Time_info time_info;
         std::string where;
-        Time_extent label_time; // the map's at the last pulse, while the layer is time aware
+        Values::Time_extent
+            label_time; // the map's at the last pulse, while the layer is time aware
 
         bool can_draw() const { return source && (renderer || is_plain); }
         std::vector<std::string> get_display_fields_() const;
@@ -187,7 +188,7 @@ private:
     void on_min_scale_changed_() override;
     int register_label_data_source_(const Label_engine_ptr& engine) override;
     bool has_lasting_symbols_() const override { return true; }
-    void let_labels_follow_time_(const Time_extent& time);
+    void let_labels_follow_time_(const Values::Time_extent& time);
 
     Found_rows get_bounds_(const Ids& ids) const;
     Ids ids_in_(const Row_set& set) const;
@@ -198,7 +199,7 @@ private:
     bool remove_rows_(Row_set& set, const Ids& ids);
     void redraw_with_glow_(Geometry::Envelope_2D bounds);
 
-    std::string display_where_of_(const Content& content, const Time_extent& time) const;
+    std::string display_where_of_(const Content& content, const Values::Time_extent& time) const;
     void post_rows_(const Content& content, Item::Queue& queue, const Render_properties& pass,
                     const std::vector<Geometry::Envelope_2D>& envelopes);
     std::vector<std::int64_t> hit_test_(const Hit_test_request_details& request,

@@ -473,12 +473,12 @@ void Graphics_container::set_symbol(int id, Symbol_ptr symbol) {
     graphic_updated_(id);
 }
 
-Variant Graphics_container::get_attribute(int id, std::string_view name) const {
+Values::Variant Graphics_container::get_attribute(int id, std::string_view name) const {
     const std::lock_guard lock(mutex_);
     return get_graphic_by_id_(id)->get_attribute(name);
 }
 
-Attribute_map Graphics_container::get_attributes(int id) const {
+Values::Attribute_map Graphics_container::get_attributes(int id) const {
     const std::lock_guard lock(mutex_);
     return get_graphic_by_id_(id)->get_attributes();
 }
@@ -488,13 +488,13 @@ bool Graphics_container::has_attribute(int id, std::string_view name) const {
     return get_graphic_by_id_(id)->get_attributes_const_ref().contains(name);
 }
 
-void Graphics_container::set_attribute(int id, std::string name, Variant value,
+void Graphics_container::set_attribute(int id, std::string name, Values::Variant value,
                                        Symbology_hint hint) {
     set_attributes(id, {{std::move(name), std::move(value)}}, hint, false);
 }
 
-void Graphics_container::set_attributes(int id, Attribute_map attributes, Symbology_hint hint,
-                                        bool replace) {
+void Graphics_container::set_attributes(int id, Values::Attribute_map attributes,
+                                        Symbology_hint hint, bool replace) {
     const std::lock_guard lock(mutex_);
     const Graphic_2D_ptr& graphic = get_graphic_by_id_(id);
     const bool changes_look =
@@ -570,7 +570,8 @@ void Graphics_container::on_min_scale_changed_() {
     on_label_source_change_(Source_change_type::scale_range);
 }
 
-bool Graphics_container::shows_at_(const Graphic& graphic, const Time_extent& extent) const {
+bool Graphics_container::shows_at_(const Graphic& graphic,
+                                   const Values::Time_extent& extent) const {
     return graphic.visible() && !is_null_or_empty(graphic.geometry()) &&
            (!is_time_aware() || extent.is_unbounded() ||
             graphic.is_in_time_extent(extent, start_time_field_, end_time_field_, time_offset_));

@@ -146,13 +146,14 @@ public:
 
     // Attributes. One that is missing reads as an empty value.
 
-    Variant get_attribute(int id, std::string_view name) const;
-    Attribute_map get_attributes(int id) const;
+    Values::Variant get_attribute(int id, std::string_view name) const;
+    Values::Attribute_map get_attributes(int id) const;
     bool has_attribute(int id, std::string_view name) const;
-    void set_attribute(int id, std::string name, Variant value, Symbology_hint hint);
+    void set_attribute(int id, std::string name, Values::Variant value, Symbology_hint hint);
 
     // Without `replace`, the other attributes stay.
-    void set_attributes(int id, Attribute_map attributes, Symbology_hint hint, bool replace);
+    void set_attributes(int id, Values::Attribute_map attributes, Symbology_hint hint,
+                        bool replace);
     void remove_attribute(int id, const std::string& name) { remove_attributes(id, {name}); }
     void remove_attributes(int id, const std::set<std::string>& names);
 
@@ -171,7 +172,7 @@ public:
     void set_start_time_field(std::string name);
     void set_end_time_field(std::string name);
     void set_time_offset(std::int64_t offset);
-    bool graphic_intersects_time_extent(int id, const Time_extent& extent) const;
+    bool graphic_intersects_time_extent(int id, const Values::Time_extent& extent) const;
 
     std::shared_ptr<Temporal_renderer_engine>
     attach_temporal_engine_(const std::shared_ptr<Temporal_renderer>& renderer) final;
@@ -262,7 +263,7 @@ protected:
     Symbol_ptr symbol_for_(const Graphic_2D_ptr& graphic) const;
 
     // Whether it is visible, has a geometry, and meets the extent if the layer is time aware.
-    bool shows_at_(const Graphic& graphic, const Time_extent& extent) const;
+    bool shows_at_(const Graphic& graphic, const Values::Time_extent& extent) const;
 
     // Tests the graphics in their order until the request has its results.
     std::vector<std::int64_t> pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
@@ -329,8 +330,8 @@ private:
     std::string start_time_field_;
     std::string end_time_field_;
     std::int64_t time_offset_ = 0;
-    Time_extent time_extent_;   // of the map; written by the pulse alone
-    bool follows_time_ = false; // whether it was time aware at the last pulse
+    Values::Time_extent time_extent_; // of the map; written by the pulse alone
+    bool follows_time_ = false;       // whether it was time aware at the last pulse
     std::atomic<bool> filter_is_stale_ = false;
     std::atomic<bool> tracks_are_stale_ = false;
     std::shared_ptr<Temporal_renderer_engine> engine_;

@@ -24,7 +24,8 @@ void Graphics_container::set_time_offset(std::int64_t offset) {
     filter_is_stale_ = true;
 }
 
-bool Graphics_container::graphic_intersects_time_extent(int id, const Time_extent& extent) const {
+bool Graphics_container::graphic_intersects_time_extent(int id,
+                                                        const Values::Time_extent& extent) const {
     const std::lock_guard lock(mutex_);
     return get_graphic_by_id_(id)->is_in_time_extent(extent, start_time_field_, end_time_field_,
                                                      time_offset_);
@@ -53,7 +54,7 @@ void Graphics_container::follow_view_(const Display_properties& display) {
 
 void Graphics_container::filter_by_time_(Graphic_2D& graphic) {
     if (follows_time_ || !graphic.is_in_time())
-        graphic.update_for_time_extent_(follows_time_ ? time_extent_ : Time_extent{},
+        graphic.update_for_time_extent_(follows_time_ ? time_extent_ : Values::Time_extent{},
                                         start_time_field_, end_time_field_, time_offset_);
 }
 

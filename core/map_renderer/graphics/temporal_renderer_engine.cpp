@@ -7,7 +7,7 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-bool Temporal_renderer_engine::set_time(const Time_extent& extent,
+bool Temporal_renderer_engine::set_time(const Values::Time_extent& extent,
                                         const std::string& time_stamp_field) {
     const auto renderer = renderer_.lock();
     if (!renderer)
@@ -18,7 +18,7 @@ bool Temporal_renderer_engine::set_time(const Time_extent& extent,
 }
 
 void Temporal_renderer_engine::on_temporal_graphic_updated(const Graphic_2D_ptr& graphic,
-                                                           const Time_extent& time,
+                                                           const Values::Time_extent& time,
                                                            int draw_index) {
     const auto renderer = renderer_.lock();
     if (!renderer)

@@ -44,10 +44,10 @@ public:
         : renderer_(renderer) {}
 
     // Passes both on to the renderer, and returns whether its symbols depend on them.
-    bool set_time(const Time_extent& extent, const std::string& time_stamp_field);
+    bool set_time(const Values::Time_extent& extent, const std::string& time_stamp_field);
 
     // For a graphic that is new or has changed. One with neither a time nor a track is ignored.
-    void on_temporal_graphic_updated(const Graphic_2D_ptr& graphic, const Time_extent& time,
+    void on_temporal_graphic_updated(const Graphic_2D_ptr& graphic, const Values::Time_extent& time,
                                      int draw_index);
     void on_temporal_graphic_removed(int id);
 

@@ -34,7 +34,7 @@ void Time_info::initialize_(const Common::JSON_object& json) {
     read("endTimeField", end_time_field);
 }
 
-std::string Time_info::get_time_extent_where(const Time_extent& extent) const {
+std::string Time_info::get_time_extent_where(const Values::Time_extent& extent) const {
     if ((start_time_field.empty() && end_time_field.empty()) || extent.is_unbounded())
         return {};
     const auto has_begun = [&] {
@@ -45,9 +45,9 @@ std::string Time_info::get_time_extent_where(const Time_extent& extent) const {
         const std::string& field = end_time_field.empty() ? start_time_field : end_time_field;
         return Sqlite_rs::quote_bare_name(field) + " >= " + julian_bound(extent.start, -1);
     };
-    if (extent.start == Time_extent::open_start)
+    if (extent.start == Values::Time_extent::open_start)
         return has_begun();
-    if (extent.end == Time_extent::open_end)
+    if (extent.end == Values::Time_extent::open_end)
         return has_not_ended();
     return '(' + has_not_ended() + ") AND (" + has_begun() + ')';
 }

@@ -18,7 +18,7 @@ struct Time_info {
 
     // The SQL condition for rows whose times, in Julian days, meet the extent, its bounds included.
     // Empty if all do. The names are quoted; the caller checks that the table has such fields.
-    std::string get_time_extent_where(const Time_extent& extent) const;
+    std::string get_time_extent_where(const Values::Time_extent& extent) const;
 
     std::string start_time_field;
     std::string end_time_field;

@@ -74,7 +74,7 @@ enum class Grid_property_tag : std::int32_t {
     text_scale = 7,           // at first the screen's pixels per inch by 96
 };
 
-using Grid_properties = std::unordered_map<Grid_property_tag, Variant>;
+using Grid_properties = std::unordered_map<Grid_property_tag, Values::Variant>;
 
 // Leaves `value` alone if the tag is missing.
 template <class Number>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/hal/graphics_hardware_resource.h"
+#include "core/map_renderer/animation/duration_tester.h"
 #include "core/map_renderer/grids/grid_sequences.h"
 #include "core/map_renderer/grids/ups_grid.h"
-#include "core/values/duration_tester.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 

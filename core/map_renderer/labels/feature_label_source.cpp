@@ -15,11 +15,12 @@ namespace Vorl_runtimecore::Map_renderer {
 namespace {
 
 // Throws Not_implemented_exception for what is neither number, date nor text.
-Variant row_value_to_variant(const Geodatabase::Row_value& value) {
+Values::Variant row_value_to_variant(const Geodatabase::Row_value& value) {
     if (value.is_null())
         return {};
-    Variant result = to_variant(value);
-    if (value.get_type() == Geodatabase::Value_type::guid || result.type() == Variant::Type::other)
+    Values::Variant result = to_variant(value);
+    if (value.get_type() == Geodatabase::Value_type::guid ||
+        result.type() == Values::Variant::Type::other)
         throw Common::Not_implemented_exception("Geodatabase::Value_type default",
                                                 Common::Library::map_renderer);
     return result;
@@ -29,8 +30,9 @@ Variant row_value_to_variant(const Geodatabase::Row_value& value) {
 // description if that is wanted.
 class Label_field_reader {
 public:
-    Variant get_field_value(const Feature_cache::Feature_source& source, const Source_cursor& row,
-                            const std::string& name, bool use_coded_values) {
+    Values::Variant get_field_value(const Feature_cache::Feature_source& source,
+                                    const Source_cursor& row, const std::string& name,
+                                    bool use_coded_values) {
         Geodatabase::Row_value value(row[name]);
         if (!value.is_null() && !use_coded_values)
             return row_value_to_variant(value);
@@ -251,7 +253,7 @@ private:
             clearance = clearances_.emplace(symbol, *symbol).first;
         clearance->second.write_to(record);
 
-        Attribute_map attributes;
+        Values::Attribute_map attributes;
         for (const std::string& name : label_class_->get_label_expression().attributes_used())
             attributes.emplace(name, fields_.get_field_value(*content_.source, row, name,
                                                              label_class_->use_coded_values()));

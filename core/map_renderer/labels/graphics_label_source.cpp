@@ -54,7 +54,7 @@ public:
 private:
     bool get_feature_(Graphics_container& container, int id, Labeling::Feature_data_2D_& record) {
         const auto attributes = [&](const Labeling::Attribute_names& names) {
-            Attribute_map values;
+            Values::Attribute_map values;
             for (const std::string& name : names)
                 values.emplace(name, container.get_attribute(id, name));
             return values;

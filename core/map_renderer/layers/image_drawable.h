@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/map_renderer/animation/timer.h"
 #include "core/map_renderer/layers/drawable.h"
 #include "core/map_renderer/layers/image_modifiers.h"
-#include "core/values/timer.h"
 
 #include <mutex>
 #include <span>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/map_renderer/animation/duration_tester.h"
 #include "core/map_renderer/view/display_properties.h"
-#include "core/values/duration_tester.h"
 
 #include <atomic>
 

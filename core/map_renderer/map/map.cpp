@@ -266,7 +266,7 @@ void Map::request_redraw_() {
     redraw_requested_ = true;
 }
 
-void Map::set_time_extent(const Time_extent& extent) {
+void Map::set_time_extent(const Values::Time_extent& extent) {
     std::unique_lock lock(mutex_);
     requested_.time_extent = extent;
     if (auto* display = display_())
@@ -274,7 +274,7 @@ void Map::set_time_extent(const Time_extent& extent) {
     initialize_layer_manager_(lock);
 }
 
-Time_extent Map::time_extent() const {
+Values::Time_extent Map::time_extent() const {
     const std::lock_guard lock(mutex_);
     return requested_.time_extent;
 }

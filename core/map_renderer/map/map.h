@@ -121,8 +121,8 @@ public:
     void set_background(Cim_rasterizer::Color_RGBA color, Cim_rasterizer::Color_RGBA grid_color,
                         float grid_size, float line_width, bool draw_background);
 
-    void set_time_extent(const Time_extent& extent);
-    Time_extent time_extent() const;
+    void set_time_extent(const Values::Time_extent& extent);
+    Values::Time_extent time_extent() const;
 
     const std::shared_ptr<Map_animator>& map_animator() const { return animator_; }
     const std::shared_ptr<HAL::Magnifier>& magnifier() const { return magnifier_; }
@@ -377,7 +377,7 @@ private:
         Geometry::Envelope_2D initial_extent;
         Geometry::Envelope_2D maximum_extent;
         std::optional<Geometry::Envelope_2D> room; // limits the view while the above is a layer's
-        Time_extent time_extent;
+        Values::Time_extent time_extent;
     };
 
     struct Background {

@@ -89,8 +89,8 @@ Cim_symbol_ptr Dictionary_adapter::labelled_symbol_(const std::string& key,
     });
 }
 
-void Dictionary_adapter::construct_cim_symbol(const Attribute_map& attributes, CIM_symbol& symbol,
-                                              double scale) {
+void Dictionary_adapter::construct_cim_symbol(const Values::Attribute_map& attributes,
+                                              CIM_symbol& symbol, double scale) {
     const bool is_point =
         symbol_attributes_to_geometry_type(attributes) == Geometry::Geometry::GEOMETRY_POINT;
     const Dictionary::Symbol_parts parts = dictionary_->construct_cim_symbol(attributes);
@@ -111,7 +111,8 @@ void Dictionary_adapter::construct_cim_symbol(const Attribute_map& attributes, C
 }
 
 std::shared_ptr<HAL::Image_ARGB_32>
-Dictionary_adapter::get_symbol_image(const Attribute_map& attributes, int width, int height) {
+Dictionary_adapter::get_symbol_image(const Values::Attribute_map& attributes, int width,
+                                     int height) {
     const auto symbol = CIM_symbol::create(CIM_symbol::CIM_symbol_type::multi_part);
     construct_cim_symbol(attributes, *symbol, 1);
     return Symbol_draw_helper_dictionary::create_image(

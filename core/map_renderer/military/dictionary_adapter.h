@@ -41,12 +41,13 @@ public:
 
     // Appends the parts to a multi-part symbol. `scale` holds for point symbols only. Throws what
     // the rule engine does.
-    void construct_cim_symbol(const Attribute_map& attributes, CIM_symbol& symbol, double scale);
+    void construct_cim_symbol(const Values::Attribute_map& attributes, CIM_symbol& symbol,
+                              double scale);
 
     // The symbol on a sample of its geometry, against nothing. Null unless both sides are 10 to
     // 10,000 pixels.
-    std::shared_ptr<HAL::Image_ARGB_32> get_symbol_image(const Attribute_map& attributes, int width,
-                                                         int height);
+    std::shared_ptr<HAL::Image_ARGB_32> get_symbol_image(const Values::Attribute_map& attributes,
+                                                         int width, int height);
 
     // The rest is as the dictionary has it.
 
@@ -55,16 +56,16 @@ public:
     auto create_search() const { return dictionary_->create_search(); }
 
     Geometry::Geometry_type
-    symbol_attributes_to_geometry_type(const Attribute_map& attributes) const {
+    symbol_attributes_to_geometry_type(const Values::Attribute_map& attributes) const {
         return dictionary_->symbol_attributes_to_geometry_type(attributes);
     }
-    Geometry_ptr get_derived_geometry_from_control_points(const Attribute_map& attributes,
+    Geometry_ptr get_derived_geometry_from_control_points(const Values::Attribute_map& attributes,
                                                           const Geometry_ptr& control_points,
                                                           const Reference_ptr& map) const {
         return dictionary_->get_derived_geometry_from_control_points(attributes, control_points,
                                                                      map);
     }
-    Geometry_ptr get_control_points_from_geometry(const Attribute_map& attributes,
+    Geometry_ptr get_control_points_from_geometry(const Values::Attribute_map& attributes,
                                                   const Geometry_ptr& geometry,
                                                   const Reference_ptr& map) const {
         return dictionary_->get_control_points_from_geometry(attributes, geometry, map);

@@ -27,7 +27,7 @@ bool Dictionary_renderer::has_made(const Symbol_ptr& symbol) const {
 Symbol_ptr Dictionary_renderer::get_symbol(const Graphic_base_ptr& graphic) const {
     if (!dictionary_ || !graphic)
         return nullptr;
-    const Attribute_map& attributes = graphic->get_attributes_const_ref();
+    const Values::Attribute_map& attributes = graphic->get_attributes_const_ref();
     if (!field_name_.empty() && !attributes.contains(field_name_))
         return nullptr;
 

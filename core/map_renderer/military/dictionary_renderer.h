@@ -55,7 +55,7 @@ public:
         return no_symbol_();
     }
 
-    bool uses_attributes(const Attribute_map&) const override { return true; }
+    bool uses_attributes(const Values::Attribute_map&) const override { return true; }
     bool uses_attribute(std::string_view name) const override;
 
     Geometry::Envelope_2D get_symbol_envelope() const override { return {0, 0, 0, 0}; }

@@ -19,7 +19,8 @@ Message_processor::create(Processor_type type, Add_layer_callback_ptr add_layer_
                                               path, type, scale_factor);
 }
 
-bool Message_processor::create_message_from(const std::string& message_id, Property_set& message) {
+bool Message_processor::create_message_from(const std::string& message_id,
+                                            Values::Property_set& message) {
     const std::lock_guard lock(mutex_);
     int graphic_id;
     return get_graphic_id(message_id, graphic_id) && create_message_from(graphic_id, message);
@@ -105,8 +106,8 @@ Message_processor::create_graphics_layer_(const std::string& name, int index,
 }
 
 Spatial_reference_ptr
-Message_processor::get_spatial_reference_for_(const Property_set& message) const {
-    const Variant* value = &message.property(msg_sr_WKID);
+Message_processor::get_spatial_reference_for_(const Values::Property_set& message) const {
+    const Values::Variant* value = &message.property(msg_sr_WKID);
     try {
         if (const int wkid = value->value_as_number<int>(); wkid > 0)
             return Spatial_reference_factory::create(wkid);

@@ -58,14 +58,14 @@ public:
     virtual ~Message_processor() = default;
 
     // Whether the message has been applied.
-    virtual bool process_message(const Property_set& message) = 0;
+    virtual bool process_message(const Values::Property_set& message) = 0;
 
     // In byte order.
     virtual std::vector<std::string> get_message_types() const = 0;
 
     // The message that would make the graphic as it is; false for an unknown id.
-    bool create_message_from(const std::string& message_id, Property_set& message);
-    virtual bool create_message_from(int graphic_id, Property_set& message) = 0;
+    bool create_message_from(const std::string& message_id, Values::Property_set& message);
+    virtual bool create_message_from(int graphic_id, Values::Property_set& message) = 0;
 
     // For an unknown id, they give false with an empty text or -1.
     bool get_message_id(int graphic_id, std::string& message_id) const;
@@ -100,7 +100,7 @@ protected:
 
     // The message's own, or the default, or WGS 84. Null, with the reason on standard error, if
     // its own cannot be made.
-    Spatial_reference_ptr get_spatial_reference_for_(const Property_set& message) const;
+    Spatial_reference_ptr get_spatial_reference_for_(const Values::Property_set& message) const;
 
     mutable std::recursive_mutex mutex_; // callbacks may call back
     const std::shared_ptr<Group_layer> group_layer_;

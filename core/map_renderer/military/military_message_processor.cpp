@@ -41,12 +41,13 @@ Geometry_type layer_kind_of(const Geometry::Geometry& geometry) {
 }
 
 // What a message writes onto a graphic, under the spellings that the graphic has already.
-Attribute_map graphic_attributes_of(const Property_set& message, const Attribute_map& former) {
+Values::Attribute_map graphic_attributes_of(const Values::Property_set& message,
+                                            const Values::Attribute_map& former) {
     std::map<std::string_view, std::string_view, Common::Case_independent_less> spellings;
     for (const auto& [name, value] : former)
         spellings.emplace(name, name);
 
-    Attribute_map attributes;
+    Values::Attribute_map attributes;
     for (const std::string& name : message.names()) {
         if (equals_ignoring_case(name, Military::msg_action) ||
             equals_ignoring_case(name, Military::msg_controlpoints))
@@ -57,8 +58,8 @@ Attribute_map graphic_attributes_of(const Property_set& message, const Attribute
     return attributes;
 }
 
-bool names_a_spatial_reference(const Property_set& message) {
-    const Variant& wkid = message.property(Military::msg_sr_WKID);
+bool names_a_spatial_reference(const Values::Property_set& message) {
+    const Values::Variant& wkid = message.property(Military::msg_sr_WKID);
     const bool is_blank = wkid.value_as_string().empty();
     return (!is_blank && wkid.number_if_any().value_or(1) >= 1) || // nonsense is refused later
            !message.property(Military::msg_sr_WKT).value_as_string().empty();
@@ -159,7 +160,7 @@ bool Military_message_processor::has_an_attribute_update(std::string_view proper
         plain, [&](std::string_view name) { return equals_ignoring_case(name, property); });
 }
 
-bool Military_message_processor::process_message(const Property_set& message) {
+bool Military_message_processor::process_message(const Values::Property_set& message) {
     const std::lock_guard lock(mutex_);
     require_initialized_();
     const std::string& id = message.property(msg_id).value_as_const_string_ref();
@@ -186,11 +187,11 @@ bool Military_message_processor::process_message(const Property_set& message) {
     return is_known;
 }
 
-Attribute_map
-Military_message_processor::dictionary_attributes_(const Property_set& message,
-                                                   const Attribute_map& former) const {
+Values::Attribute_map
+Military_message_processor::dictionary_attributes_(const Values::Property_set& message,
+                                                   const Values::Attribute_map& former) const {
     // A circle that is only moved keeps its code and its radius, but not its former reference.
-    Attribute_map attributes = graphic_attributes_of(message, former);
+    Values::Attribute_map attributes = graphic_attributes_of(message, former);
     const bool has_reference = names_a_spatial_reference(message);
     for (auto entry = attributes.begin(); !has_reference && entry != attributes.end();)
         entry = has_an_attribute_update(entry->first) ? std::next(entry) : attributes.erase(entry);
@@ -208,8 +209,8 @@ Military_message_processor::dictionary_attributes_(const Property_set& message,
 }
 
 Military_message_processor::Geometry_ptr
-Military_message_processor::derive_geometry_(const Property_set& message,
-                                             const Attribute_map& former) const {
+Military_message_processor::derive_geometry_(const Values::Property_set& message,
+                                             const Values::Attribute_map& former) const {
     const auto points = Cim_rule_engine::control_points_string_to_points(
         message.property(msg_controlpoints).value_as_const_string_ref());
     if (points.empty())
@@ -221,16 +222,18 @@ Military_message_processor::derive_geometry_(const Property_set& message,
 
 // Only areas have sizes: a radius, or a width. Any other area stays just as it is, for one that was
 // edited need not survive the way over its control points.
-Military_message_processor::Geometry_ptr Military_message_processor::resize_geometry_(
-    const Geometry_ptr& geometry, const Attribute_map& former, const Attribute_map& changes) const {
+Military_message_processor::Geometry_ptr
+Military_message_processor::resize_geometry_(const Geometry_ptr& geometry,
+                                             const Values::Attribute_map& former,
+                                             const Values::Attribute_map& changes) const {
     if (geometry->get_dimension() < 2)
         return geometry;
-    Attribute_map changed = changes;
+    Values::Attribute_map changed = changes;
     changed.insert(former.begin(), former.end());
-    const Attribute_map before = dictionary_attributes_({}, former);
+    const Values::Attribute_map before = dictionary_attributes_({}, former);
     const Geometry_ptr points =
         dictionary_->get_control_points_from_geometry(before, geometry, map_reference_);
-    const auto shape_with = [&](const Attribute_map& attributes) {
+    const auto shape_with = [&](const Values::Attribute_map& attributes) {
         return dictionary_->get_derived_geometry_from_control_points(attributes, points,
                                                                      map_reference_);
     };
@@ -242,7 +245,7 @@ Military_message_processor::Geometry_ptr Military_message_processor::resize_geom
 }
 
 bool Military_message_processor::insert_message_(const std::string& id, const std::string& type,
-                                                 const Property_set& message) {
+                                                 const Values::Property_set& message) {
     if (type.empty())
         refuse_with<Common::Invalid_argument_exception>(
             "_Type property is required for update _Action");
@@ -263,11 +266,12 @@ bool Military_message_processor::insert_message_(const std::string& id, const st
     return true;
 }
 
-bool Military_message_processor::update_message_(int graphic_id, const Property_set& message) {
+bool Military_message_processor::update_message_(int graphic_id,
+                                                 const Values::Property_set& message) {
     const Graphics_layer_ptr layer = find_layer_containing_(graphic_id);
     if (!layer)
         return false;
-    const Attribute_map former = layer->get_attributes(graphic_id);
+    const Values::Attribute_map former = layer->get_attributes(graphic_id);
     const Geometry_ptr former_geometry = layer->get_geometry(graphic_id);
     if (message.exists(msg_type) &&
         message.property(msg_type).value_as_string() !=
@@ -284,7 +288,7 @@ bool Military_message_processor::update_message_(int graphic_id, const Property_
         get_geometry_conversion_type(stamped) != get_geometry_conversion_type(former_geometry))
         return false;
 
-    Attribute_map attributes = graphic_attributes_of(message, former);
+    Values::Attribute_map attributes = graphic_attributes_of(message, former);
     const bool changes_symbol = std::ranges::any_of(
         attributes, [](const auto& attribute) { return has_an_attribute_update(attribute.first); });
     const Geometry_ptr geometry =
@@ -350,7 +354,8 @@ Military_message_processor::create_layer_(const std::string& name, Geometry_type
     return layer;
 }
 
-bool Military_message_processor::create_message_from(int graphic_id, Property_set& message) {
+bool Military_message_processor::create_message_from(int graphic_id,
+                                                     Values::Property_set& message) {
     const std::lock_guard lock(mutex_);
     require_initialized_();
     message = {};

@@ -48,13 +48,13 @@ public:
     // False for control points that give no geometry, an unknown id, and an update that would
     // change the graphic's message type or the way its geometry is derived. Throws for an action,
     // a type or a spatial reference that is missing or unknown. Either way nothing has changed.
-    bool process_message(const Property_set& message) override;
+    bool process_message(const Values::Property_set& message) override;
 
     std::vector<std::string> get_message_types() const override;
 
     // The control points are in the spatial reference that the message names, else in the default.
     using Message_processor::create_message_from;
-    bool create_message_from(int graphic_id, Property_set& message) override;
+    bool create_message_from(int graphic_id, Values::Property_set& message) override;
 
     Spatial_reference_ptr get_default_spatial_reference() override;
 
@@ -69,20 +69,21 @@ private:
     void require_initialized_();
 
     bool insert_message_(const std::string& id, const std::string& type,
-                         const Property_set& message);
-    bool update_message_(int graphic_id, const Property_set& message);
+                         const Values::Property_set& message);
+    bool update_message_(int graphic_id, const Values::Property_set& message);
     void remove_message_(const std::string& id, int graphic_id);
     void select_message_(int graphic_id, bool select);
 
     // What the dictionary is told of a message for a graphic that has `former` attributes.
-    Attribute_map dictionary_attributes_(const Property_set& message,
-                                         const Attribute_map& former) const;
-    Geometry_ptr derive_geometry_(const Property_set& message, const Attribute_map& former) const;
+    Values::Attribute_map dictionary_attributes_(const Values::Property_set& message,
+                                                 const Values::Attribute_map& former) const;
+    Geometry_ptr derive_geometry_(const Values::Property_set& message,
+                                  const Values::Attribute_map& former) const;
 
     // The geometry itself, unless the changes give its control points another size. Null for a size
     // that no shape can have.
-    Geometry_ptr resize_geometry_(const Geometry_ptr& geometry, const Attribute_map& former,
-                                  const Attribute_map& changes) const;
+    Geometry_ptr resize_geometry_(const Geometry_ptr& geometry, const Values::Attribute_map& former,
+                                  const Values::Attribute_map& changes) const;
 
     // Null if its name is taken by another kind of layer.
     Graphics_layer_ptr get_layer_for_(const Message_type_info& info, Geometry_type kind);

@@ -113,7 +113,7 @@ Symbol_ptr Class_breaks_renderer::get_symbol(const Graphic_base_ptr& graphic) co
     if (!graphic)
         return nullptr;
     const std::optional<double> value = graphic->get_number(attribute_field_);
-    if (!value || graphic->get_attribute(attribute_field_).type() == Variant::Type::other)
+    if (!value || graphic->get_attribute(attribute_field_).type() == Values::Variant::Type::other)
         return default_symbol();
     const double divisor =
         normalization_field_.empty() ? 0 : graphic->get_number(normalization_field_).value_or(0);

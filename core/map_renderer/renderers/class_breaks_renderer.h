@@ -71,7 +71,7 @@ public:
     const Symbol_ptr& get_symbol(const Geodatabase::Cursor& cursor,
                                  const Field_names& fields) const override;
 
-    bool uses_attributes(const Attribute_map&) const override { return true; }
+    bool uses_attributes(const Values::Attribute_map&) const override { return true; }
     void query_required_fields(std::vector<std::string>& names) const override;
     void get_symbols_(std::vector<Symbol_ptr>& symbols) const override;
 

@@ -20,10 +20,10 @@ boost::uuids::uuid guid_from_text(const std::string& text) {
     }
 }
 
-std::optional<Variant> read_typed_attribute(const Common::JSON_parser& parser,
-                                            Attribute_type type) {
+std::optional<Values::Variant> read_typed_attribute(const Common::JSON_parser& parser,
+                                                    Attribute_type type) {
     switch (type) {
-        using enum Variant::Type;
+        using enum Values::Variant::Type;
     case string:
         return parser.current_string();
     case int16:
@@ -41,17 +41,17 @@ std::optional<Variant> read_typed_attribute(const Common::JSON_parser& parser,
     case uint64:
         return static_cast<std::uint64_t>(parser.current_int64_value());
     case boolean:
-        return Variant(parser.current_token() != JSON_token::value_false);
+        return Values::Variant(parser.current_token() != JSON_token::value_false);
     case float32:
         return Rest_json::read_float(parser);
     case date:
-        return Variant::Date_wrapper{parser.current_double_value()};
+        return Values::Variant::Date_wrapper{parser.current_double_value()};
     case guid:
         return guid_from_text(parser.current_string());
     case other:
-        return Variant::Unknown{};
+        return Values::Variant::Unknown{};
     case empty:
-        return Variant();
+        return Values::Variant();
     default:
         return std::nullopt;
     }
@@ -75,9 +75,9 @@ std::optional<Attribute_type> natural_type_of(JSON_token token) {
     }
 }
 
-void write_attribute(Common::JSON_writer& json, const Variant& value) {
+void write_attribute(Common::JSON_writer& json, const Values::Variant& value) {
     switch (value.type()) {
-        using enum Variant::Type;
+        using enum Values::Variant::Type;
     case null:
         return json.add_null();
     case int16:
@@ -102,26 +102,26 @@ void write_attribute(Common::JSON_writer& json, const Variant& value) {
 std::int64_t shifted_time(std::int64_t time, std::int64_t offset, std::int64_t open) {
     std::int64_t sum = time;
     if (time != open && __builtin_add_overflow(time, offset, &sum))
-        return offset < 0 ? Time_extent::open_start : Time_extent::open_end;
+        return offset < 0 ? Values::Time_extent::open_start : Values::Time_extent::open_end;
     return sum;
 }
 
 } // namespace
 
-const Variant& Graphic_base::get_attribute(std::string_view name) const {
-    static const Variant none;
+const Values::Variant& Graphic_base::get_attribute(std::string_view name) const {
+    static const Values::Variant none;
     const auto found = attributes_.find(name);
     return found == attributes_.end() ? none : found->second;
 }
 
 std::optional<double> Graphic_base::get_number(std::string_view name) const {
-    const Variant& value = get_attribute(name);
-    if (value.type() == Variant::Type::empty)
+    const Values::Variant& value = get_attribute(name);
+    if (value.type() == Values::Variant::Type::empty)
         return std::nullopt;
     return value.number_if_any();
 }
 
-void Graphic_base::set_attribute(std::string name, Variant value) {
+void Graphic_base::set_attribute(std::string name, Values::Variant value) {
     attributes_.insert_or_assign(std::move(name), std::move(value));
 }
 
@@ -131,14 +131,14 @@ void Graphic_base::remove_attribute(std::string_view name) {
 }
 
 Graphic::Graphic(const Graphic& other)
-    : Graphic_base(other), values_(other.values_), symbol_(other.symbol_),
+    : Graphic_base(other), settings_(other.settings_), symbol_(other.symbol_),
       geometry_(other.geometry_ ? other.geometry_->clone() : nullptr) {}
 
 Graphic& Graphic::operator=(const Graphic& other) {
     if (this == &other)
         return *this;
     Graphic_base::operator=(other);
-    values_ = other.values_;
+    settings_ = other.settings_;
     symbol_ = other.symbol_;
     geometry_ = other.geometry_ ? other.geometry_->clone() : nullptr;
     return *this;
@@ -156,17 +156,17 @@ void Graphic::from_JSON(Common::JSON_parser& parser, const Attribute_type_map& f
     set_attributes(attributes_from_JSON(parser, field_types));
 }
 
-Attribute_map Graphic::attributes_from_JSON(std::string_view json,
-                                            const Attribute_type_map& field_types) {
+Values::Attribute_map Graphic::attributes_from_JSON(std::string_view json,
+                                                    const Attribute_type_map& field_types) {
     auto parser = Common::JSON_parser::borrowing(json);
     return attributes_from_JSON(parser, field_types);
 }
 
-Attribute_map Graphic::attributes_from_JSON(Common::JSON_parser& parser,
-                                            const Attribute_type_map& field_types) {
+Values::Attribute_map Graphic::attributes_from_JSON(Common::JSON_parser& parser,
+                                                    const Attribute_type_map& field_types) {
     if (!Rest_json::is_at_object(parser))
         return {};
-    Attribute_list attributes;
+    Values::Attribute_list attributes;
     while (parser.next_token() == JSON_token::field_name) {
         std::string name = parser.current_string();
         const JSON_token token = parser.next_token();
@@ -177,7 +177,7 @@ Attribute_map Graphic::attributes_from_JSON(Common::JSON_parser& parser,
             type = known->second;
 
         if (token == JSON_token::value_null)
-            attributes.emplace_back(std::move(name), Variant::Null{});
+            attributes.emplace_back(std::move(name), Values::Variant::Null{});
         else if (auto value = type ? read_typed_attribute(parser, *type) : std::nullopt)
             attributes.emplace_back(std::move(name), std::move(*value));
         parser.skip_children();
@@ -195,8 +195,8 @@ std::string Graphic::attributes_to_JSON_() const {
     return Rest_json::end_object(json);
 }
 
-Time_extent Graphic::graphic_time(std::string_view start_field, std::string_view end_field,
-                                  std::int64_t offset) const {
+Values::Time_extent Graphic::graphic_time(std::string_view start_field, std::string_view end_field,
+                                          std::int64_t offset) const {
     const auto time_in = [this](std::string_view field) -> std::optional<std::int64_t> {
         if (field.empty() || !get_number(field))
             return std::nullopt;
@@ -206,11 +206,11 @@ Time_extent Graphic::graphic_time(std::string_view start_field, std::string_view
     const auto end = time_in(end_field);
     if (!start && !end)
         return {};
-    return {shifted_time(start ? *start : *end, offset, Time_extent::open_start),
-            shifted_time(end ? *end : *start, offset, Time_extent::open_end)};
+    return {shifted_time(start ? *start : *end, offset, Values::Time_extent::open_start),
+            shifted_time(end ? *end : *start, offset, Values::Time_extent::open_end)};
 }
 
-bool Graphic::is_in_time_extent(const Time_extent& extent, std::string_view start_field,
+bool Graphic::is_in_time_extent(const Values::Time_extent& extent, std::string_view start_field,
                                 std::string_view end_field, std::int64_t offset) const {
     const auto [start, end] = graphic_time(start_field, end_field, offset);
     return extent.overlaps({start, end}) || extent.overlaps({start, start}) ||

@@ -11,7 +11,7 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 // What a member of a JSON object of attributes is read as. Any other number skips the member.
-using Attribute_type = Variant::Type;
+using Attribute_type = Values::Variant::Type;
 using Attribute_type_map = std::map<std::string, Attribute_type, std::less<>>;
 
 // This is what a renderer sees of a graphic: its attributes, and its own symbol.
@@ -24,15 +24,15 @@ public:
     virtual void set_symbol(Symbol_ptr symbol) = 0;
 
     // Empty if there is none.
-    const Variant& get_attribute(std::string_view name) const;
+    const Values::Variant& get_attribute(std::string_view name) const;
 
     // Nothing if there is none, and for a text that holds no number. Null counts as 0.
     std::optional<double> get_number(std::string_view name) const;
 
-    Attribute_map get_attributes() const { return attributes_; }
-    const Attribute_map& get_attributes_const_ref() const { return attributes_; }
-    void set_attribute(std::string name, Variant value);
-    void set_attributes(Attribute_map attributes) { attributes_ = std::move(attributes); }
+    Values::Attribute_map get_attributes() const { return attributes_; }
+    const Values::Attribute_map& get_attributes_const_ref() const { return attributes_; }
+    void set_attribute(std::string name, Values::Variant value);
+    void set_attributes(Values::Attribute_map attributes) { attributes_ = std::move(attributes); }
     void remove_attribute(std::string_view name);
 
 protected:
@@ -41,7 +41,7 @@ protected:
     Graphic_base& operator=(const Graphic_base&) = default;
 
 private:
-    Attribute_map attributes_;
+    Values::Attribute_map attributes_;
 };
 
 using Graphic_base_ptr = std::shared_ptr<Graphic_base>;
@@ -58,8 +58,8 @@ public:
     virtual std::shared_ptr<Graphic> clone() const = 0;
 
     // Given by the container; -1 outside of one.
-    int id() const { return values_.id; }
-    void set_id(int id) { values_.id = id; }
+    int id() const { return settings_.id; }
+    void set_id(int id) { settings_.id = id; }
 
     const Symbol_ptr& symbol() const final { return symbol_.symbol; }
     const Symbol_ptr& query_symbol() { return symbol_.symbol; }
@@ -72,34 +72,36 @@ public:
     Geometry::Geometry_type geometry_type() const;
 
     // Higher ones are drawn later.
-    int draw_index() const { return values_.draw_index; }
+    int draw_index() const { return settings_.draw_index; }
     virtual void set_draw_index(int index) = 0;
 
-    bool visible() const { return values_.visible; }
+    bool visible() const { return settings_.visible; }
     virtual void set_visible(bool visible) = 0;
 
     // Of the symbol's texts.
-    bool text_visible() const { return values_.text_visible; }
+    bool text_visible() const { return settings_.text_visible; }
     virtual void set_text_visible(bool visible) = 0;
 
-    std::uint8_t alpha() const { return values_.alpha; }
+    std::uint8_t alpha() const { return settings_.alpha; }
     virtual void set_alpha(std::uint8_t alpha) = 0;
 
-    bool selected() const { return values_.selected; }
-    void set_selected(bool selected) { values_.selected = selected; }
+    bool selected() const { return settings_.selected; }
+    void set_selected(bool selected) { settings_.selected = selected; }
 
     // Degrees clockwise, and a factor on the symbol's size.
-    float orientation_angle() const { return values_.orientation_angle; }
-    double scale_factor() const { return values_.scale_factor; }
+    float orientation_angle() const { return settings_.orientation_angle; }
+    double scale_factor() const { return settings_.scale_factor; }
 
     // Whether its sequences have to be built anew when the map's scale changes.
     bool is_scale_dependent() const { return scale_dependent_; }
 
-    const std::string& info_template_name() const { return values_.info_template_name; }
-    const std::string& info_template_string() const { return values_.info_template_string; }
-    void set_info_template_name(std::string name) { values_.info_template_name = std::move(name); }
+    const std::string& info_template_name() const { return settings_.info_template_name; }
+    const std::string& info_template_string() const { return settings_.info_template_string; }
+    void set_info_template_name(std::string name) {
+        settings_.info_template_name = std::move(name);
+    }
     void set_info_template_string(std::string text) {
-        values_.info_template_string = std::move(text);
+        settings_.info_template_string = std::move(text);
     }
 
     // The attributes as a JSON object.
@@ -112,20 +114,20 @@ public:
     // The members of a JSON object; none for any other value. With field types, only nulls and the
     // members that they name are taken; without, each value's own kind decides. Throws what the
     // parser does, and Invalid_argument_exception for a malformed GUID.
-    static Attribute_map attributes_from_JSON(std::string_view json,
-                                              const Attribute_type_map& field_types);
-    static Attribute_map attributes_from_JSON(Common::JSON_parser& parser,
-                                              const Attribute_type_map& field_types);
+    static Values::Attribute_map attributes_from_JSON(std::string_view json,
+                                                      const Attribute_type_map& field_types);
+    static Values::Attribute_map attributes_from_JSON(Common::JSON_parser& parser,
+                                                      const Attribute_type_map& field_types);
 
     // The times in two attributes, plus `offset` milliseconds. With only one of them it is an
     // instant, with neither all time.
-    Time_extent graphic_time(std::string_view start_field, std::string_view end_field,
-                             std::int64_t offset) const;
-    bool is_in_time_extent(const Time_extent& extent, std::string_view start_field,
+    Values::Time_extent graphic_time(std::string_view start_field, std::string_view end_field,
+                                     std::int64_t offset) const;
+    bool is_in_time_extent(const Values::Time_extent& extent, std::string_view start_field,
                            std::string_view end_field, std::int64_t offset) const;
 
 protected:
-    struct Values {
+    struct Settings {
         int id = -1;
         int draw_index = 0;
         std::string info_template_name;
@@ -144,7 +146,7 @@ protected:
 
     std::string attributes_to_JSON_() const;
 
-    Values values_;
+    Settings settings_;
     bool scale_dependent_ = false; // belongs to the sequences, and so is not copied
     Owned_symbol<Symbol> symbol_;
     std::shared_ptr<Geometry::Geometry> geometry_;

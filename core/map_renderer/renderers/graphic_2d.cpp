@@ -49,22 +49,22 @@ void Graphic_2D::apply_visibility_(Multi_sequence& sequences) const {
 }
 
 void Graphic_2D::set_alpha(std::uint8_t alpha) {
-    if (std::exchange(values_.alpha, alpha) != alpha && sequences_)
+    if (std::exchange(settings_.alpha, alpha) != alpha && sequences_)
         sequences_->apply_alpha(alpha);
 }
 
 void Graphic_2D::set_visible(bool visible) {
-    if (std::exchange(values_.visible, visible) != visible && sequences_)
+    if (std::exchange(settings_.visible, visible) != visible && sequences_)
         apply_visibility_(*sequences_);
 }
 
 void Graphic_2D::set_text_visible(bool visible) {
-    if (std::exchange(values_.text_visible, visible) != visible && sequences_)
+    if (std::exchange(settings_.text_visible, visible) != visible && sequences_)
         apply_visibility_(*sequences_);
 }
 
 void Graphic_2D::set_draw_index(int index) {
-    if (std::exchange(values_.draw_index, index) != index && sequences_)
+    if (std::exchange(settings_.draw_index, index) != index && sequences_)
         sequences_->set_z_order(index, Multi_sequence::keep_graphic_z, Multi_sequence::keep_sub_z);
 }
 
@@ -87,8 +87,9 @@ void Graphic_2D::select_with_halo(bool on) {
         sequences_->set_halo_active(on);
 }
 
-bool Graphic_2D::update_for_time_extent_(const Time_extent& extent, std::string_view start_field,
-                                         std::string_view end_field, std::int64_t offset) {
+bool Graphic_2D::update_for_time_extent_(const Values::Time_extent& extent,
+                                         std::string_view start_field, std::string_view end_field,
+                                         std::int64_t offset) {
     in_time_ = is_in_time_extent(extent, start_field, end_field, offset);
     if (sequences_)
         apply_visibility_(*sequences_);
@@ -109,8 +110,8 @@ Graphic_2D::create_graphic_sequences_(const Sequence_factory& factory, const Sym
     sequences->set_halo_active(has_halo_());
     if (alpha() != 255)
         sequences->apply_alpha(alpha());
-    if (is_of_family(symbol->type(), Symbol_type::marker) && values_.scale_factor != 1)
-        sequences->scale(values_.scale_factor, anchor * pixels_per_point());
+    if (is_of_family(symbol->type(), Symbol_type::marker) && settings_.scale_factor != 1)
+        sequences->scale(settings_.scale_factor, anchor * pixels_per_point());
     return sequences;
 }
 
@@ -214,12 +215,12 @@ bool Graphic_2D::set_symbol_offset_(Point_2D offset) {
 }
 
 float Graphic_2D::turn_to_(float angle) {
-    const float before = std::exchange(values_.orientation_angle, float(normalize_angle(angle)));
-    return float(normalize_angle(double(values_.orientation_angle) - before));
+    const float before = std::exchange(settings_.orientation_angle, float(normalize_angle(angle)));
+    return float(normalize_angle(double(settings_.orientation_angle) - before));
 }
 
 float Graphic_2D::resize_to_(float factor) {
-    const float ratio = factor / std::exchange(values_.scale_factor, factor);
+    const float ratio = factor / std::exchange(settings_.scale_factor, factor);
     if (std::isfinite(ratio))
         return ratio;
     collapsed_ |= sequences_ && factor != 0;
@@ -259,9 +260,9 @@ bool Graphic_2D::transform_(const Transform_info& info, Point_2D anchor) {
     if (!offset)
         return false;
     if (fades)
-        values_.alpha = info.alpha;
+        settings_.alpha = info.alpha;
     sequences_->transform(*offset, turns ? turn_to_(info.angle) : 0,
-                          resizes ? resize_to_(info.scale) : 1, values_.alpha, moves, turns,
+                          resizes ? resize_to_(info.scale) : 1, settings_.alpha, moves, turns,
                           resizes, fades, anchor * pixels_per_point());
     return true;
 }

@@ -59,7 +59,7 @@ public:
 
     // Whether the graphic's time meets the extent; while it does not, the graphic is hidden.
     bool is_in_time() const { return in_time_; }
-    bool update_for_time_extent_(const Time_extent& extent, std::string_view start_field,
+    bool update_for_time_extent_(const Values::Time_extent& extent, std::string_view start_field,
                                  std::string_view end_field, std::int64_t offset);
 
     // Null until they are built.

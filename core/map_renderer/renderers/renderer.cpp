@@ -46,7 +46,7 @@ Geometry::Envelope_2D Renderer::get_symbol_envelope() const {
     return reach;
 }
 
-bool Renderer::uses_attributes(const Attribute_map& attributes) const {
+bool Renderer::uses_attributes(const Values::Attribute_map& attributes) const {
     return std::ranges::any_of(attributes,
                                [this](const auto& entry) { return uses_attribute(entry.first); });
 }

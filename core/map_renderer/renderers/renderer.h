@@ -69,7 +69,7 @@ public:
 
     // Whether a change of these attributes may change the drawing. A name counts if it is the
     // beginning of a field's, in any letter case.
-    virtual bool uses_attributes(const Attribute_map& attributes) const;
+    virtual bool uses_attributes(const Values::Attribute_map& attributes) const;
     virtual bool uses_attribute(std::string_view name) const;
 
     // Appends the names of the fields that it reads.

@@ -5,11 +5,11 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-Variant to_variant(const Geodatabase::Row_value& value) {
+Values::Variant to_variant(const Geodatabase::Row_value& value) {
     using Geodatabase::Value_type;
     switch (value.get_type()) {
     case Value_type::null:
-        return Variant::Null{};
+        return Values::Variant::Null{};
     case Value_type::int16:
         return value.as<std::int16_t>();
     case Value_type::int32:
@@ -23,21 +23,22 @@ Variant to_variant(const Geodatabase::Row_value& value) {
     case Value_type::float64:
         return value.as<double>();
     case Value_type::date:
-        return Variant::Date_wrapper{double(value.as<Common::Date_time>().to_unix_milliseconds())};
+        return Values::Variant::Date_wrapper{
+            double(value.as<Common::Date_time>().to_unix_milliseconds())};
     case Value_type::string:
         return value.as<std::string>();
     default:
-        return Variant::Unknown{};
+        return Values::Variant::Unknown{};
     }
 }
 
-Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
+Values::Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
     return to_variant(Geodatabase::Row_value(cursor[name]));
 }
 
 std::optional<double> number_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
-    const Variant value = value_of_field(cursor, name);
-    return value.type() == Variant::Type::null ? std::nullopt : value.number_if_any();
+    const Values::Variant value = value_of_field(cursor, name);
+    return value.type() == Values::Variant::Type::null ? std::nullopt : value.number_if_any();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -10,10 +10,10 @@ class Row_value;
 namespace Vorl_runtimecore::Map_renderer {
 
 // The value of a field as an attribute; `Variant::Unknown` for a blob and for a geometry.
-Variant to_variant(const Geodatabase::Row_value& value);
+Values::Variant to_variant(const Geodatabase::Row_value& value);
 
 // The same of a field of the cursor's current row.
-Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name);
+Values::Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name);
 
 // Nothing for null, and for a text that holds no number.
 std::optional<double> number_of_field(const Geodatabase::Cursor& cursor, const std::string& name);

@@ -13,8 +13,8 @@ public:
     virtual ~Symbol_interpolator() = default;
 
     // May replace `symbol`. The time stamp is the observation's, the extent the map's.
-    virtual void age(const Graphic_base_ptr& graphic, Symbol_ptr& symbol, const Time_extent& extent,
-                     std::int64_t time_stamp) = 0;
+    virtual void age(const Graphic_base_ptr& graphic, Symbol_ptr& symbol,
+                     const Values::Time_extent& extent, std::int64_t time_stamp) = 0;
 
     // Empty if there is nothing to write.
     virtual std::string to_JSON() const = 0;
@@ -72,9 +72,9 @@ public:
 
     // The engine sets these from the layer and the map.
     const std::string& time_stamp_field() const { return time_stamp_field_; }
-    const Time_extent& time_extent() const { return time_extent_; }
+    const Values::Time_extent& time_extent() const { return time_extent_; }
     void set_time_stamp_field_(std::string name) { time_stamp_field_ = std::move(name); }
-    void set_time_extent_(const Time_extent& extent) { time_extent_ = extent; }
+    void set_time_extent_(const Values::Time_extent& extent) { time_extent_ = extent; }
 
     // Null until the renderer has been bound to a Track_source.
     const std::shared_ptr<Temporal_renderer_engine>& engine() const { return engine_; }
@@ -99,7 +99,7 @@ private:
     Renderer_ptr track_renderer_;
     std::shared_ptr<Symbol_interpolator> symbol_ager_;
     std::string track_id_field_;
-    Time_extent time_extent_;
+    Values::Time_extent time_extent_;
     std::string time_stamp_field_;
     std::shared_ptr<Temporal_renderer_engine> engine_;
 };

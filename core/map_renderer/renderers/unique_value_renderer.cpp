@@ -12,16 +12,17 @@ namespace Vorl_runtimecore::Map_renderer {
 namespace {
 
 // Services write a date as whole milliseconds, whereas its text has decimals like a float's.
-bool is_floating(const Variant& value) {
-    return value.type() == Variant::Type::float32 || value.type() == Variant::Type::float64 ||
-           value.type() == Variant::Type::date;
+bool is_floating(const Values::Variant& value) {
+    return value.type() == Values::Variant::Type::float32 ||
+           value.type() == Values::Variant::Type::float64 ||
+           value.type() == Values::Variant::Type::date;
 }
 
-bool is_guid(const Variant& value) {
-    return value.type() == Variant::Type::guid;
+bool is_guid(const Values::Variant& value) {
+    return value.type() == Values::Variant::Type::guid;
 }
 
-bool fits_number(std::string_view text, const Variant& value) {
+bool fits_number(std::string_view text, const Values::Variant& value) {
     text = Common::Ascii::trim(text);
     double wanted = 0;
     if (text.empty() || Common::String_utils::str_to_double(text, wanted) != text.size())
@@ -40,7 +41,7 @@ bool fits_number(std::string_view text, const Variant& value) {
 }
 
 // Services write a GUID in capitals and between braces.
-bool fits_guid(std::string_view text, const Variant& value) {
+bool fits_guid(std::string_view text, const Values::Variant& value) {
     if (text.starts_with('{') && text.ends_with('}'))
         text = text.substr(1, text.size() - 2);
     return Common::Ascii::equals_ignoring_case(text, value.value_as_string());
@@ -66,11 +67,11 @@ std::string shortest_text_of(double value) {
 
 } // namespace
 
-bool Unique_value_info::is_match(std::span<const Variant> attributes) const {
+bool Unique_value_info::is_match(std::span<const Values::Variant> attributes) const {
     if (values.size() > attributes.size())
         return false;
     for (std::size_t i = 0; i < values.size(); ++i) {
-        const Variant& value = attributes[i];
+        const Values::Variant& value = attributes[i];
         if (!(is_floating(value) ? fits_number(values[i], value)
               : is_guid(value)   ? fits_guid(values[i], value)
                                  : values[i] == value.value_as_string()))
@@ -120,7 +121,8 @@ std::vector<Unique_value_info> Unique_value_renderer::get_unique_value_infos() c
     return copies;
 }
 
-const Symbol_ptr& Unique_value_renderer::symbol_for_(std::span<const Variant> values) const {
+const Symbol_ptr&
+Unique_value_renderer::symbol_for_(std::span<const Values::Variant> values) const {
     if (std::ranges::any_of(values, is_floating) || std::ranges::any_of(values, is_guid)) {
         for (const auto& [key, info] : infos_)
             if (!info.values.empty() && info.is_match(values))
@@ -138,27 +140,27 @@ const Symbol_ptr& Unique_value_renderer::symbol_for_(std::span<const Variant> va
 Symbol_ptr Unique_value_renderer::get_symbol(const Graphic_base_ptr& graphic) const {
     if (!graphic)
         return nullptr;
-    std::vector<Variant> values;
+    std::vector<Values::Variant> values;
     for (const std::string& field : attribute_fields_) {
-        const Variant& value = graphic->get_attribute(field);
-        const bool is_missing =
-            value.type() == Variant::Type::empty || value.type() == Variant::Type::other;
-        values.push_back(is_missing ? Variant(null_representation) : value);
+        const Values::Variant& value = graphic->get_attribute(field);
+        const bool is_missing = value.type() == Values::Variant::Type::empty ||
+                                value.type() == Values::Variant::Type::other;
+        values.push_back(is_missing ? Values::Variant(null_representation) : value);
     }
     return symbol_for_(values);
 }
 
 const Symbol_ptr& Unique_value_renderer::get_symbol(const Geodatabase::Cursor& cursor,
                                                     const Field_names& fields) const {
-    std::vector<Variant> values;
+    std::vector<Values::Variant> values;
     for (const std::string& field : attribute_fields_) {
         if (!fields.contains(Common::Ascii::to_lower(field)))
             return default_symbol();
-        Variant& value = values.emplace_back(value_of_field(cursor, field));
-        if (value.type() == Variant::Type::other)
+        Values::Variant& value = values.emplace_back(value_of_field(cursor, field));
+        if (value.type() == Values::Variant::Type::other)
             throw Common::Not_implemented_exception("Geodatabase::Value_type default",
                                                     Common::Library::map_renderer);
-        if (value.type() == Variant::Type::null)
+        if (value.type() == Values::Variant::Type::null)
             value = null_representation;
     }
     return symbol_for_(values);

@@ -13,7 +13,7 @@ inline constexpr std::string_view null_representation = "<Null>";
 struct Unique_value_info {
     // Whether each of its values fits the one at that place: as a text, or for a floating-point
     // number or a date, within one unit of the sixth decimal or of the last that is written.
-    bool is_match(std::span<const Variant> attributes) const;
+    bool is_match(std::span<const Values::Variant> attributes) const;
 
     std::vector<std::string> values; // one for each field of the renderer
     Symbol_ptr symbol{};             // null draws nothing
@@ -68,7 +68,7 @@ public:
     const Symbol_ptr& get_symbol(const Geodatabase::Cursor& cursor,
                                  const Field_names& fields) const override;
 
-    bool uses_attributes(const Attribute_map&) const override { return true; }
+    bool uses_attributes(const Values::Attribute_map&) const override { return true; }
     void query_required_fields(std::vector<std::string>& names) const override;
     void get_symbols_(std::vector<Symbol_ptr>& symbols) const override;
 
@@ -76,7 +76,7 @@ private:
     void read_JSON_(Common::JSON_parser& parser) override;
     Unique_value_info read_info_(Common::JSON_parser& parser) const;
     std::string key_of_(std::span<const std::string> values) const;
-    const Symbol_ptr& symbol_for_(std::span<const Variant> values) const;
+    const Symbol_ptr& symbol_for_(std::span<const Values::Variant> values) const;
 
     Owned_symbol<Symbol> default_symbol_;
     std::string default_label_;

@@ -15,14 +15,14 @@ using Geometry::Envelope_2D;
 
 namespace {
 
-Envelope_2D envelope_of(const Cache_extent& extent) {
+Envelope_2D envelope_of(const Tile_storage::Cache_extent& extent) {
     Envelope_2D envelope;
     envelope.set_coords(extent.xmin, extent.ymin, extent.xmax, extent.ymax);
     return envelope;
 }
 
 // By the id, unless that is newer than our definitions.
-Spatial_reference_ptr reference_of(const Cache_configuration& cache) {
+Spatial_reference_ptr reference_of(const Tile_storage::Cache_configuration& cache) {
     const bool has_known_id =
         cache.wkid && Geometry::Spatial_reference::is_valid_horizontal_wkid(*cache.wkid);
     return has_known_id || cache.wkt.empty() ? Spatial_reference_factory::create(cache.wkid.value())
@@ -30,13 +30,13 @@ Spatial_reference_ptr reference_of(const Cache_configuration& cache) {
 }
 
 // Null if the configuration describes no grid.
-std::shared_ptr<Tiling_scheme> scheme_of(const Cache_configuration& cache,
-                                         const Cache_extent& extent) {
+std::shared_ptr<Tiling_scheme> scheme_of(const Tile_storage::Cache_configuration& cache,
+                                         const Tile_storage::Cache_extent& extent) {
     Tile_grid grid;
     grid.spatial_reference = reference_of(cache);
     grid.origin = {cache.origin_x, cache.origin_y};
     grid.full_extent = envelope_of(extent);
-    for (const Cache_configuration::Level& level : cache.levels) {
+    for (const Tile_storage::Cache_configuration::Level& level : cache.levels) {
         grid.scales.push_back(level.scale);
         grid.resolutions.push_back(level.resolution);
     }
@@ -50,7 +50,7 @@ std::shared_ptr<Tiling_scheme> scheme_of(const Cache_configuration& cache,
     return scheme->initialize(grid) ? scheme : nullptr;
 }
 
-void describe_layer(Layer& layer, const Service_description& service) {
+void describe_layer(Layer& layer, const Tile_storage::Service_description& service) {
     if (service.initial_extent)
         layer.set_initial_extent(envelope_of(*service.initial_extent));
     if (service.legend_json)
@@ -98,10 +98,10 @@ void Cache_tile_layer::initialize(const std::string& path) {
     if (path.empty())
         throw Common::Invalid_argument_exception("Path is empty!", library);
 
-    const Tile_cache_stream_provider cache(path);
-    std::optional<Service_description> service;
+    const Tile_storage::Tile_cache_stream_provider cache(path);
+    std::optional<Tile_storage::Service_description> service;
     if (const auto json = cache.read_service_description())
-        service = parse_service_description(*json);
+        service = Tile_storage::parse_service_description(*json);
     const auto configuration = read_cache_configuration(cache);
     const auto extent = configuration ? read_cache_extent(cache) : std::nullopt;
     if (configuration && !extent)
@@ -111,9 +111,9 @@ void Cache_tile_layer::initialize(const std::string& path) {
         throw Common::Internal_error_exception("Error reading cache configuration!", library);
 
     path_ = path;
-    tile_reader_ =
-        std::make_unique<Tile_reader>(cache.append_path("_alllayers"), configuration->packet_size);
-    for (const Cache_configuration::Level& level : configuration->levels)
+    tile_reader_ = std::make_unique<Tile_storage::Tile_reader>(cache.append_path("_alllayers"),
+                                                               configuration->packet_size);
+    for (const Tile_storage::Cache_configuration::Level& level : configuration->levels)
         level_ids_.push_back(level.id);
     if (service)
         describe_layer(*this, *service);
@@ -130,7 +130,7 @@ void Cache_tile_layer::initialize(const std::string& path) {
 
 void Cache_tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const Tile_key& key = request->key;
-    Bytes bytes;
+    Tile_storage::Bytes bytes;
     request->status = Tile_request::Status::no_tile;
     if (!tile_reader_->get_tile(bytes, level_ids_[key.level], key.row, key.world_column))
         report_damage_(key);

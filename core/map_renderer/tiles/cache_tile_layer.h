@@ -4,9 +4,11 @@
 
 #include <set>
 
-namespace Vorl_runtimecore::Map_renderer {
-
+namespace Vorl_runtimecore::Tile_storage {
 class Tile_reader;
+}
+
+namespace Vorl_runtimecore::Map_renderer {
 
 // Shows a cache of compact bundles on the local disk: a folder, or a tile package (".tpk"), which
 // somebody has brought and this only reads.
@@ -44,7 +46,7 @@ private:
 
     // Fixed once the layer is initialized.
     std::string path_;
-    std::unique_ptr<Tile_reader> tile_reader_;
+    std::unique_ptr<Tile_storage::Tile_reader> tile_reader_;
     std::vector<int> level_ids_; // the numbers of the levels' folders
 };
 

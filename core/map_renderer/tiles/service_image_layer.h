@@ -31,7 +31,7 @@ public:
     class Image_request_callback : public Image_request_callback_base {
     public:
         virtual void request_image(int width, int height, double xmin, double ymin, double xmax,
-                                   double ymax, const Time_extent& time_extent) = 0;
+                                   double ymax, const Values::Time_extent& time_extent) = 0;
     };
 
     // For a picture of the view as it is: the extent is that before turning it by `rotation`.
@@ -39,7 +39,7 @@ public:
     public:
         virtual void request_image(int width, int height, double xmin, double ymin, double xmax,
                                    double ymax, double rotation,
-                                   const Time_extent& time_extent) = 0;
+                                   const Values::Time_extent& time_extent) = 0;
     };
 
     // `callback` may be null; throws Null_ptr_exception if `host` is.
@@ -102,7 +102,7 @@ private:
         int height;
         Geometry::Envelope_2D extent;
         double rotation;
-        Time_extent time_extent;
+        Values::Time_extent time_extent;
     };
 
     void on_unbind_from_map_() override;
@@ -125,7 +125,7 @@ private:
     // The pulse's.
     Render_action_tester tester_;
     double last_rotation_ = 0;
-    Time_extent last_time_extent_;
+    Values::Time_extent last_time_extent_;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

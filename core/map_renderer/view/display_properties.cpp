@@ -311,7 +311,7 @@ void Display_properties::query_anti_scale_rotate_tex_mat_1d(Matrix out) const {
     write_matrix(out, {.xx = 1 / static_cast<float>(units_per_pixel())}, 1);
 }
 
-void Display_properties::set_time_extent(const Time_extent& extent) {
+void Display_properties::set_time_extent(const Values::Time_extent& extent) {
     time_changed_ |= extent != time_extent_;
     time_extent_ = extent;
 }

@@ -141,8 +141,8 @@ public:
                                             float size_factor) const;
     void query_anti_scale_rotate_tex_mat_1d(Matrix out) const;
 
-    const Time_extent& time_extent() const { return time_extent_; }
-    void set_time_extent(const Time_extent& extent);
+    const Values::Time_extent& time_extent() const { return time_extent_; }
+    void set_time_extent(const Values::Time_extent& extent);
 
     // In a snapshot: whether the view, or the time extent, has changed since the pulse before.
     bool is_changed() const { return changed_; }
@@ -183,7 +183,7 @@ private:
     double world_width_ = -1;
     int world_index_ = 0;
     int animation_count_ = 0;
-    Time_extent time_extent_;
+    Values::Time_extent time_extent_;
     bool changed_ = false;
     bool time_changed_ = false;
     bool steady_view_ = false;

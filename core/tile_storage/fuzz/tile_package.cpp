@@ -10,7 +10,7 @@
 
 namespace {
 
-using namespace Vorl_runtimecore::Map_renderer;
+using namespace Vorl_runtimecore::Tile_storage;
 
 void read_as_cache(const std::shared_ptr<const Stored_file>& file) {
     const Tile_cache_stream_provider cache(file);

@@ -5,7 +5,7 @@
 
 #include <random>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 
 TEST(Bit_set, behaves_like_a_vector_of_bits) {
     std::mt19937 random(1);
@@ -80,4 +80,4 @@ TEST(Bit_set, does_not_trust_what_a_file_says) {
     EXPECT_THROW(Bit_set({}, 35, 7), Common::Invalid_argument_exception);
 }
 
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -12,7 +12,7 @@
 #include <set>
 #include <thread>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Tile_storage {
 namespace {
 
 using Sample_data::Files;
@@ -344,4 +344,4 @@ TEST(Cache_description, reads_the_service_description) {
 }
 
 } // namespace
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Tile_storage

@@ -1,13 +1,11 @@
 #include "core/common/exception.h"
-#include "core/values/duration_tester.h"
 #include "core/values/property_set.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <thread>
 
-namespace Vorl_runtimecore::Map_renderer {
+namespace Vorl_runtimecore::Values {
 
 TEST(Variant, converts_every_kind) {
     const boost::uuids::uuid guid{{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 255}};
@@ -64,17 +62,4 @@ TEST(Property_set, ignores_letter_case_and_keeps_the_last) {
     EXPECT_EQ(set.count(), 3);
 }
 
-TEST(Duration_tester, fires_after_an_unbroken_interval) {
-    const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
-    Duration_tester tester;
-    EXPECT_FALSE(tester.test(true) || tester.test(true));
-    tester.set_interval(0.004);
-    wait();
-    EXPECT_FALSE(tester.test(true));
-    wait();
-    EXPECT_TRUE(tester.test(true));
-    wait();
-    EXPECT_FALSE(tester.test(false) || tester.test(true));
-}
-
-} // namespace Vorl_runtimecore::Map_renderer
+} // namespace Vorl_runtimecore::Values

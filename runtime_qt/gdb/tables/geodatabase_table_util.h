@@ -28,7 +28,7 @@ struct Geodatabase_table_util {
     // A date is milliseconds since the epoch, and a GUID text. Blobs, geometries and rasters read
     // as null does.
     static QVariant row_value_to_variant(Value_type type, const Core_gdb::Bound_row_value& column);
-    static Vorl_runtimecore::Map_renderer::Variant
+    static Vorl_runtimecore::Values::Variant
     row_value_to_attribute(Value_type type, const Core_gdb::Bound_row_value& column);
 
     // As services name it, with one name for all integers and one for both floats.

@@ -84,7 +84,7 @@ void append_value(std::string& bytes, Core_gdb::Value_type type, bool is_geopack
         append_value(bytes, Kind::null);
 }
 
-Core_renderer::Variant take_value(const char*& bytes) {
+Vorl_runtimecore::Values::Variant take_value(const char*& bytes) {
     Value_header header;
     std::memcpy(&header, bytes, sizeof header);
     bytes += sizeof header;
@@ -108,7 +108,7 @@ Core_renderer::Variant take_value(const char*& bytes) {
     case null:
         break;
     }
-    return Core_renderer::Variant::Null{};
+    return Vorl_runtimecore::Values::Variant::Null{};
 }
 
 } // namespace
@@ -121,13 +121,13 @@ Unread_row::Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std:
 }
 
 Feature::Core Unread_row::attributes() const {
-    Core_renderer::Attribute_list attributes;
+    Vorl_runtimecore::Values::Attribute_list attributes;
     attributes.reserve(layout_->names.size());
     const char* next = bytes_.data();
     for (const std::string& name : layout_->names)
         attributes.emplace_back(name, take_value(next));
     auto graphic = Core_renderer::Graphic_2D::create();
-    graphic->set_attributes(Core_renderer::to_attribute_map(std::move(attributes)));
+    graphic->set_attributes(Vorl_runtimecore::Values::to_attribute_map(std::move(attributes)));
     return graphic;
 }
 

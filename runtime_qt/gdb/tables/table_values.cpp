@@ -127,11 +127,11 @@ Core_gdb::Row_value Geodatabase_table_util::get_row_value(const Core_gdb::Field_
     }
 }
 
-Vorl_runtimecore::Map_renderer::Variant
+Vorl_runtimecore::Values::Variant
 Geodatabase_table_util::row_value_to_attribute(Value_type type,
                                                const Core_gdb::Bound_row_value& column) {
     if (column.is_null())
-        return Vorl_runtimecore::Map_renderer::Variant::Null{};
+        return Vorl_runtimecore::Values::Variant::Null{};
     switch (type) {
     case Value_type::int16:
     case Value_type::int32:
@@ -152,7 +152,7 @@ Geodatabase_table_util::row_value_to_attribute(Value_type type,
     case Value_type::xml:
         return column.as<std::string>();
     default:
-        return Vorl_runtimecore::Map_renderer::Variant::Null{};
+        return Vorl_runtimecore::Values::Variant::Null{};
     }
 }
 

@@ -16,7 +16,7 @@ class Callback_image_request : public QObject,
 
 public:
     void request_image(int width, int height, double xmin, double ymin, double xmax, double ymax,
-                       const Core_map::Time_extent&) override {
+                       const Vorl_runtimecore::Values::Time_extent&) override {
         emit process_request_image(width, height, xmin, ymin, xmax, ymax);
     }
 

@@ -198,8 +198,8 @@ void GraphicsLayer::moveGraphic(const qint64& id, const Point& point) {
 }
 
 QVariantMap GraphicsLayer::attributes(const qint64& id) const {
-    return from_runtime_attributes(
-        read_graphic(*this, id, Core_map::Attribute_map(), &Core_graphics::get_attributes));
+    return from_runtime_attributes(read_graphic(
+        *this, id, Vorl_runtimecore::Values::Attribute_map(), &Core_graphics::get_attributes));
 }
 
 bool GraphicsLayer::hasAttribute(const qint64& id, const QString& name) const {

@@ -309,7 +309,8 @@ void Graphics_layer_impl::set_held_symbol(int id, const Symbol& symbol) {
     container_->set_symbol(id, symbol.core());
 }
 
-void Graphics_layer_impl::set_held_attributes(int id, Core_map::Attribute_map attributes) {
+void Graphics_layer_impl::set_held_attributes(int id,
+                                              Vorl_runtimecore::Values::Attribute_map attributes) {
     container_->set_attributes(id, std::move(attributes), {}, true);
 }
 

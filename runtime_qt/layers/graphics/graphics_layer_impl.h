@@ -87,7 +87,7 @@ private:
     void replace_held(int id, const Core_map::Graphic_ptr& graphic) override;
     void set_held_geometry(int id, const Geometry& geometry) override;
     void set_held_symbol(int id, const Symbol& symbol) override;
-    void set_held_attributes(int id, Core_map::Attribute_map attributes) override;
+    void set_held_attributes(int id, Vorl_runtimecore::Values::Attribute_map attributes) override;
     void set_held_draw_order(int id, int order) override;
     void set_held_visible(int id, bool visible) override;
     void set_held_selected(int id, bool selected) override;

@@ -25,8 +25,8 @@ bool succeeds_or_warns(const char* failure, Work work) {
     return false;
 }
 
-Core_map::Property_set core_message_of(const Message& message) {
-    Core_map::Property_set core;
+Vorl_runtimecore::Values::Property_set core_message_of(const Message& message) {
+    Vorl_runtimecore::Values::Property_set core;
     core.set_property(Message_processor::msg_id, "");
     const QVariantMap properties = message.properties();
     for (auto entry = properties.begin(); entry != properties.end(); ++entry) {
@@ -71,7 +71,7 @@ QList<GraphicsLayer*> MessageProcessor::graphicsLayers() const {
 bool MessageProcessor::processMessage(const Message& message) const {
     if (!core_)
         return false;
-    const Core_map::Property_set properties = core_message_of(message);
+    const Vorl_runtimecore::Values::Property_set properties = core_message_of(message);
     const std::string id = properties.property(Message_processor::msg_id).value_as_string();
     int former_graphic;
     const bool was_known = core_->get_graphic_id(id, former_graphic);
@@ -93,7 +93,7 @@ Message MessageProcessor::createMessageFrom(Graphic* graphic) const {
 }
 
 Message MessageProcessor::createMessageFrom(const QString& messageId) const {
-    Core_map::Property_set core;
+    Vorl_runtimecore::Values::Property_set core;
     const auto read = [&] { return core_->create_message_from(messageId.toStdString(), core); };
     if (!core_ || !succeeds_or_warns("A graphic gives no military message", read))
         return {};

@@ -185,7 +185,7 @@ private slots:
         QVERIFY(coreInterval() == interval.core());
         window.map->setTimeInterval(nullptr);
         QCOMPARE(later.mapTimeInterval(), nullptr);
-        QVERIFY(coreInterval() == Core_map::Time_extent());
+        QVERIFY(coreInterval() == Vorl_runtimecore::Values::Time_extent());
     }
 
     void groupStillDrawsAfterTheListIsReplaced() {

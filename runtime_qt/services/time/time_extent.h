@@ -14,7 +14,7 @@ class TimeExtent : public Object {
 
 public:
     // Milliseconds since the epoch; the least and the greatest number stand for the open ends.
-    using Core = Vorl_runtimecore::Map_renderer::Time_extent;
+    using Core = Vorl_runtimecore::Values::Time_extent;
 
     // All time.
     explicit TimeExtent(QObject* parent = nullptr);

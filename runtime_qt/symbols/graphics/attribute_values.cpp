@@ -7,8 +7,8 @@
 
 namespace VorlRuntimeQt {
 
-using Vorl_runtimecore::Map_renderer::Attribute_map;
-using Vorl_runtimecore::Map_renderer::Variant;
+using Vorl_runtimecore::Values::Attribute_map;
+using Vorl_runtimecore::Values::Variant;
 
 Variant to_runtime_variant(const QVariant& value) {
     switch (value.userType()) {

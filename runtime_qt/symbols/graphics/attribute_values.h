@@ -9,13 +9,12 @@ namespace VorlRuntimeQt {
 
 // Numbers keep their width and sign. A date-time that is not valid is null; whatever the core has
 // no kind for (a date without time, a list) is empty, unless Qt reads it as a truth value.
-Vorl_runtimecore::Map_renderer::Variant to_runtime_variant(const QVariant& value);
+Vorl_runtimecore::Values::Variant to_runtime_variant(const QVariant& value);
 
 // A date comes in local time. Null, empty and unknown values are the invalid variant.
-QVariant from_runtime_variant(const Vorl_runtimecore::Map_renderer::Variant& value);
+QVariant from_runtime_variant(const Vorl_runtimecore::Values::Variant& value);
 
-Vorl_runtimecore::Map_renderer::Attribute_map to_runtime_attributes(const QVariantMap& attributes);
-QVariantMap
-from_runtime_attributes(const Vorl_runtimecore::Map_renderer::Attribute_map& attributes);
+Vorl_runtimecore::Values::Attribute_map to_runtime_attributes(const QVariantMap& attributes);
+QVariantMap from_runtime_attributes(const Vorl_runtimecore::Values::Attribute_map& attributes);
 
 } // namespace VorlRuntimeQt

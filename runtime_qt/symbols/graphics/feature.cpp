@@ -16,8 +16,8 @@
 
 namespace VorlRuntimeQt {
 
-using Core_renderer::Attribute_map;
-using Core_renderer::Variant;
+using Vorl_runtimecore::Values::Attribute_map;
+using Vorl_runtimecore::Values::Variant;
 
 namespace {
 

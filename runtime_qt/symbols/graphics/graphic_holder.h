@@ -29,7 +29,8 @@ public:
     virtual void set_held_symbol(int id, const Symbol& symbol) = 0;
 
     // Replaces all of them.
-    virtual void set_held_attributes(int id, Core_renderer::Attribute_map attributes) = 0;
+    virtual void set_held_attributes(int id,
+                                     Vorl_runtimecore::Values::Attribute_map attributes) = 0;
 
     virtual void set_held_draw_order(int id, int order) = 0;
     virtual void set_held_visible(int id, bool visible) = 0;

@@ -23,7 +23,7 @@ public:
     void set_held_symbol(int id, const Symbol& symbol) override {
         note_(symbol.isNull() ? "no symbol" : "symbol", id);
     }
-    void set_held_attributes(int id, Core_renderer::Attribute_map attributes) override {
+    void set_held_attributes(int id, Vorl_runtimecore::Values::Attribute_map attributes) override {
         note_(QString("%1 attributes").arg(attributes.size()), id);
     }
     void set_held_draw_order(int id, int) override { note_("order", id); }

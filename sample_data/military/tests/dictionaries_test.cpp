@@ -173,7 +173,7 @@ std::vector<Point_2D> sample_control_points(std::string_view type) {
 
 class Built_dictionary : public testing::TestWithParam<const char*> {
 protected:
-    using Attributes = Attribute_map;
+    using Attributes = Values::Attribute_map;
 
     void SetUp() override {
         Dictionary_adapter::register_rule_engine("mil2525c", Plugin::Mil2525c_rule_engine::create);

@@ -1,3 +1,4 @@
+#include "core/map_renderer/animation/duration_tester.h"
 #include "core/map_renderer/animation/easing.h"
 #include "core/map_renderer/animation/fader.h"
 #include "core/map_renderer/animation/map_animator.h"
@@ -209,6 +210,19 @@ TEST(Map_animator, dies_with_its_map_in_the_middle_of_an_animation) {
     map->pulse();
     map.reset();
     EXPECT_TRUE(animator.expired());
+}
+
+TEST(Duration_tester, fires_after_an_unbroken_interval) {
+    const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+    Duration_tester tester;
+    EXPECT_FALSE(tester.test(true) || tester.test(true));
+    tester.set_interval(0.004);
+    wait();
+    EXPECT_FALSE(tester.test(true));
+    wait();
+    EXPECT_TRUE(tester.test(true));
+    wait();
+    EXPECT_FALSE(tester.test(false) || tester.test(true));
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -37,7 +37,7 @@ struct Graphics_scene {
         map->add_layer(layer);
     }
 
-    int add(Shape_ptr geometry, Symbol_ptr symbol, Attribute_map attributes = {}) {
+    int add(Shape_ptr geometry, Symbol_ptr symbol, Values::Attribute_map attributes = {}) {
         const auto graphic = Graphic_2D::create(std::move(symbol), std::move(geometry));
         graphic->set_attributes(std::move(attributes));
         return layer->add_graphic(graphic);

@@ -13,10 +13,11 @@ TEST(Time_info, finds_the_rows_of_an_hour_with_its_bounds) {
     constexpr std::int64_t one_pm = 1'709'298'000'000; // 2024-03-01T13:00Z
     constexpr std::int64_t hour = 3'600'000;
     const Time_info info{"at \"x\"", ""};
-    const std::pair<Time_extent, int> cases[] = {{{one_pm, one_pm + hour}, 2},
-                                                 {{one_pm + 1, one_pm + hour - 1}, 0},
-                                                 {{Time_extent::open_start, one_pm}, 2},
-                                                 {{one_pm + hour + 1, Time_extent::open_end}, 1}};
+    const std::pair<Values::Time_extent, int> cases[] = {
+        {{one_pm, one_pm + hour}, 2},
+        {{one_pm + 1, one_pm + hour - 1}, 0},
+        {{Values::Time_extent::open_start, one_pm}, 2},
+        {{one_pm + hour + 1, Values::Time_extent::open_end}, 1}};
     sqlite3* database = nullptr;
     sqlite3_open(":memory:", &database);
     for (const auto& [extent, expected] : cases) {

@@ -23,7 +23,7 @@ int red_of(const Symbol_ptr& symbol) {
     return symbol ? symbol->color().red : -1;
 }
 
-Graphic_base_ptr graphic_with(Attribute_map attributes) {
+Graphic_base_ptr graphic_with(Values::Attribute_map attributes) {
     auto graphic = Graphic_2D::create();
     graphic->set_attributes(std::move(attributes));
     return graphic;
@@ -84,7 +84,7 @@ TEST(Renderer_JSON, is_written_as_it_was_read_and_clones_share_no_symbol) {
 TEST(Renderer, turns_symbols_by_the_first_field_of_its_expression) {
     const auto renderer = Simple_renderer::create();
     renderer->set_rotation_expression("[heading] + [other]");
-    const std::tuple<Variant, float, float> cases[] = {
+    const std::tuple<Values::Variant, float, float> cases[] = {
         {30, 30, 60}, {-10.0, 350, 100}, {"540", 180, 270}, {"N/A", 0, 0}, {"", 0, 0}, {{}, 0, 0}};
     for (const auto& [value, geographic, arithmetic] : cases) {
         const auto graphic = graphic_with({{"heading", value}, {"other", 1}});
@@ -117,21 +117,22 @@ TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
         unique_values(R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5",
                                           R"("1,5")", R"("{0000000A-0000-0000-0000-000000000000}")",
                                           R"("1234.56")", "true", "1456747200000"});
-    const std::pair<Variant, int> cases[] = {{{}, 1},
-                                             {0.0, 0},
-                                             {5, 0},
-                                             {5.0, 2},
-                                             {"5.0", 2},
-                                             {0.1234567, 3},
-                                             {0.12345, 0},
-                                             {1234567.5, 4},
-                                             {1.0, 0},
-                                             {"1,5", 5},
-                                             {boost::uuids::uuid{{0, 0, 0, 10}}, 6},
-                                             {1234.56f, 7},
-                                             {true, 8},
-                                             {Variant::Date_wrapper{1456747200000}, 9},
-                                             {Variant::Null{}, 0}};
+    const std::pair<Values::Variant, int> cases[] = {
+        {{}, 1},
+        {0.0, 0},
+        {5, 0},
+        {5.0, 2},
+        {"5.0", 2},
+        {0.1234567, 3},
+        {0.12345, 0},
+        {1234567.5, 4},
+        {1.0, 0},
+        {"1,5", 5},
+        {boost::uuids::uuid{{0, 0, 0, 10}}, 6},
+        {1234.56f, 7},
+        {true, 8},
+        {Values::Variant::Date_wrapper{1456747200000}, 9},
+        {Values::Variant::Null{}, 0}};
     for (const auto& [value, red] : cases)
         EXPECT_EQ(red_of(renderer->get_symbol(graphic_with({{"A", value}}))), red)
             << value.value_as_string();
@@ -145,7 +146,7 @@ TEST(Class_breaks_renderer, finds_the_range_of_a_value) {
     struct Case {
         std::string members;
         std::vector<std::string> ranges;
-        std::vector<std::pair<Variant, int>> reds;
+        std::vector<std::pair<Values::Variant, int>> reds;
     };
     const std::vector<std::string> tens = {R"("classMaxValue":10)", R"("classMaxValue":20)"};
     const Case cases[] = {
@@ -193,7 +194,7 @@ TEST(Renderer, reads_the_rows_of_a_cursor) {
 
 TEST(Temporal_renderer, uses_the_mark_of_the_latest_observation_once_and_ages_the_others) {
     struct Ager : Symbol_interpolator {
-        void age(const Graphic_base_ptr&, Symbol_ptr& symbol, const Time_extent&,
+        void age(const Graphic_base_ptr&, Symbol_ptr& symbol, const Values::Time_extent&,
                  std::int64_t time) override {
             symbol = Simple_line_symbol::create({std::uint8_t(time), 0, 0, 255});
         }

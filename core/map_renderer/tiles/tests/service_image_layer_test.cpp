@@ -9,7 +9,7 @@ struct Wanted_image {
     int width, height;
     Geometry::Envelope_2D extent;
     double rotation;
-    Time_extent time;
+    Values::Time_extent time;
 };
 
 // A service that draws what level 1 of the test tiles shows.
@@ -56,14 +56,14 @@ private:
 
 struct Plain_image_host : Image_host, Service_image_layer::Image_request_callback {
     void request_image(int width, int height, double xmin, double ymin, double xmax, double ymax,
-                       const Time_extent& time) override {
+                       const Values::Time_extent& time) override {
         take_({width, height, {xmin, ymin, xmax, ymax}, 0, time});
     }
 };
 
 struct Rotated_image_host : Image_host, Service_image_layer::Image_request_callback_rotated {
     void request_image(int width, int height, double xmin, double ymin, double xmax, double ymax,
-                       double rotation, const Time_extent& time) override {
+                       double rotation, const Values::Time_extent& time) override {
         take_({width, height, {xmin, ymin, xmax, ymax}, rotation, time});
     }
 };
