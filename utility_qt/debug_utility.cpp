@@ -14,8 +14,10 @@ void DebugUtility::setAllEnabled(const QString& family, bool enabled) {
     for (const char* known : {"Kartix.Runtime", "Kartix.Extras"}) {
         const QByteArray property = known + QByteArray(".loggingEnabled");
         if (family == known)
-            qApp->setProperty(property, enabled);
-        rules += known + QString(qApp->property(property).toBool() ? "*=true\n" : "*=false\n");
+            QCoreApplication::instance()->setProperty(property, enabled);
+        rules += known + QString(QCoreApplication::instance()->property(property).toBool()
+                                     ? "*=true\n"
+                                     : "*=false\n");
     }
     setFilterRules("families", rules + "*.critical=true");
 }
@@ -41,15 +43,15 @@ void DebugUtility::loadLoggingFilterRules(const QString& filter) {
 void DebugUtility::setFilterRules(const QString& owner, const QString& rules) {
     constexpr char ownersProperty[] = "Kartix.loggingRuleOwners";
     constexpr char rulesProperty[] = "Kartix.loggingRules";
-    QStringList owners = qApp->property(ownersProperty).toStringList();
-    QStringList texts = qApp->property(rulesProperty).toStringList();
+    QStringList owners = QCoreApplication::instance()->property(ownersProperty).toStringList();
+    QStringList texts = QCoreApplication::instance()->property(rulesProperty).toStringList();
     const int earlier = owners.indexOf(owner);
     if (earlier >= 0) {
         owners.removeAt(earlier);
         texts.removeAt(earlier);
     }
-    qApp->setProperty(ownersProperty, owners << owner);
-    qApp->setProperty(rulesProperty, texts << rules);
+    QCoreApplication::instance()->setProperty(ownersProperty, owners << owner);
+    QCoreApplication::instance()->setProperty(rulesProperty, texts << rules);
     QLoggingCategory::setFilterRules(texts.join('\n'));
 }
 

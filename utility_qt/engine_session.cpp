@@ -64,8 +64,8 @@ void forgetUser(QNetworkAccessManager& manager, unsigned usersLeft) {
 // that is just being deleted counts as shown until the event loop goes on.
 void forgetUnusedPictures() {
     QQuickPixmap::purgeCache();
-    if (qApp)
-        QTimer::singleShot(0, qApp, &QQuickPixmap::purgeCache);
+    if (QCoreApplication::instance())
+        QTimer::singleShot(0, QCoreApplication::instance(), &QQuickPixmap::purgeCache);
 }
 
 // An app may close the page with the user's pictures only later.

@@ -13,7 +13,7 @@ namespace {
 constexpr char pathPropertyPrefix[] = "Kartix/Runtime/pathVariables.";
 
 QString processValue(const QString& name) {
-    return qApp->property(FileUtility::pathPropertyName(name)).toString();
+    return QCoreApplication::instance()->property(FileUtility::pathPropertyName(name)).toString();
 }
 
 QString storedValue(const QString& name) {
@@ -82,7 +82,8 @@ void FileUtility::setPathVariable(const QString& name, const QString& value) {
     if (name.isEmpty())
         qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Empty name, value=" << value;
     else
-        qApp->setProperty(pathPropertyName(name), value.isEmpty() ? QVariant() : value);
+        QCoreApplication::instance()->setProperty(pathPropertyName(name),
+                                                  value.isEmpty() ? QVariant() : value);
 }
 
 FileUtility::PathVariableType FileUtility::pathVariableType(const QString& name, bool useSettings) {
@@ -101,7 +102,7 @@ bool FileUtility::pathVariableExists(const QString& name, bool useSettings) {
 
 QStringList FileUtility::pathVariableNames() {
     QStringList names;
-    for (const QByteArray& property : qApp->dynamicPropertyNames())
+    for (const QByteArray& property : QCoreApplication::instance()->dynamicPropertyNames())
         if (property.startsWith(pathPropertyPrefix))
             names += QString::fromUtf8(property.mid(qstrlen(pathPropertyPrefix)));
     return names;

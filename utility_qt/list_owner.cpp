@@ -27,7 +27,7 @@ void keepWhileScriptRuns(QObject* owner) {
     static auto* const kept = new QHash<QObject*, QJSValue>;
     if (kept->isEmpty())
         QMetaObject::invokeMethod(
-            qApp, [] { kept->clear(); }, Qt::QueuedConnection);
+            QCoreApplication::instance(), [] { kept->clear(); }, Qt::QueuedConnection);
     QJSValue& reference = (*kept)[owner];
     if (reference.toQObject() != owner)
         reference = engine->toScriptValue(owner);

@@ -45,9 +45,9 @@ NetworkWatch::NetworkWatch() : m_settling(this) {
     m_settling.setSingleShot(true);
     m_settling.setInterval(500ms);
     connect(&m_settling, &QTimer::timeout, this, &NetworkWatch::changed);
-    if (!qApp)
+    if (!QCoreApplication::instance())
         return;
-    moveToThread(qApp->thread());
+    moveToThread(QCoreApplication::instance()->thread());
     QMetaObject::invokeMethod(this, &NetworkWatch::listen, Qt::QueuedConnection);
 }
 
@@ -63,7 +63,8 @@ void NetworkWatch::listen() {
             ::close(socket);
         return;
     }
-    auto* const notifier = new QSocketNotifier(socket, QSocketNotifier::Read, qApp);
+    auto* const notifier =
+        new QSocketNotifier(socket, QSocketNotifier::Read, QCoreApplication::instance());
     connect(notifier, &QSocketNotifier::activated, this, [this, socket] { readEvents(socket); });
     connect(notifier, &QObject::destroyed, [socket] { ::close(socket); });
 }

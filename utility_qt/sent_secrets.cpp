@@ -87,10 +87,10 @@ void noteInJson(const QString& name, const QVariant& value) {
 
 void SentSecrets::share() {
     constexpr char property[] = "Kartix.sentSecrets";
-    if (void* const known = qApp->property(property).value<void*>())
+    if (void* const known = QCoreApplication::instance()->property(property).value<void*>())
         state = static_cast<State*>(known);
     else
-        qApp->setProperty(property, QVariant::fromValue<void*>(state));
+        QCoreApplication::instance()->setProperty(property, QVariant::fromValue<void*>(state));
 }
 
 void SentSecrets::setLogging(bool isLogging) {

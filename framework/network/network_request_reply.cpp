@@ -547,7 +547,7 @@ void NetworkRequest::storeFile() {
             const QString failure = *stored ? "" : "Cannot write " + file->fileName();
             request->finish(*stored ? 0 : -1, failure);
         };
-        QMetaObject::invokeMethod(qApp, tell, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(QCoreApplication::instance(), tell, Qt::QueuedConnection);
     };
     QThreadPool::globalInstance()->start(store);
 }

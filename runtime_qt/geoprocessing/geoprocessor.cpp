@@ -51,9 +51,10 @@ public:
 
 private:
     explicit Job_cancellation(const Service_request& request) {
-        if (thread() == qApp->thread())
-            setParent(qApp);
-        connect(qApp, &QCoreApplication::aboutToQuit, this, &QObject::deleteLater);
+        if (thread() == QCoreApplication::instance()->thread())
+            setParent(QCoreApplication::instance());
+        connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this,
+                &QObject::deleteLater);
         jobs_.start(
             request_json(request), [this](const QVariantMap&) { delete this; },
             [this](const ServiceError& error) {

@@ -54,7 +54,8 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
             qWarning("There is no geodatabase at %s", qUtf8Printable(path));
         return;
     }
-    if (qobject_cast<QGuiApplication*>(qApp) && QThread::currentThread() == qApp->thread())
+    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) &&
+        QThread::currentThread() == QCoreApplication::instance()->thread())
         Vorl_runtimecore::Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
     path_ = path;
     const auto identity = Database_cache::identity_of(path.toStdString());
@@ -105,8 +106,9 @@ Geodatabase::~Geodatabase() {
     if (!merging_)
         return;
     cache_->merge_log();
-    if (qApp && qApp->thread() == merging_->thread())
-        merging_->setParent(qApp);
+    if (QCoreApplication::instance() &&
+        QCoreApplication::instance()->thread() == merging_->thread())
+        merging_->setParent(QCoreApplication::instance());
 }
 
 bool Geodatabase::isCurrent() const {
