@@ -302,11 +302,13 @@ private:
         }
         take_usual();
         // The shifts of PSAD56 differ by up to 90 m between its countries, and some of its grids
-        // reach across several.
-        constexpr int psad56 = 4248;
-        if (area_.is_empty() && (from.get_latest_ID() == psad56 || to.get_latest_ID() == psad56))
-            std::ranges::move(Composite::search_regions(source, target, psad56),
-                              std::back_inserter(ways.through_grids));
+        // reach across several. Czechia and Slovakia share a grid, and a mean shift that is 14 m
+        // off.
+        constexpr int psad56 = 4248, s_jtsk = 4156;
+        for (const int datum : {psad56, s_jtsk})
+            if (area_.is_empty() && (from.get_latest_ID() == datum || to.get_latest_ID() == datum))
+                std::ranges::move(Composite::search_regions(source, target, datum),
+                                  std::back_inserter(ways.through_grids));
         return ways;
     }
 
