@@ -104,6 +104,38 @@ DialogTest {
         compare(server.requestCount("*/info/me.png?token=t1"), 1)
     }
 
+    function test_thePicturesNameCannotLeadTheTokenElsewhere() {
+        for (const name of ["../../../../../../other-app/me.png", "a\\..\\..\\me.png"]) {
+            server.answer("/sharing/rest/community/users/*", { json: { thumbnail: name } })
+            portal.signIn("ann", "@abc")
+            tryVerify(() => portal.user && portal.user.thumbnail === name)
+        }
+        wait(100)
+        compare(server.requestCount("*me.png*"), 0)
+    }
+
+    function test_aSignInCanBeStopped_data() {
+        return [{ tag: "Cancel", stop: () => click("Cancel") },
+                { tag: "Escape", stop: () => keyClick(Qt.Key_Escape) },
+                { tag: "closed", stop: () => dialog.close(), isSilent: true }]
+    }
+    function test_aSignInCanBeStopped(row) {
+        server.answer("/token", { json: { token: "late", expires: Date.now() + 3600000 }, heldUntil: "stopped" })
+        openDialog()
+        portal.portalUrl = server.url("")
+        let rejections = 0
+        dialog.rejected.connect(() => ++rejections)
+        type(field("Username"), "ann")
+        type(field("Password"), "secret")
+        click("Sign In")
+        tryVerify(() => server.requestCount("/token") === 1)
+        row.stop()
+        tryCompare(dialog, "visible", false)
+        server.release("stopped")
+        wait(100)
+        compare([portal.signedIn, dialog.busy, errors.count, rejections], [false, false, 0, row.isSilent ? 0 : 1])
+    }
+
     function test_aRefusedSignInLeavesTheLastOne() {
         const account = () => [portal.username, portal.password, portal.token]
         portal.signIn("ann", "@abc")

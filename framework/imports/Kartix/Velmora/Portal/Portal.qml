@@ -81,6 +81,12 @@ Item {
         Velmora._endSession()
     }
 
+    // For the sign-in dialog: ends a sign-in that is under way, without a word.
+    function _giveUpSignIn() {
+        if (internal.isSigningIn())
+            internal.dropRequests()
+    }
+
     // Does nothing, and returns nothing.
     function authorizedUrl(url) {}
 
@@ -229,7 +235,11 @@ Item {
             user = description
             if (!description.thumbnail)
                 return
-            const address = userUrl() + "/info/" + description.thumbnail + "?token=" + encodeURIComponent(token)
+            const name = String(description.thumbnail)
+            if (name.split(/[\/\\]/).some(part => part === ".." || part === ".")) // the token must not go there
+                return console.warn("Not the name of a picture:", name)
+            const address = userUrl() + "/info/" + encodeURIComponent(name).replace(/%2F/g, "/") +
+                            "?token=" + encodeURIComponent(token)
             send("thumbnailRequest", address, undefined, (picture, errorText) => {
                 if (!errorText && typeof picture === "string")
                     thumbnail = "image://picture/" + picture

@@ -10,6 +10,7 @@ import Kartix.Velmora.Controls 1.0
 import "defaults.js" as Defaults
 
 // Asks for a user name and a password, and closes, without `accepted`, once `portal` is signed in.
+// Closing it before ends the sign-in.
 //
 // With `settings` it remembers the user name, the list of portals and the chosen one, which at
 // creation replaces whatever the app had put into `portal`. It never stores the password, and
@@ -126,9 +127,12 @@ Dialog {
     // The page that a StackView shows does not get the focus by itself.
     onVisibleChanged: {
         if (visible)
-            usernameField.forceActiveFocus()
-        else
-            password = ""
+            return usernameField.forceActiveFocus()
+        password = ""
+        if (busy) { // or whoever holds the device by then is signed in as this user
+            portal._giveUpSignIn()
+            busy = false
+        }
     }
 
     Component.onCompleted: {
@@ -145,6 +149,7 @@ Dialog {
         color: "white"
         LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
         LayoutMirroring.childrenInherit: true
+        Keys.onEscapePressed: internal.cancel()
 
         ListModel { id: portalsModel }
 
@@ -157,6 +162,11 @@ Dialog {
             function plainEntry(entry) {
                 return { ignoreSslErrors: entry.ignoreSslErrors === true, isPortal: entry.isPortal === true,
                          name: String(entry.name || ""), url: String(entry.url || "") }
+            }
+
+            function cancel() {
+                portalSignInDialog.close()
+                portalSignInDialog.rejected()
             }
 
             function entries() {
@@ -325,11 +335,7 @@ Dialog {
                             PortalButton {
                                 id: rejectButton
                                 text: qsTr("Cancel")
-                                enabled: !busy
-                                onClicked: {
-                                    portalSignInDialog.close()
-                                    portalSignInDialog.rejected()
-                                }
+                                onClicked: internal.cancel()
                             }
                         }
                     }
