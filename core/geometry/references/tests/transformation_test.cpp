@@ -229,6 +229,26 @@ TEST(Datum_shifts, exist_wherever_epsg_has_a_way) {
     }
 }
 
+TEST(Datum_shifts, a_gps_position_is_one_place_in_all_realizations_of_nad83) {
+    const struct {
+        Point_2D place;
+        std::vector<int> grids;
+    } states[] = {{{-95.44, 44.12}, {26993, 2812, 3596, 6504}},     // Minnesota
+                  {{-149.9, 61.2}, {3338, 3467, 6393}},             // Alaska
+                  {{-157.8, 21.4}, {26963, 2784, 6630}},            // Hawaii
+                  {{-66.1, 18.4}, {32161, 2866, 4437, 6566, 6307}}, // Puerto Rico
+                  {{144.8, 13.5}, {4414, 6637}}};                   // Guam
+    for (const auto& [place, grids] : states) {
+        std::optional<Point_2D> first;
+        for (const int grid : grids) {
+            Point_2D there;
+            Projection_utils::transform_points_in_place(between(4326, grid), &place, 1, &there);
+            EXPECT_LT(Point_2D::distance(there, first.value_or(there)), 0.01) << grid;
+            first = first.value_or(there);
+        }
+    }
+}
+
 // Germany's zones of Pulkovo 1942, Western Sahara's of Merchich, a Chinese one of Beijing 1954.
 TEST(Datum_shifts, lead_from_grids_that_no_transformation_is_meant_for) {
     const std::tuple<int, int, Steps> cases[] = {{3833, 4326, {15995}},
