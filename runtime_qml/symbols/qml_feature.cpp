@@ -18,7 +18,10 @@ QVariant withoutInvalidDate(const Feature& feature, const QVariant& value) {
     return isInvalid && !qobject_cast<const Graphic*>(&feature) ? QVariant(qQNaN()) : value;
 }
 
+// Null, which an invalid variant would not be there.
 QVariant forScript(const QVariant& value) {
+    if (!value.isValid())
+        return QVariant::fromValue(nullptr);
     const bool isWhole =
         value.userType() == QMetaType::LongLong || value.userType() == QMetaType::ULongLong;
     return isWhole && std::abs(value.toDouble()) >= 0x1p53 ? QVariant(value.toString()) : value;
@@ -128,7 +131,9 @@ void QmlFeature::setAttributes(const QVariantMap& attributes) {
 }
 
 QVariant QmlFeature::attributeValue(const QString& fieldName) const {
-    return m_feature ? forScript(m_feature->attributeValue(fieldName)) : QVariant();
+    if (!attributeNames().contains(fieldName, Qt::CaseInsensitive))
+        return {};
+    return forScript(m_feature->attributeValue(fieldName));
 }
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {

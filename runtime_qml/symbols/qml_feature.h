@@ -61,7 +61,8 @@ public:
     QVariantMap attributes() const;
     virtual void setAttributes(const QVariantMap& attributes);
 
-    // One value, whose name may be in any letter case. Undefined if there is none.
+    // One value, whose name may be in any letter case. Undefined if there is none,
+    // which is not the same as null.
     Q_INVOKABLE QVariant attributeValue(const QString& fieldName) const;
     // Changes or adds one value. The letter case of the name counts. A feature that came from a
     // table changes there only once it is given back to the table.

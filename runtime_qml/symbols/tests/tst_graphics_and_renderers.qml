@@ -100,6 +100,10 @@ TestCase {
                         symbol: {type: "vorlSFS", color: null, outline: {type: "vorlSLS", color: "lime"}}}
         compare([seen, graphic.json.attributes, graphic.json.symbol.outline.color],
                 [[false], {blank: "", none: null}, [0, 255, 0, 255]])
+        graphic.attributes = graphic.attributes
+        compare(JSON.stringify([graphic.attributes, graphic.json.attributes]),
+                '[{"blank":"","none":null},{"blank":"","none":null}]')
+        verify(graphic.attributeValue("NONE") === null && graphic.attributeValue("other") === undefined)
 
         const copy = graphic.clone()
         copy.setAttributeValue("at", new Date(1420070400000))
