@@ -122,9 +122,14 @@ void ValueFollower::follow(const Place& place) {
         known = value;
     std::set<int> notifiers;
     const QMetaObject& type = *value->metaObject();
-    for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
-        notifiers.insert(type.property(i).notifySignalIndex());
-    notifiers.erase(-1);
+    const auto* const known = qobject_cast<const QmlObject*>(value);
+    if (const int any = known ? known->anyChangeSignal() : -1; any >= 0) {
+        notifiers.insert(any); // with the others each change would be assigned several times
+    } else {
+        for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
+            notifiers.insert(type.property(i).notifySignalIndex());
+        notifiers.erase(-1);
+    }
     for (const int notifier : notifiers)
         connect(value, type.method(notifier), this, slot);
 }

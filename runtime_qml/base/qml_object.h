@@ -291,6 +291,8 @@ protected:
     DeclaredValues m_declared;
 
 private:
+    friend class ValueFollower; // for `anyChangeSignal`
+
     void raiseCurrentException(QmlEnums::Category category);
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();

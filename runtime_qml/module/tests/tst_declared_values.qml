@@ -155,7 +155,10 @@ TestCase {
 
     function test_aGraphicFollowsWhicheverSymbolItIsBoundTo() {
         const graphic = graphics.createObject(test)
+        let moves = 0
+        graphic.geometryChanged.connect(() => ++moves)
         at = 7
+        compare(moves, 1)
         chosen = true
         compare([graphic.geometry.x, graphic.symbol.size], [7, 7])
         at = 8
