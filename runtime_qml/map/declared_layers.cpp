@@ -59,9 +59,10 @@ void DeclaredLayers::append(QObject* object) {
         connect(object, SIGNAL(objectAdded(int, QObject*)), SLOT(addMade(int, QObject*)));
         connect(object, SIGNAL(modelChanged()), SLOT(followModel()));
         followModelOf(*object);
-    } else if (object->inherits("QQuickRepeater"))
+    } else if (object->inherits("QQuickRepeater")) {
         QTimer::singleShot(patienceMs, object, [object] { warnOfRepeater(object); });
-    else if (!qobject_cast<QmlLayer*>(object))
+        connect(object, SIGNAL(itemAdded(int, QQuickItem*)), SLOT(followItem(int, QQuickItem*)));
+    } else if (!qobject_cast<QmlLayer*>(object))
         return warnUnlessAdded(object);
     m_objects.append(object);
 }
@@ -105,9 +106,10 @@ void DeclaredLayers::addInPlace(QmlLayer* layer) {
                 place = isPassed ? index : index + 1;
         }
     }
-    const int top = m_map.layerCount();
-    if (m_map.addLayer(layer) && place >= 0 && place < top)
-        m_map.moveLayer(top, place);
+    if (place >= 0 && place < m_map.layerCount())
+        m_map.insertLayer(layer, place);
+    else
+        m_map.addLayer(layer);
 }
 
 void DeclaredLayers::followModel() {
@@ -144,6 +146,21 @@ void DeclaredLayers::arrange() {
             m_map.moveLayer(places[i] + 1, place);
         }
     }
+}
+
+// The item of a Repeater, which is a Loader perhaps, may hold a layer. Of many only one warns.
+void DeclaredLayers::followItem(int, QQuickItem* item) {
+    if (!item || m_hasWarnedOfItems)
+        return;
+    QTimer::singleShot(patienceMs, item, [this, item, alive = QPointer<QObject>(this)] {
+        for (const QmlLayer* const layer : layersOf(item) + item->findChildren<QmlLayer*>()) {
+            if (alive && !QmlLayer::isInMapOrGroup(*layer) &&
+                !std::exchange(m_hasWarnedOfItems, true))
+                qWarning("Map: a %s is declared in an item of a Repeater, and so not shown. An "
+                         "Instantiator makes layers.",
+                         qUtf8Printable(layer->objectType()));
+        }
+    });
 }
 
 // The graphic may be meant for a layer. Of many only one warns.

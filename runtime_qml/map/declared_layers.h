@@ -3,6 +3,7 @@
 #include "runtime_qml/layers/qml_layer.h"
 
 #include <QPointer>
+#include <QQuickItem>
 
 class QmlMap;
 
@@ -27,6 +28,7 @@ private slots:
     void addLoaded();
     void addMade(int index, QObject* object);
     void followModel();
+    void followItem(int index, QQuickItem* item);
     void arrange();
 
 private:
@@ -39,4 +41,5 @@ private:
     QList<QPointer<QObject>> m_objects;
     bool m_isComplete = false;
     bool m_hasWarnedOfGraphics = false;
+    bool m_hasWarnedOfItems = false;
 };

@@ -189,9 +189,11 @@ MapTestCase {
         map.instantiator.model = []
         names("Declared,Top")
         shows(map, "#0000ff")
+        const changes = spyOn(map, "layersChanged")
         map.instantiator.model = ["c", "d"]
         map.loader.active = true
         names("Loaded,Declared,c,d,Top")
+        compare(changes.count, 3)
         gc()
         map.ownLoader.active = true
         names("Added,Loaded,Declared,c,d,Top")
@@ -201,6 +203,7 @@ MapTestCase {
         id: layersOutOfPlace
         Map {
             Repeater { model: 2; GraphicsLayer {} }
+            Repeater { model: 2; Loader { sourceComponent: GraphicsLayer {} } }
             Item { GraphicsLayer {} }
             Instantiator { model: 2; Graphic {} }
         }
@@ -230,6 +233,7 @@ MapTestCase {
         verify(/Red .*in a map already/.test(told()), told())
         createTemporaryObject(layersOutOfPlace, this)
         for (const reason of [/An Instantiator makes layers/, /GraphicsLayer is declared in another item/,
+                              /GraphicsLayer is declared in an item of a Repeater/,
                               /Graphic is declared in the map, but in no layer/])
             tryVerify(() => log.warnings.some(text => reason.test(text)), 5000, log.warnings.join())
     }
