@@ -3,6 +3,7 @@ import QtQuick.Controls 2.15
 import Kartix.Velmora.Runtime 1.0
 
 MapTestCase {
+    id: test
     name: "MapInput"
 
     // Shows the middle of the world: [-64, -64, 64, 64], two pixels for each unit of that.
@@ -381,6 +382,26 @@ MapTestCase {
         mouseRelease(map, 30, 40)
         hears(() => mouseWheel(map, 50, 60, 0, -120), ["wheel 50 60 -120"])
         hears(() => keyClick("a"), [`key ${Qt.Key_A} a`, `keyUp ${Qt.Key_A}`])
+    }
+
+    function test_aPressThatHidesTheMapIsOver_data() {
+        return [{tag: "visible"}, {tag: "enabled"}]
+    }
+
+    function test_aPressThatHidesTheMapIsOver(row) {
+        const frame = createTemporaryObject(surroundings, this, {width: 256, height: 256})
+        const map = readyMap(listeningMap, {parent: frame})
+        const heard = () => map.heard.map(line => line.split(" ")[0]).filter(name => name !== "move")
+        map.mousePressed.connect(() => frame[row.tag] = false)
+        mousePress(test, 30, 40)
+        wait(1000)
+        mouseRelease(test, 30, 40)
+        compare(heard(), ["press", "release"])
+        frame[row.tag] = true
+        touchEvent(map).press(1, map, 30, 40).commit()
+        wait(1000)
+        touchEvent(map).release(1, map, 30, 40).commit()
+        compare(heard(), ["press", "release", "press", "release"])
     }
 
     function test_acceptedEventsLeaveTheMapAlone() {

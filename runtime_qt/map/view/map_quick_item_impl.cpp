@@ -312,9 +312,25 @@ void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
     QQuickItem::mousePressEvent(event);
     claim_drags_();
     if (Map_impl* impl = map_impl_()) {
+        const QPointer<QObject> alive(this);
         impl->input().mouse_press_event(*event, event->isAccepted());
         event->accept();
+        if (alive && map_impl_() && lets_go_())
+            impl->input().lose_mouse();
     }
+}
+
+// A slot may have hidden or disabled the map. Qt Quick takes the pointer only from such an item as
+// has it already, and this one gets it after the event of the press.
+bool Map_quick_item_impl::lets_go_() {
+    if (isVisible() && isEnabled())
+        return false;
+    const auto let_go = [this] {
+        ungrabMouse();
+        ungrabTouchPoints();
+    };
+    QMetaObject::invokeMethod(this, let_go, Qt::QueuedConnection);
+    return true;
 }
 
 void Map_quick_item_impl::mouseMoveEvent(QMouseEvent* event) {
@@ -358,8 +374,11 @@ void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
     }
     pulse_and_draw_();
     if (Map_impl* impl = map_impl_()) {
+        const QPointer<QObject> alive(this);
         impl->input().touch_event(*event, event->isAccepted());
         event->accept(); // or Qt Quick sends no more of the sequence
+        if (event->type() == QEvent::TouchBegin && alive && map_impl_() && lets_go_())
+            impl->input().lose_touch();
     }
 }
 

@@ -68,6 +68,7 @@ private:
     void wake_();
     void set_pulse_interval_(int ms);
     void claim_drags_();
+    bool lets_go_();
     void zoom_for_child_(const QMouseEvent& double_click);
     void pulse_and_draw_();
     std::unique_ptr<Texture_node> create_node_();
