@@ -288,8 +288,9 @@ public:
     bool mapPanningByMagnifierEnabled() const { return m_map->mapPanningByMagnifierEnabled(); }
     void setMapPanningByMagnifierEnabled(bool enabled);
     // Whether the plus and minus keys zoom the map, and the arrow keys pan it, while it has the
-    // focus. No other item gets them then. On at first. Handlers of `keyPressed` and `keyReleased`
-    // switch it on, and off when the last one goes.
+    // focus. No other item gets them then, nor does `KeyNavigation` see the arrow keys, unless its
+    // `priority` is `KeyNavigation.BeforeItem`. On at first. Handlers of `keyPressed` and
+    // `keyReleased` switch it on, and off when the last one goes.
     bool keyboardEnabled() const { return m_map->isKeyboardEnabled(); }
     void setKeyboardEnabled(bool enabled);
 
@@ -386,6 +387,7 @@ private:
     void warnOfGraphicsAlone() const;
     void onExtentChanged();
     void tellView();
+    void tellMove();
 
     void appendObject(QObject* object);
     QmlLayer* layerAt(int index);

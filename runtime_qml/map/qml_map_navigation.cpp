@@ -1,6 +1,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/map/qml_map.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/map/map_impl.h"
 
 #include <algorithm>
 #include <cmath>
@@ -67,7 +68,7 @@ void QmlMap::takeFullExtent(QmlEnvelope* extent) {
         m_map->setFullExtent(inMapReference(extent->rtEnvelope()));
     else
         m_pendingFullExtent = extent->rtEnvelope();
-    tellView(); // the map zooms out as far as that
+    tellMove(); // the map zooms out as far as that
 }
 
 QmlMap::View QmlMap::view() const {
@@ -92,12 +93,22 @@ void QmlMap::tellView() {
     tell(isSame(shown.maxScale, told.maxScale), &QmlMap::maxMapScaleChanged);
 }
 
+// Bindings to the extent follow with this turn too, and not only with the next frame.
+void QmlMap::tellMove() {
+    const QPointer<QmlMap> alive(this);
+    tellView();
+    if (alive)
+        m_map->getImpl()->report_jump();
+}
+
 // At once, or when the map is ready: then in the order of the calls, and after the declared extent.
 // So of an extent and a scale, both declared, one gives the place and the other the scale. A call
 // that leaves an earlier one without effect replaces it.
 void QmlMap::moveView(Aspect aspect, const std::function<void()>& change) {
-    if (m_map->isReady())
-        return change();
+    if (m_map->isReady()) {
+        change();
+        return tellMove();
+    }
     const auto isRelative = [](const PendingMove& move) { return move.aspect == Aspect::Relative; };
     const auto isReplaced = [aspect](const PendingMove& move) { return move.aspect == aspect; };
     std::vector<PendingMove>& moves = m_pendingMoves;
@@ -157,28 +168,28 @@ void QmlMap::setMapScale(double value) {
     } else if (isNew) {
         m_map->setScale(value == 0 ? std::exchange(m_scaleOfExtent, 0) : value);
     }
-    tellView();
+    tellMove();
 }
 
 void QmlMap::setMinMapScale(double value) {
     if (value == minMapScale())
         return;
     m_map->setMinScale(value);
-    tellView();
+    tellMove();
 }
 
 void QmlMap::setMaxMapScale(double value) {
     if (value == maxMapScale())
         return;
     m_map->setMaxScale(value);
-    tellView();
+    tellMove();
 }
 
 void QmlMap::setMapRotation(double degrees) {
     if (degrees == mapRotation())
         return;
     m_map->setRotation(degrees);
-    tellView();
+    tellMove();
 }
 
 void QmlMap::setWrapAroundEnabled(bool enabled) {
@@ -197,7 +208,7 @@ void QmlMap::setVorlLogoVisible(bool visible) {
 
 void QmlMap::setMapRotation(double degrees, float x, float y) {
     m_map->setRotation(degrees, x, y);
-    tellView();
+    tellMove();
 }
 
 void QmlMap::zoom(double factor) {
@@ -223,6 +234,8 @@ void QmlMap::zoomToScale(double scale) {
     m_map->zoomToScale(scale);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
+    else
+        tellMove();
 }
 
 void QmlMap::zoomToScale(double scale, const QVariant& point) {
@@ -242,6 +255,8 @@ void QmlMap::zoomToResolution(double resolution) {
     m_map->zoomToResolution(resolution);
     if (m_status != QmlEnums::MapStatusReady)
         onExtentChanged();
+    else
+        tellMove();
 }
 
 void QmlMap::zoomToResolution(double resolution, const QVariant& point) {

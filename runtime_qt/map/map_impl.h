@@ -175,6 +175,12 @@ public:
 
     // Emits `extent_changed`, and takes the present view as the one that the application knows.
     void report_extent();
+    // For a change that the application has made: does the same at once, if the view has changed
+    // and rests. From within a report the next pulse does it, since maps may follow each other.
+    void report_jump() {
+        if (!reporting_)
+            report_changes_to_user();
+    }
 
 signals:
     void extent_changed();

@@ -427,6 +427,9 @@ MapTestCase {
         const changes = spyOn(map, "mapScaleChanged")
         map.mapScale = start
         compare(changes.count, 0)
+        const moves = spyOn(map, "extentChanged")
+        map.panTo({x: 9, y: 9})
+        compare(moves.count, 1) // at once
         map.zoom(0.5)
         changes.wait()
         fuzzyCompare(map.mapScale / start, 0.5, 1e-6)
