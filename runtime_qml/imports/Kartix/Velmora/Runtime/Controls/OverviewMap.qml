@@ -3,7 +3,8 @@ import QtGraphicalEffects 1.0
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// A small second map that shows where a map looks, by shading all the rest.
+// A small second map that shows where a map looks, by shading all the rest. It is black until it has
+// a `basemapPath` or a `baseLayer` to show.
 Item {
     id: overview
 
@@ -73,6 +74,8 @@ Item {
         running: true
         onTriggered: {
             overview.initialized = true
+            if (!overview.basemapPath && !overview.baseLayer)
+                console.warn("OverviewMap: it has nothing to show without a basemapPath or a baseLayer.")
             overview.updateView()
         }
     }
