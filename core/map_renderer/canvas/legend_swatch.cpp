@@ -10,6 +10,9 @@
 #include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -36,15 +39,22 @@ Symbol_2D::get_legend_swatch(const std::shared_ptr<Geometry::Geometry>& geometry
         for (const auto& [symbol, overrides] : symbols)
             drawn.merge(Cim_rasterizer::clone_of(symbol)->get_graphic_envelope(geometry));
 
-    const double scale = swatch_pixels_per_point(resolution);
+    double scale = swatch_pixels_per_point(resolution);
+    Geometry::Point_2D anchor{width * 0.5, height * 0.5};
+    if (!drawn.is_empty()) {
+        // A marker that is larger than the picture is drawn smaller; others lie on whole pixels.
+        const double room = std::min(width / drawn.get_width(), height / drawn.get_height());
+        const bool is_too_large = room > 0 && room < 0.99 * scale;
+        if (is_too_large)
+            scale = room;
+        anchor += {-scale * drawn.get_center().x, scale * drawn.get_center().y};
+        if (!is_too_large)
+            anchor = {std::floor(anchor.x + 1e-6), std::floor(anchor.y + 1e-6)};
+    }
     Canvas_draw_helper painter(*bitmap, true);
     painter.set_device_scale(scale, -scale);
     painter.set_geom_units_per_point(scale);
-    if (drawn.is_empty())
-        painter.set_device_anchor(width * 0.5, height * 0.5);
-    else
-        painter.set_device_anchor(std::floor(width * 0.5 - scale * drawn.get_center().x + 1e-6),
-                                  std::floor(height * 0.5 + scale * drawn.get_center().y + 1e-6));
+    painter.set_device_anchor(anchor.x, anchor.y);
     painter.draw_symbols(symbols, geometry);
     painter.finish();
 

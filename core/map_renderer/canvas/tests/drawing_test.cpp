@@ -373,6 +373,21 @@ TEST(Legend_swatch, fits_the_symbol_into_the_picture) {
     marker->set_offset(30, -9);
     EXPECT_EQ(painted_box(*marker->get_legend_swatch(Geometry::GEOMETRY_POINT, 40, 20, {}, 0)),
               (Cim::Envelope_2D{12, 2, 28, 18}));
+
+    // A square as large as the picture reaches out of it once it is turned.
+    const auto image = HAL::Image_ARGB_32::create(24, 24);
+    image->fill(0, 0, 0, 255);
+    const auto turned = Picture_marker_symbol::create(image);
+    turned->set_angle(30);
+    const auto swatch = turned->get_legend_swatch(Geometry::GEOMETRY_POINT, 24, 24, {}, 0);
+    EXPECT_TRUE(painted_box(*swatch).equals({0, 0, 24, 24}, 2));
+    int on_edges = 0; // only its corners touch them
+    for (int i = 0; i < 24; ++i)
+        for (const std::uint32_t pixel :
+             {swatch->pixel(i, 0), swatch->pixel(i, 23), swatch->pixel(0, i), swatch->pixel(23, i)})
+            on_edges += pixel >> 24 > 100;
+    EXPECT_LE(on_edges, 12);
+
     const auto fill = Simple_fill_symbol::create(red_ink);
     fill->set_outline(Simple_line_symbol::create(ink, 2));
     EXPECT_EQ(painted_box(*fill->get_legend_swatch(Geometry::GEOMETRY_ENVELOPE, 40, 20, {}, 144)),
