@@ -12,7 +12,8 @@
 //
 // A legend of a feature layer is a column of such pictures, each with its label: one for every
 // entry of a UniqueValueRenderer's `uniqueValues` or a ClassBreaksRenderer's `classBreaks`, or one
-// for the `symbol` of a SimpleRenderer.
+// for the `symbol` of a SimpleRenderer. That is null for a fill with a picture and for a symbol
+// with layers and effects, which have no picture here.
 class QmlSymbolImage : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QUrl url READ url NOTIFY imageChanged)
