@@ -10,6 +10,7 @@ struct Utm_zone {
     int number;
     bool north;
     std::optional<int> band;
+    bool may_reach_beyond; // as the grid of a whole country does
 };
 
 // Whether a place lies where its text says. A lost digit, or northing and easting exchanged, mostly
@@ -21,10 +22,14 @@ bool is_in_zone(const Utm_zone& zone, double latitude, double easting) {
         return false;
     // Whole countries are surveyed in one zone, up to some 650 km from its middle.
     double farthest = 750'000;
-    // But whoever names a band means the grid's own zone, and the 40 km that its maps add.
-    if (zone.band) {
+    // But whoever writes bands means the grid's own zone, and the 40 km that its maps add.
+    if (!zone.may_reach_beyond) {
         constexpr double metres_per_degree = 111'320, overlap = 45'000;
-        const bool is_around_norway = zone.band == band_v || zone.band == band_x;
+        const auto is_in = [&](int band) {
+            const auto [from, to] = latitudes_of(band);
+            return latitude > from - tolerance && latitude < to + tolerance;
+        };
+        const bool is_around_norway = is_in(band_v) || is_in(band_x);
         farthest = (is_around_norway ? 6 : 3) * metres_per_degree *
                        std::cos(latitude * PE_RADIANS_PER_DEGREE) +
                    overlap;
@@ -47,9 +52,10 @@ std::optional<Utm_zone> take_utm_zone(const pe_not_info_t& info, std::string_vie
                                     : band < band_c || band > band_x)
         return std::nullopt;
     if (info.utm_hemisphere_letters)
-        return Utm_zone{number, letter == 'N', std::nullopt};
+        return Utm_zone{number, letter == 'N', std::nullopt, true};
     // To most people an N is the hemisphere here, too. An S cannot be: its band lies in the north.
-    return Utm_zone{number, band >= band_n, band == band_n ? std::nullopt : std::optional(band)};
+    return Utm_zone{number, band >= band_n, band == band_n ? std::nullopt : std::optional(band),
+                    false};
 }
 
 // NaN when the text does not start with a number. A unit may follow, as in "500000mE".
@@ -101,11 +107,12 @@ int pe_geog_to_utm(const pe_object_t* gcs, int n, const double (*points)[2], int
                    char* const* strings) {
     using namespace Pe_notations;
     pe_not_info_t info(gcs);
+    constexpr double to_nearest_metre = 0.5;
     const std::string_view gap = mode & PE_UTM_SPACES ? " " : "";
     return write_texts(info, n, points, strings, [&](Degrees point, Text& text) {
         point = snap_to_zone_borders(point);
         const auto utm =
-            is_within_utm(point) ? to_utm(info, point, truncation_margin) : std::nullopt;
+            is_within_utm(point) ? to_utm(info, point, to_nearest_metre) : std::nullopt;
         if (!utm)
             return;
         const char hemisphere = utm->band >= band_n ? 'N' : 'S';

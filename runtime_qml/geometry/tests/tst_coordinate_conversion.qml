@@ -22,7 +22,7 @@ TestCase {
             {tag: "georef", text: place.toGeoref(5, true), expected: "GJNJ5788453369"},
             {tag: "mgrs", text: place.toMgrs(old, 5, true, false), expected: "18SUU2348206482", modes: [old]},
             {tag: "usng", text: place.toUsng(5, false, true), expected: "18S UJ 23481 06482"},
-            {tag: "utm", text: place.toUtm(hemispheres, true), expected: "18N 323481 4306482", modes: [hemispheres]}]
+            {tag: "utm", text: place.toUtm(hemispheres, true), expected: "18N 323482 4306482", modes: [hemispheres]}]
     }
 
     function test_there_and_back(row) {

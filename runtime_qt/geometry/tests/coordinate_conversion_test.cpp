@@ -38,7 +38,7 @@ TEST(Coordinate_conversion, every_notation_goes_there_and_back) {
           "18SUU235065", 1e-3, Conversion::MgrsToPoint, MgrsConversionMode::OldStyle);
     check(Conversion::PointToUsng(place, 3, false, true), "18S UJ 234 064", 2e-3,
           Conversion::UsngToPoint);
-    check(Conversion::PointToUtm(place, hemispheres, true), "18N 323481 4306482", 2e-5,
+    check(Conversion::PointToUtm(place, hemispheres, true), "18N 323482 4306482", 6e-6,
           Conversion::UtmToPoint, hemispheres);
     EXPECT_EQ(Conversion::GarsToPoint("361HN", wgs84, GarsConversionMode::LowerLeft),
               Point(0, 0, wgs84));

@@ -183,14 +183,21 @@ TEST(Grid_notations, agree_with_geographiclib) {
         std::string expected;
         Peer::UTMUPS::Forward(place.lat, place.lon, zone, north, x, y);
         Peer::MGRS::Forward(zone, north, x, y, place.lat, 5, expected);
-        // Our series is good to 0.3 mm; so close to a border the last digit may differ.
+        // Our series is good to 0.3 mm; so close to a border the last digit may differ. MGRS cuts
+        // digits off, and UTM rounds them.
         const auto is_near_border = [](double metres) {
-            const double distance = std::abs(metres - std::round(metres));
+            const double distance = std::abs(2 * metres - std::round(2 * metres)) / 2;
             return distance > 0 && distance < 3e-4;
         };
         if (is_near_border(x) || is_near_border(y))
             continue;
         ASSERT_EQ(wgs84.write(place, pe_geog_to_mgrs, 5, 0), expected);
+
+        char utm[32] = "";
+        const double nearest_x = std::round(x), nearest_y = std::round(y);
+        if (zone)
+            std::snprintf(utm, sizeof utm, "%.3s %06.0f %07.0f", expected.c_str(), nearest_x,
+                          nearest_y);
 
         Place corner;
         Peer::MGRS::Reverse(expected, zone, north, x, y, precision, false);
@@ -201,9 +208,7 @@ TEST(Grid_notations, agree_with_geographiclib) {
         };
         ASSERT_TRUE(is_corner(wgs84.read(expected, pe_mgrs_to_geog))) << expected;
 
-        char utm[32] = "";
-        if (zone)
-            std::snprintf(utm, sizeof utm, "%.3s %06d %07d", expected.c_str(), int(x), int(y));
+        Peer::UTMUPS::Reverse(zone, north, nearest_x, nearest_y, corner.lat, corner.lon);
         ASSERT_EQ(wgs84.write(place, pe_geog_to_utm, PE_UTM_SPACES), utm);
         ASSERT_TRUE(!zone || is_corner(wgs84.read(utm, pe_utm_to_geog, 0))) << utm;
         constexpr int hemispheres = PE_UTM_HEMISPHERE_LETTERS;
@@ -240,8 +245,8 @@ TEST(Grid_notations, borders_rounding_and_options) {
     EXPECT_EQ(mgrs({2.999999, -1e-6}, 5, 1), "31NEA0000000000");
 
     const Place flinders{144 + 25 / 60.0 + 29.5244 / 3600, -(37 + 57 / 60.0 + 3.7203 / 3600)};
-    EXPECT_EQ(wgs84.write(flinders, pe_geog_to_utm, 0), "55H2737415796489");
-    EXPECT_EQ(wgs84.write(flinders, pe_geog_to_utm, 3), "55S 273741 5796489");
+    EXPECT_EQ(wgs84.write(flinders, pe_geog_to_utm, 0), "55H2737415796490");
+    EXPECT_EQ(wgs84.write(flinders, pe_geog_to_utm, 3), "55S 273741 5796490");
     for (const char* text :
          {"55 s 273741 5796489", "55S2737415796489", "273741.3mE, 5796489.8, 55S"})
         EXPECT_TRUE(is_at(wgs84.read(text, pe_utm_to_geog, 2), flinders, 1e-5)) << text;
@@ -252,7 +257,7 @@ TEST(Grid_notations, borders_rounding_and_options) {
                              "33T 500000 4 649 776", "x, y, 33T", "33T 500000 99999999999",
                              // A lost digit, an exchanged pair, and a southern place in band S.
                              "32T 381189 520906", "32T 38118 5200906", "32T 5200906 381189",
-                             "5200906, 381189, 32T", "55S 273741 5796489"})
+                             "5200906, 381189, 32T", "55S 273741 5796489", "60N 819743 8140155"})
         EXPECT_FALSE(wgs84.read(text, pe_utm_to_geog, 0)) << text;
     EXPECT_TRUE(wgs84.read("33N -33000 6715000", pe_utm_to_geog, 2)); // Bergen in Norway's zone
     for (const char* text : {"32N 5200906 381189", "55S 273741 579648"})
