@@ -15,8 +15,11 @@ struct Grid_style {
     bool shows_lines_at(double scale) const {
         return lines_visible && is_in_range_(scale, line_min_scale, line_max_scale);
     }
+    // The scale where the next level begins is left to that one's labels. Both would stand at the
+    // same places.
     bool shows_labels_at(double scale) const {
-        return labels_visible && is_in_range_(scale, label_min_scale, label_max_scale);
+        return labels_visible && is_in_range_(scale, label_min_scale, label_max_scale) &&
+               (label_min_scale == 0 || scale != label_max_scale);
     }
 
     Cim_rasterizer::Color_RGBA line_color{255, 255, 255, 192};

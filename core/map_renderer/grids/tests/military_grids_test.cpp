@@ -185,6 +185,15 @@ TEST(Military_grids, numbers_and_designations_keep_apart) {
         }
 }
 
+// At the scale where one level ends and the next begins, both have the same nodes.
+TEST(Military_grids, no_two_levels_label_the_same_scale) {
+    for (const auto& [level, scale] : {std::pair{1, 1e6}, {2, 1e5}, {3, 1e4}}) {
+        Grid_scene scene(Grid_type::mgrs, {3857, {13.26, 53.56}, scale});
+        EXPECT_TRUE(scene.build(level).labels().empty()) << scale;
+        EXPECT_FALSE(scene.build(level + 1).labels().empty()) << scale;
+    }
+}
+
 // The view is 13.5 km high by the map's metres, and half of that on the ground.
 TEST(Military_grids, a_view_far_north_has_eastings_and_northings_wherever_it_lies) {
     Grid_scene scene(Grid_type::mgrs, {3857, {27, 60}, 85'000});
