@@ -50,7 +50,8 @@ public:
     QObject* rtObject() const override { return m_portal.get(); }
 
     // Ends in `signInComplete` or `signInError`. While it is under way another call does nothing,
-    // but for a user who has turned away from the sign-in page: that is asked for again.
+    // but for a user who has turned away from the sign-in page: that is asked for again. With other
+    // `credentials` it replaces the sign-in under way, of which nothing more is heard.
     Q_INVOKABLE void signIn() { m_portal->signIn(); }
     // Forgets the token, also that in the cache of the IdentityManager. Portals that share the
     // sign-in are signed out too. The portal's own `credentials` lose the password, but those that

@@ -113,6 +113,40 @@ TestCase {
         compare([portal.greeting, portal.credentials.password], ["Hello ", ""])
     }
 
+    function test_theNextUserReplacesASignInUnderWay_data() {
+        return [{ tag: "/sharing/rest", reply: { currentVersion: "10.3" } },
+                { tag: "/sharing/generateToken?username=ann", reply: { token: "ann", expires: Date.now() + 3600000 } },
+                { tag: "*/portals/self?token=ann", reply: { id: "town" } }]
+    }
+    function test_theNextUserReplacesASignInUnderWay(row) {
+        town.answer(row.tag, [{ json: row.reply, heldUntil: "bob is there" }, { json: row.reply }])
+        const portal = createTemporaryObject(portals, test)
+        const users = []
+        portal.signInComplete.connect(() => users.push(portal.user.username + " by " + portal.token))
+        Object.assign(portal.credentials, { userName: "ann", password: "secret" })
+        portal.signIn()
+        tryVerify(() => town.requestCount(row.tag) === 1)
+        signIn(portal, "bob")
+        town.release("bob is there")
+        wait(100)
+        compare([users, portal.credentials.userName], [["bob by bob"], "bob"])
+    }
+
+    function test_noTokenEndsUpBesideAnotherName() {
+        const token = "/sharing/generateToken?username=ann"
+        town.answer(token, { json: { token: "ann", expires: Date.now() + 3600000 }, heldUntil: "bob types" })
+        const portal = createTemporaryObject(portals, test)
+        const errors = []
+        portal.signInError.connect(error => errors.push(error.message))
+        Object.assign(portal.credentials, { userName: "ann", password: "secret" })
+        portal.signIn()
+        tryVerify(() => town.requestCount(token) === 1)
+        portal.credentials.userName = "bob"
+        town.release("bob types")
+        tryVerify(() => errors.length === 1)
+        compare([errors[0], portal.signedIn, portal.token], ["The account was changed", false, ""])
+    }
+
     function test_cookiesEndWithTheSignIn() {
         server.answer("/notes", { headers: { "Set-Cookie": "who=ann; Path=/" }, json: {} })
         const portal = createTemporaryObject(portals, test)

@@ -27,6 +27,13 @@ bool may_stand_for(const Credential_values& cached, const Credential_values& own
     return cached.username == own.username && cached.password == own.password;
 }
 
+bool is_same_account(const Credential_values& one, const Credential_values& other) {
+    if (one.is_oauth() || other.is_oauth())
+        return one.oauth_client_info == other.oauth_client_info;
+    return one.username == other.username && one.password == other.password &&
+           one.token == other.token;
+}
+
 // What a portal takes. Cached credentials may also hold a server's token, which that was exchanged
 // for.
 QString portal_token_of(const Credential_values& cached) {
@@ -127,6 +134,8 @@ void Portal::signIn(const QString& userName, const QString& password) {
 
 void Portal::signIn() {
     is_unasked_ = false;
+    if (is_signing_in_ && !is_same_account(signing_in_, account_()))
+        give_up_sign_in_();
     if (!is_signing_in_ || question_)
         start_sign_in_();
 }
@@ -142,6 +151,7 @@ void Portal::awaitSignIn() {
 
 void Portal::start_sign_in_() {
     is_signing_in_ = true;
+    signing_in_ = account_();
     refused_password_.clear();
     const auto end = [this](const ServiceError& error) {
         const QPointer<Portal> alive(this);
@@ -156,6 +166,7 @@ void Portal::start_sign_in_() {
 
 void Portal::report_sign_in_(const ServiceError& error) {
     is_signing_in_ = false;
+    signing_in_ = {};
     cached_ = {};
     new_token_.clear();
     if (is_unasked_ && !error.isEmpty()) {
@@ -179,8 +190,10 @@ Job<> Portal::sign_in_() {
     co_await steps_->root.check_root();
     co_await steps_->auth_info.check_auth_info();
     const QString own_portal = Rest_paths::own_portal();
+    Credential_values authorized;
     // A cached token may have been withdrawn, and so may the one that its credentials get then.
     for (const bool may_use_cache : {true, true, false}) {
+        authorized = sharedCredentials().values();
         co_await authorize_(may_use_cache);
         try {
             co_await steps_->description.fetch(own_portal);
@@ -197,7 +210,12 @@ Job<> Portal::sign_in_() {
             cached_ = {};
         }
     }
+    // A token must not end up beside another user's name.
+    if ((cached_ || !new_token_.isEmpty()) && !authorized.is_oauth() &&
+        authorized.username != sharedCredentials().values().username)
+        throw Job_failure("The account was changed");
     update_credentials_();
+    signing_in_ = account_();
     info_ = steps_->description.responseValues().to<PortalInfo>();
     info_.setPortal(this);
     user_.clear();
@@ -315,14 +333,27 @@ void Portal::follow_lender() {
     take_over_(lender_.values());
 }
 
-void Portal::forget_sign_in_() {
+Credential_values Portal::account_() const {
+    Credential_values values = sharedCredentials().values();
+    if (values.token.isEmpty())
+        values.token = given_token_;
+    return values;
+}
+
+void Portal::give_up_sign_in_() {
     sign_in_job_.reset();
     is_signing_in_ = false;
-    cached_ = lender_ = {};
-    retry_.settle();
-    client_ = std::make_shared<Http_client>();
-    renewal_.clear();
+    signing_in_ = {};
+    cached_ = {};
     new_token_.clear();
+    client_ = std::make_shared<Http_client>();
+}
+
+void Portal::forget_sign_in_() {
+    give_up_sign_in_();
+    lender_ = {};
+    retry_.settle();
+    renewal_.clear();
     given_token_.clear();
     info_.clear();
     user_.clear();

@@ -33,9 +33,10 @@ public:
     UserCredentials* credentials();
     void setCredentials(UserCredentials* credentials);
 
-    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. While a
-    // sign-in is under way it does nothing, unless that waits for the user's authorisation: they
-    // may have turned away from the question, and are asked again.
+    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. A sign-in of
+    // the same account that is under way goes on, unless it waits for the user's authorisation:
+    // they may have turned away from the question, and are asked again. One of another account is
+    // given up.
     void signIn();
     // Gives up a sign-in that is under way, and starts anew with this account.
     void signIn(const QString& userName, const QString& password);
@@ -112,6 +113,8 @@ private:
     Job<bool> take_cached_credential_(QString owning_system);
     void update_credentials_();
     void take_over_(const Credential_values& cached);
+    Credential_values account_() const;
+    void give_up_sign_in_();
     void forget_sign_in_();
     void end_sign_in_(bool has_user_left);
     void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left);
@@ -129,6 +132,7 @@ private:
     PortalUserInfo user_;
     ServiceError error_;
     bool is_signing_in_ = false;
+    Credential_values signing_in_;        // whose account it is
     bool is_unasked_ = false;             // the sign-in, which nobody has called for
     NetworkRetry retry_;                  // of such a one
     std::shared_ptr<Http_client> client_; // one for each sign-in, since it keeps cookies
