@@ -134,12 +134,15 @@ void AppInfoList::endSearch() {
 QUrl AppInfoList::thumbnailUrlOf(const QVariantMap& item) const {
     const QString id = item.value("id").toString();
     const QString thumbnail = item.value("thumbnail").toString();
-    if (thumbnail.isEmpty()) {
+    const QString url =
+        thumbnail.isEmpty() || !PortalObject::isValidItemId(id)
+            ? QString()
+            : PortalObject::thumbnailUrl(m_portal.restUrl() + "/content/items/" + id, thumbnail);
+    if (url.isEmpty()) {
         qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Using default thumbnail" << id;
         return FileUtility::pathUrl(":/images/defaultThumbnail.png");
     }
-    return m_portal.restUrl() + "/content/items/" + id + "/info/" + thumbnail +
-           "?token=" + QUrl::toPercentEncoding(m_portal.token());
+    return url + "?token=" + QUrl::toPercentEncoding(m_portal.token());
 }
 
 void AppInfoList::mergePortalItems(int first) {

@@ -4,6 +4,7 @@
 #include "service_addresses.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 void PortalObject::setPortal(QObject* portal) {
     m_portal = portal;
@@ -51,4 +52,14 @@ QVariantMap PortalObject::defaultParams(const QString& format) const {
 bool PortalObject::isValidItemId(const QString& itemId) {
     static const QRegularExpression pattern("\\A[A-Za-z0-9_-]+\\z");
     return pattern.match(itemId).hasMatch();
+}
+
+QString PortalObject::thumbnailUrl(const QString& itemUrl, const QString& name) {
+    // No encoding keeps a server from taking ".." for the way up, nor some from taking "\" for "/".
+    const QStringList parts = QString(name).replace('\\', '/').split('/');
+    if (parts.contains("..") || parts.contains(".")) {
+        qCWarning(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Not the name of a picture:" << name;
+        return {};
+    }
+    return itemUrl + "/info/" + QString::fromLatin1(QUrl::toPercentEncoding(name, "@/"));
 }

@@ -22,6 +22,9 @@ public:
 
     // Whether an item id from outside is fit for a URL and for the name of a folder.
     static bool isValidItemId(const QString& itemId);
+    // The address of the picture that an item's description names; empty for a name that leads out
+    // of the item, where the token must not go.
+    static QString thumbnailUrl(const QString& itemUrl, const QString& name);
 
 private:
     QPointer<QObject> m_portal;

@@ -163,10 +163,12 @@ void PortalPackageRequest::onDataCompleted() {
     emit dataReady();
 
     const QString thumbnail = m_itemInfo.value("thumbnail").toString();
-    if (thumbnail.isEmpty())
+    const QString url =
+        thumbnail.isEmpty() ? QString() : PortalObject::thumbnailUrl(m_itemUrl, thumbnail);
+    if (url.isEmpty())
         finish();
     else
-        m_thumbnailRequest.post(m_itemUrl + "/info/" + thumbnail, m_parameters);
+        m_thumbnailRequest.post(url, m_parameters);
 }
 
 bool PortalPackageRequest::unpack(const QString& archivePath) {

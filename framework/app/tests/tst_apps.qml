@@ -223,6 +223,26 @@ TestCase {
         compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
     }
 
+    function test_thePicturesNameCannotLeadTheTokenElsewhere() {
+        const names = ["../../../../other-app/a.png", "x\\..\\..\\..\\a.png", "..%2f..%2fa.png", "/other/a.png"]
+        const results = [{ id: "../../x", title: "X", thumbnail: "a.png" }]
+        names.forEach((thumbnail, row) => {
+            const item = { id: "app" + row, title: "App " + row, thumbnail: thumbnail }
+            results.push(item)
+            offer(item, { body: archive({ "appinfo.json": "{}" }) })
+            download(item.id)
+            compare(appPackage.status, ItemPackage.Ready)
+        })
+        const expected = ["app2/info/..%252f..%252fa.png", "app3/info//other/a.png"].map(path => items + path)
+        compare(server.requests().map(request => request.target).filter(target => !/items\/app\d(\/data)?$/.test(target)), expected)
+
+        server.answer("/sharing/rest/search", { json: { results: results.map(item => Object.assign({}, item, { id: item.id + "-online" })) } })
+        portal.signedIn = true
+        completions.wait()
+        const pictures = Array.from(list.apps).filter(app => !app.isLocal).map(app => String(app.thumbnail)).filter(url => url.includes("token="))
+        compare(pictures.map(url => url.split("?")[0]), expected.map(path => server.url(path.replace("/info", "-online/info"))))
+    }
+
     // As two downloads at once may leave it, without the mark of a whole one.
     function test_aPartThatLacksFilesGetsThem() {
         offer({ id: "app" }, { body: archive({ "appinfo.json": '{"dependencies": ["module"]}' }) })

@@ -283,7 +283,8 @@ TestCase {
 
     function test_namesCannotLeadElsewhere() {
         compare(run("PortalDownloadItemInfo", task => task.downloadItemInfo("..")).requestError.code, 1)
-        compare(run("PortalDownloadResourceData", task => task.downloadResourceData("a/../../x")).requestError.code, 1)
+        for (const name of ["a/../../x", "a\\..\\..\\x"])
+            compare(run("PortalDownloadResourceData", task => task.downloadResourceData(name)).requestError.code, 1)
         run("PortalDownloadItemInfo", task => task.downloadItemInfo("../a?b"))
         verify(server.requests().pop().target.startsWith("/sharing/rest/content/items/..%2Fa%3Fb?"))
     }

@@ -16,9 +16,9 @@ inline QString segments(const QString& names) {
     return u'/' + QString::fromLatin1(QUrl::toPercentEncoding(names, "@/"));
 }
 
-// No encoding keeps a server from taking ".." for the way up.
+// No encoding keeps a server from taking ".." for the way up, nor some from taking "\" for "/".
 inline bool leads_elsewhere(const QString& path) {
-    const QStringList names = path.split(u'/');
+    const QStringList names = QString(path).replace("%5C", "/").split(u'/');
     return names.contains("..") || names.contains(".");
 }
 
