@@ -355,8 +355,7 @@ private:
         if (first <= Label_position::point_below_right)
             return first_that_fits_(label, Offset_point_positions_generator(first));
         if (is_along_line(first))
-            return first_that_fits_(label, Positions_along_line_generator(first),
-                                    tries_hard ? 1 : room_along_(label));
+            return find_place_along_(label, first, tries_hard);
         if (!is_line(first))
             return may_move_aside_ && rises_clear_(label, first) ? std::optional(first)
                                                                  : std::nullopt;
@@ -387,19 +386,31 @@ private:
         return is_pnt_on_polygon(ring.points(), anchor + way);
     }
 
-    // How far from its line's middle the label may lie without sticking out at an end, as a share
-    // of the line.
-    double room_along_(const Label_2D& label) const {
+    // A stretch with a corner or a jog is taken only if no other has room. Unless `may_stick_out`,
+    // the text keeps within the ends of its line.
+    std::optional<Label_position> find_place_along_(const Label_2D& label, Label_position position,
+                                                    bool may_stick_out) {
+        constexpr double gently_bent = 0.98;
+        const Points& line = label.get_geometry();
         const double width = label.family->text_box().get_width() * view_.units_per_pixel;
-        return 0.5 - width / 2 / length_of(label.get_geometry());
+        const double farthest_from_middle = may_stick_out ? 1 : 0.5 - width / 2 / length_of(line);
+        for (const bool may_bend : {false, true}) {
+            Positions_along_line_generator generator(position);
+            do {
+                const double fraction = generator.get_offset();
+                if (std::abs(fraction - 0.5) <= farthest_from_middle &&
+                    (straightness_at(line, fraction, width) < gently_bent) == may_bend &&
+                    can_place_at_position_(label, position, fraction))
+                    return position;
+            } while (generator.next());
+        }
+        return std::nullopt;
     }
 
     std::optional<Label_position> first_that_fits_(const Label_2D& label,
-                                                   Alternative_positions_generator&& generator,
-                                                   double farthest_from_middle = 1) {
+                                                   Alternative_positions_generator&& generator) {
         do {
-            if (std::abs(generator.get_offset() - 0.5) <= farthest_from_middle &&
-                can_place_at_position_(label, generator.current(), generator.get_offset()))
+            if (can_place_at_position_(label, generator.current(), generator.get_offset()))
                 return generator.current();
         } while (generator.next());
         return std::nullopt;

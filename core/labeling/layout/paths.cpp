@@ -141,26 +141,28 @@ double fraction_of_longest_segment(const Points& path) {
     return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
 }
 
+double straightness_at(const Points& path, double fraction, double text_length) {
+    const double start = fraction * length_of(path) - text_length / 2;
+    return Point_2D::distance(place_at_distance_along_line(path, start).point,
+                              place_at_distance_along_line(path, start + text_length).point) /
+           text_length;
+}
+
 double fraction_for_text(const Points& path, double text_length) {
     const double total = length_of(path);
     const double longest = fraction_of_longest_segment(path);
     if (!(text_length < total) || path.points().size() < 3)
         return longest;
 
-    const auto straightness_at = [&](double fraction) {
-        const double start = fraction * total - text_length / 2;
-        return Point_2D::distance(place_at_distance_along_line(path, start).point,
-                                  place_at_distance_along_line(path, start + text_length).point) /
-               text_length;
-    };
     const double reach = (1 - text_length / total) / 2;
     double best = std::clamp(longest, 0.5 - reach, 0.5 + reach);
-    double greatest = straightness_at(best);
+    double greatest = straightness_at(path, best, text_length);
     constexpr double hardly_bent = 0.998;
     constexpr int steps = 8;
     for (int i = 0; i <= steps && greatest < hardly_bent; ++i) { // from the middle outwards
         const double fraction = 0.5 + reach * (i % 2 == 0 ? i : -i - 1) / steps;
-        if (const double straightness = straightness_at(fraction); straightness > greatest) {
+        if (const double straightness = straightness_at(path, fraction, text_length);
+            straightness > greatest) {
             greatest = straightness;
             best = fraction;
         }

@@ -33,6 +33,10 @@ double length_of(const Points& path);
 // How far along the path the middle of its longest segment lies, from 0 to 1.
 double fraction_of_longest_segment(const Points& path);
 
+// How far apart the ends of a text are whose middle lies there, as a share of its length: 1 on a
+// straight stretch.
+double straightness_at(const Points& path, double fraction, double text_length);
+
 // How far along the path the middle of a text of that length goes: to that of the longest segment,
 // unless the path bends there and is straighter elsewhere. A text that is shorter than the path
 // lies on it wholly.

@@ -194,6 +194,24 @@ TEST_F(Label_engine_test, names_keep_off_symbols_that_have_no_label) {
     EXPECT_EQ(shown().size(), 2u);
 }
 
+TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stretch_without_a_jog) {
+    add_class(block_class(line_center_along));
+    const auto shops = std::make_shared<Row_source>();
+    const int shops_id = engine.schedule_add_data_source(Label_engine::Source_ptr(shops));
+    engine.schedule_add_label_class(block_class(point_above_center), shops_id);
+    source->rows = {{1, {"Main", {{-400, 0}, {-160, 0}, {-160, 6}, {100, 6}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Main@-30"));
+
+    // The nearest free place to the line's middle has the jog.
+    shops->rows = {{1, {"", {{-30, 6}}}}, {2, {"", {{-110, 6}}}}};
+    engine.schedule_update_features({{shops_id, 1}, {shops_id, 2}}, shops_id);
+    ASSERT_THAT(shown(), testing::SizeIs(1));
+    for (const auto& [id, graphic] : layer.graphics)
+        for (const auto& letter : graphic.position.grapheme_positions)
+            EXPECT_EQ(letter.direction, (Point_2D{1, 0}));
+}
+
 TEST_F(Label_engine_test, a_centred_name_rises_above_a_symbol_if_that_draws_anything) {
     const auto ring = [](double x, double half_height) {
         return Vertices{{x - 90, -half_height},
