@@ -13,6 +13,7 @@ MapTestCase {
     height: 512
 
     ScriptedServer { id: server }
+    FontMetrics { id: letters }
 
     Component {
         id: maps
@@ -168,22 +169,30 @@ MapTestCase {
         const map = readyMap(maps)
         const sixty = KartixRuntime.geometryEngine.project(179.99, 60, map.spatialReference)
         const marks = ["distance0", "distance1", "distance2"].map(name => findChild(map.bar, name))
+        const ruler = findChild(map.bar, "bar")
         const ends = () => marks.map(mark => mark.x + mark.contentWidth)
         for (const resolution of [1113.19, 900, 700, 500, 11.1319, 0.17]) {
             map.zoomToResolution(resolution, sixty)
             const shownLength = () => parseFloat(marks[2].text) * (/km/.test(marks[2].text) ? 1000 : 1)
-            eventually(() => Math.abs(marks[2].x - shownLength() / (resolution * 55800 / 111319)) < 1, true)
+            eventually(() => Math.abs(ruler.width - shownLength() / (resolution * 55800 / 111319)) < 1, true)
             compare(marks[0].text, "0")
             fuzzyCompare(parseFloat(marks[1].text) * 2, parseFloat(marks[2].text), 0.001)
+
+            // Each number has its middle at its mark on the bar.
+            marks.forEach((mark, i) => {
+                letters.font = mark.font
+                const middle = mark.x + letters.advanceWidth(mark.text.split(" ")[0]) / 2
+                fuzzyCompare(middle, ruler.x + ruler.width * i / 2, 1)
+            })
 
             // The numbers are of one size, keep apart, and lie within the bar's item.
             compare(new Set(marks.map(mark => mark.font.pointSize)).size, 1)
             verify(marks[0].font.pointSize > 7)
-            verify(ends()[0] < marks[1].x && ends()[1] < marks[2].x && ends()[2] <= map.bar.width, ends())
+            verify(marks[0].x >= 0 && ends()[0] < marks[1].x && ends()[1] < marks[2].x && ends()[2] <= map.bar.width, ends())
         }
         compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale / 2).toLocaleString(Qt.locale(), "f", 0))
 
-        // In Arabic too, the numbers begin at their places.
+        // In Arabic too, the numbers stand at their places.
         map.LayoutMirroring.enabled = true
         map.LayoutMirroring.childrenInherit = true
         const places = marks.map(mark => mark.x)

@@ -32,6 +32,8 @@ Item {
         readonly property real meters: roundLength(available)
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
         readonly property real textScale: meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1
+        // The bar begins at the middle of its "0".
+        readonly property real start: Math.round(widthOf(number(0, meters)) / 2)
 
         // The longest one whose numbers fit in full size, or in the largest size that there is.
         function roundLength(most) {
@@ -44,11 +46,16 @@ Item {
         }
 
         // By how much the numbers of a bar for `length` have to shrink: the one in the middle must end
-        // before the last one begins, and that within the item.
+        // before the last one begins, and the unit within the item.
         function textScaleFor(length) {
             const shownWidth = bar.width * length / available
-            const [middle, last] = [0.5, 1].map(share => letters.advanceWidth(label(share, length)))
-            return Math.min(1, shownWidth / 2 / (middle + 5), (bar.width - shownWidth) / (last + 2))
+            const [first, middle, last] = [0, 0.5, 1].map(share => letters.advanceWidth(number(share, length)) / 2)
+            const outside = first + last + letters.advanceWidth(unit(length))
+            return Math.min(1, shownWidth / 2 / (middle + last + 5), (bar.width - shownWidth) / (outside + 2))
+        }
+
+        function widthOf(text) {
+            return letters.advanceWidth(text) * textScale
         }
 
         // Map units would be wrong: Web Mercator doubles lengths at 60 degrees north.
@@ -72,12 +79,14 @@ Item {
             return Math.round(value).toLocaleString(Qt.locale(), "f", 0)
         }
 
-        function label(share, length) {
-            const inKilometers = length >= 1000
-            const value = Number((share * length / (inKilometers ? 1000 : 1)).toPrecision(3))
+        function number(share, length) {
+            const value = Number((share * length / (length >= 1000 ? 1000 : 1)).toPrecision(3))
             const decimals = (String(value).split(".")[1] || "").length
-            const number = length > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
-            return number && share === 1 ? number + " " + (inKilometers ? qsTr("km") : qsTr("m")) : number
+            return length > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
+        }
+
+        function unit(length) {
+            return length > 0 ? " " + (length >= 1000 ? qsTr("km") : qsTr("m")) : ""
         }
     }
 
@@ -119,6 +128,8 @@ Item {
         }
 
         Item {
+            objectName: "bar"
+            x: ground.start
             width: ground.barWidth
             height: segments.height
 
@@ -139,15 +150,22 @@ Item {
             Rectangle { anchors.fill: parent; color: "transparent"; border.color: "black" }
         }
 
-        Row {
+        Item {
+            width: bar.width
+            height: childrenRect.height
+
             Repeater {
                 model: 3
 
+                // Its number has its middle at its mark.
                 Caption {
+                    readonly property string number: ground.number(index / 2, ground.meters)
+
                     objectName: "distance" + index
-                    width: index < 2 ? ground.barWidth / 2 : bar.width - ground.barWidth
+                    x: ground.start + ground.barWidth * index / 2 - ground.widthOf(number) / 2
+                    width: implicitWidth
                     font.pointSize: 10 * ground.textScale
-                    text: ground.label(index / 2, ground.meters)
+                    text: index < 2 ? number : number + ground.unit(ground.meters)
                     horizontalAlignment: Text.AlignLeft
                 }
             }
