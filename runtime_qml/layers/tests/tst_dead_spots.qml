@@ -199,7 +199,8 @@ MapTestCase {
         tryCompare(layer, "status", Enums.LayerStatusInitialized)
         map.extent = envelope(...west, 3857)
         shows(map, good)
-        compare([layer.error, table.initializationError, layer.waitingForNetwork], ["", "", false])
+        tryCompare(layer, "waitingForNetwork", false) // the table's first features may come last
+        compare([layer.error, table.initializationError], ["", ""])
         if (!row.trouble)
             compare(server.requestCount("/t"), 1)
     }
