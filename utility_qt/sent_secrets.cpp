@@ -19,7 +19,12 @@ struct State {
 };
 
 // Never destroyed: another thread may be sending at any time.
-std::atomic<State*> state = new State;
+union Lasting {
+    State own{};
+    ~Lasting() {}
+} lasting;
+
+std::atomic<State*> state = &lasting.own;
 
 constexpr int shortest = 6;
 

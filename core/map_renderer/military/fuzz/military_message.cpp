@@ -35,12 +35,12 @@ struct Military_stage {
         Map::create(nullptr, nullptr, 96, 72, true, false, {}, nullptr, {});
 };
 
-void apply_message(Message_processor& processor, const Property_set& message) {
+void apply_message(Message_processor& processor, const Values::Property_set& message) {
     const std::string id = message.property("_ID").value_as_string();
     try {
         if (!processor.process_message(message))
             return;
-        Property_set again;
+        Values::Property_set again;
         processor.create_message_from(id, again);
     } catch (const Common::Exception&) {
         return;
@@ -57,7 +57,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const auto processor =
         Message_processor::create(Message_processor::Processor_type::mil2525c, nullptr, nullptr,
                                   stage.group, stage.folder, 1);
-    Property_set message;
+    Values::Property_set message;
     const std::string_view text(reinterpret_cast<const char*>(data), size);
     for (const std::string& line : Cim_rule_engine::Dictionary_search::split(text, '\n')) {
         const std::size_t sign = line.find('=');
