@@ -122,10 +122,10 @@ private slots:
                                {"Integer_bad", "abc"},
                                {"XML", "<a/>"},
                                {"unknown", "7"}});
-        const QVariantMap expected{{"Date_number", day},      {"Date_iso", day},
-                                   {"Date_null", QVariant()}, {"Date_empty", ""},
-                                   {"Integer_text", 12},      {"Integer_bad", "abc"},
-                                   {"XML", "<a/>"},           {"unknown", "7"}};
+        const QVariantMap expected{
+            {"Date_number", day}, {"Date_iso", day},    {"Date_null", QVariant::fromValue(nullptr)},
+            {"Date_empty", ""},   {"Integer_text", 12}, {"Integer_bad", "abc"},
+            {"XML", "<a/>"},      {"unknown", "7"}};
         const QVariantMap typed = feature.typedAttributes();
         for (const QString& name : expected.keys()) {
             QCOMPARE(typed[name].type(), expected[name].type());
