@@ -259,6 +259,12 @@ bool isOutcomeUnknown(const QNetworkReply& reply) {
     }
 }
 
+bool isOutcomeUnknown(int status) {
+    constexpr int tooManyRequests = 429, networkAuthenticationRequired = 511;
+    return status > 0 && passesByItself(status) && status != tooManyRequests &&
+           status != networkAuthenticationRequired;
+}
+
 bool isRedirectKeepingBody(const QNetworkReply& reply) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     return (status == 307 || status == 308) && reply.error() == QNetworkReply::ContentReSendError &&

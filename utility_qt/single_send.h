@@ -34,6 +34,10 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 // For a finished reply, and false unless `sendOnce` made it: whether the whole request may have
 // left and no whole answer has come.
 bool isOutcomeUnknown(const QNetworkReply& reply);
+// Whether a change may have been made though it was answered with this HTTP status. A server breaks
+// down, or a gateway gives up, after the service has taken the request. Who asks for fewer requests
+// (429), or to sign in to the network first (511), has not passed it on.
+bool isOutcomeUnknown(int status);
 // The same: whether the server answered it with a redirect that keeps the method (307 or 308). Qt
 // then reports that the body cannot be sent again, although nobody asked for that.
 bool isRedirectKeepingBody(const QNetworkReply& reply);

@@ -75,6 +75,7 @@ private slots:
             [](auto& request) { request.add("adds", QString(300'000, 'x')).changes(); }};
         const HttpReply losses[] = {{.hangUp = true},
                                     {.body = "{\"a\":1}", .cutAfter = 3},
+                                    {.status = 503},
                                     {.status = 504},
                                     {.body = "<html>"}};
         for (const auto& kind : kinds) {
@@ -93,6 +94,9 @@ private slots:
     void aChangeThatNeverLeftIsNotInDoubt() {
         const Service_request request = to(ScriptedServer()).add("adds", "1").post();
         QCOMPARE(*run(cause_of_failure(request)), Cause::no_answer);
+        ScriptedServer server;
+        server.answer("*", {.status = 429});
+        QCOMPARE(*run(cause_of_failure(to(server).post())), Cause::no_answer);
     }
 
     void oneUnreadableCharacterDoesNotCostTheReply() {

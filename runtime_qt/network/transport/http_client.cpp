@@ -392,11 +392,9 @@ void Http_transfer::finished_() {
         result.error_text = next ? "The request was redirected too many times."
                                  : "The request was redirected to where it must not go.";
     }
-    // A server that breaks down, a gateway that gives up, or the page to which a finished request
-    // points may do so after the change was made.
-    if (request_.is_changing()
-            ? result.status == 500 || result.status == 502 || result.status == 504
-            : was_changing_ && result.error != QNetworkReply::NoError)
+    // The page to which a finished request points may fail after the change was made.
+    if (request_.is_changing() ? NetworkUtility::isOutcomeUnknown(result.status)
+                               : was_changing_ && result.error != QNetworkReply::NoError)
         result.outcome_unknown = true;
     result.redirected = redirect_count_ > 0;
     std::exchange(on_finished_, {})(std::move(result));

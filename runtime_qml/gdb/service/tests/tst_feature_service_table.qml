@@ -280,7 +280,7 @@ MapTestCase {
 
     function test_troubledEditsStayPending_data() {
         return [["Cut", "Before", true], ["Cut", "After", true], ["CutBody", "After", true],
-                ["LoginPage", "Before", true], ["Refuse", "Before", false], ["Refuse", "After", false]].map(
+                ["LoginPage", "Before", true], ["Busy", "Before", true], ["Busy", "After", true], ["Refuse", "Before", false], ["Refuse", "After", false]].map(
                     ([kind, moment, isUnknown]) => ({ tag: kind + moment, kind, moment, isUnknown }))
     }
     function test_troubledEditsStayPending(row) {
@@ -750,6 +750,8 @@ MapTestCase {
         service.requireLogin("ann", "right")
         const table = newTable(0)
         verify(table.initializationError !== "")
+        ignoreWarning(/not applied.*"The feature table is not initialized"/)
+        run(table, "applyFeatureEdits", errored)
         table.credentials = createTemporaryObject(accounts, test)
         table.initialize()
         tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized)

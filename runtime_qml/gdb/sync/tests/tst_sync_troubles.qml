@@ -12,7 +12,7 @@ SyncTestCase {
         const rows = []
         for (const request of requests) {
             for (const trouble of ["Cut Before", "Cut After", "CutBody After", "Refuse Before",
-                                   "Refuse After", "LoginPage Before"]) {
+                                   "Refuse After", "Busy After", "LoginPage Before"]) {
                 const [kind, moment] = trouble.split(" ")
                 // Without an answer a poll is repeated, after five seconds.
                 if (request !== "JobStatus" || kind === "Refuse")
@@ -26,7 +26,7 @@ SyncTestCase {
     // upload sends a part again.
     function trouble(row) {
         const isRepeated = (row.kind === "Cut" && ["Download", "RegisterUpload"].includes(row.request)) ||
-                           (row.kind.startsWith("Cut") && row.request === "UploadPart")
+                           (/^Cut|Busy/.test(row.kind) && row.request === "UploadPart")
         service.troubleNext(row.request, row.kind, row.moment)
         return isRepeated
     }
