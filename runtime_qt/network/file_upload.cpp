@@ -2,6 +2,7 @@
 
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/stalled_answer.h"
 
 #include <QElapsedTimer>
@@ -147,7 +148,8 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
             since_part.start();
             bytes = file.read(most_bytes);
         } else {
-            co_await pause_for(pause_after_cut);
+            co_await pause_for(
+                std::max<std::chrono::milliseconds>(pause_after_cut, ServerPause::left(upload)));
             most_bytes = std::max<qint64>(most_bytes, smallest_part_bytes);
             file.seek(file.pos() - bytes.size());
             bytes = file.read(most_bytes);

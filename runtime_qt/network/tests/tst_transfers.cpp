@@ -92,6 +92,24 @@ private slots:
         QCOMPARE(taken, (QStringList{"", "1", "2", "3", ""}));
     }
 
+    void aBusyServerGetsItsPauseBetweenParts() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::writeFile(folder.filePath("delta"), "edits"));
+        ScriptedServer server;
+        const HttpReply taken = jsonReply("{\"success\":true,\"item\":{\"itemID\":\"i7\"}}");
+        server.answer("*", taken);
+        server.answerInTurn("*/uploadPart",
+                            {{.status = 503, .headers = {{"Retry-After", "2"}}}, taken});
+        Network_manager manager;
+        QFile file(folder.filePath("delta"));
+        QElapsedTimer timer;
+        timer.start();
+        QCOMPARE(manager.get_reply({0, server.url("/s"), nullptr, &file, "file", "", true}).status,
+                 Message_status::completed);
+        QVERIFY(timer.elapsed() > 1500);
+        QCOMPARE(server.requestCount("*/uploadPart"), 2);
+    }
+
     void uploadsInOnePiece() {
         ScriptedServer server;
         server.answer("*", jsonReply("{\"ok\":1}"));
