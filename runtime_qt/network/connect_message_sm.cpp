@@ -96,7 +96,8 @@ Job<bool> Connect_message_sm::attempt_(Http_request request) {
     if (has_token || !message_.may_sign_in)
         fail_();
     if (code == Reply_code::credentials_rejected) {
-        co_await invalid_credentials();
+        if (!take_http_account_())
+            co_await invalid_credentials();
         co_return false;
     }
     if (code != Reply_code::authentication_required)
@@ -201,7 +202,7 @@ Http_request Connect_message_sm::with_token_(Http_request request) const {
 void Connect_message_sm::finish_(Message_status status) {
     release_oauth_code_();
     if (status == Message_status::completed)
-        note_http_account_();
+        keep_http_account_();
     end_sign_in_();
     message_.status = status;
     message_.response = reply_bytes_;

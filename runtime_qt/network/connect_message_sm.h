@@ -124,7 +124,8 @@ private:
     void learn_from_others_();
     bool begin_question_();
     Job<> join_question_();
-    void note_http_account_();
+    bool take_http_account_();
+    void keep_http_account_();
     void end_sign_in_();
     Job<> wait_for_application_(Wait& wait);
     [[noreturn]] void fail_for_want_of_sign_in_() const;

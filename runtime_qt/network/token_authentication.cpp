@@ -651,19 +651,12 @@ bool Connect_message_sm::has_account_of_(const Identity_manager_impl::Sign_in& o
 // Fails with what has refused the same account.
 void Connect_message_sm::learn_from_others_() {
     const Identity_manager_impl::Sign_in& outcome = others_sign_in_;
-    if (outcome.is_unanswered)
-        return; // nobody has been asked for this request yet
-    if (!outcome.refusal.isEmpty() && has_account_of_(outcome)) {
-        reply_bytes_ = outcome.refusal;
-        identities().forget_refused_answer(message_.credentials, message_.credentials.values());
-        fail_for_want_of_sign_in_();
-    }
-    const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
-    if (is_answered && message_.credentials && !message_.credentials.values().has_account() &&
-        (!outcome.is_secure || is_https(message_.url))) {
-        message_.credentials->set_user_account(outcome.username, outcome.password);
-        identities().note_answer(message_.credentials);
-    }
+    // After a question without an answer, nobody has been asked for this request yet.
+    if (outcome.is_unanswered || outcome.refusal.isEmpty() || !has_account_of_(outcome))
+        return;
+    reply_bytes_ = outcome.refusal;
+    identities().forget_refused_answer(message_.credentials, message_.credentials.values());
+    fail_for_want_of_sign_in_();
 }
 
 // From here on others may sign in at the server. Returns whether this request is the one to ask.
@@ -699,12 +692,17 @@ Job<> Connect_message_sm::join_question_() {
     learn_from_others_();
 }
 
-// The cache holds tokens only.
-void Connect_message_sm::note_http_account_() {
-    const Credential_values own = message_.credentials.values();
-    if ((is_signing_in_ || is_asking_) && own.authentication_type == AuthenticationType::HTTP &&
-        identities().auto_cache_credentials())
-        sign_in_ = {{}, own.username, own.password, false, false, is_https(message_.url)};
+// Whoever has answered for one service has answered for all of its server.
+bool Connect_message_sm::take_http_account_() {
+    constexpr int unauthorized = 401;
+    return status_ == unauthorized && message_.credentials &&
+           identities().take_http_account(message_.credentials, message_.url, tried_);
+}
+
+void Connect_message_sm::keep_http_account_() {
+    if ((is_signing_in_ || is_asking_) && identities().auto_cache_credentials() &&
+        message_.credentials.values().authentication_type == AuthenticationType::HTTP)
+        identities().keep_http_account(message_.credentials, message_.url);
 }
 
 void Connect_message_sm::end_sign_in_() {

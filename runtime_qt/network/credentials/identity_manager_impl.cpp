@@ -1,5 +1,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
+#include "utility_qt/secret_utility.h"
+
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDeadlineTimer>
@@ -92,7 +94,7 @@ bool Identity_manager_impl::set_credential(const Shared_credentials& credentials
     std::unique_lock lock(mutex_);
     if (url.isEmpty() || !credentials.owner())
         return false;
-    cache_[key] = {credentials, url.startsWith("https:", Qt::CaseInsensitive)};
+    cache_[key] = {credentials, url.startsWith("https:", Qt::CaseInsensitive), false, url};
     lock.unlock();
     emit credential_cached();
     end_lacks_();
@@ -119,8 +121,9 @@ Identity_manager_impl::Entry Identity_manager_impl::renewable_entry(const QStrin
 bool Identity_manager_impl::remove_credential(const QString& url) {
     const QString key = key_(url);
     const std::lock_guard lock(mutex_);
+    const bool was_kept = http_accounts_.erase(key) > 0;
     const auto entry = cache_.extract(key);
-    return entry && !entry.mapped().is_stale;
+    return was_kept || (entry && !entry.mapped().is_stale);
 }
 
 bool Identity_manager_impl::remove_credential(const Shared_credentials& credentials) {
@@ -128,10 +131,16 @@ bool Identity_manager_impl::remove_credential(const Shared_credentials& credenti
     std::erase_if(cache_, [&](const auto& entry) {
         return entry.second.is_stale && entry.second.credentials == credentials;
     });
+    const Credential_values own = credentials.values();
+    const bool was_kept =
+        credentials.owner() && // what serves others outlives the first to have it
+        std::erase_if(http_accounts_, [&](const auto& kept) {
+            return kept.second.username == own.username && kept.second.password == own.password;
+        }) > 0;
     const auto found = std::ranges::find_if(
         cache_, [&](const auto& entry) { return entry.second.credentials == credentials; });
     if (found == cache_.end())
-        return false;
+        return was_kept;
     cache_.erase(found);
     return true;
 }
@@ -143,7 +152,7 @@ void Identity_manager_impl::remove_all_credentials() {
         if (!tie.is_source && tie.credentials.values().is_oauth())
             forget_foreign_token(*tie.credentials.get(), tie.token);
     }
-    const bool has_answers = !answered_.empty();
+    const bool has_answers = !answered_.empty() || !http_accounts_.empty();
     lock.unlock();
     if (has_answers) // otherwise nobody leaves, and open questions stay
         end_session();
@@ -219,6 +228,10 @@ void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
 
 void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
     const std::lock_guard lock(mutex_);
+    note_answer_(credentials);
+}
+
+void Identity_manager_impl::note_answer_(const Shared_credentials& credentials) {
     std::erase_if(answered_, [&](const Shared_credentials& each) {
         return each == credentials || !each.owner();
     });
@@ -242,9 +255,60 @@ bool Identity_manager_impl::forget_refused_answer(const Shared_credentials& cred
     return is_forgotten;
 }
 
+void Identity_manager_impl::keep_http_account(const Shared_credentials& credentials,
+                                              const QUrl& url) {
+    const QString server = key_(url.toString());
+    const std::lock_guard lock(mutex_);
+    const Credential_values taken = credentials.values();
+    if (taken.has_account() && std::ranges::count(answered_, credentials) > 0)
+        http_accounts_[server] = {taken.username, taken.password, url};
+}
+
+std::optional<Identity_manager_impl::Http_account>
+Identity_manager_impl::http_account_(const QUrl& url) const {
+    const QString server = key_(url.toString());
+    if (const auto kept = http_accounts_.find(server); kept != http_accounts_.end())
+        return kept->second;
+    const auto cached = cache_.find(server);
+    if (cached == cache_.end())
+        return std::nullopt;
+    const Credential_values values = cached->second.credentials.values();
+    // An account that has got a token may be that of a portal elsewhere.
+    if (!values.has_account() || values.authentication_type == AuthenticationType::Token)
+        return std::nullopt;
+    return Http_account{values.username, values.password, cached->second.url};
+}
+
+bool Identity_manager_impl::take_http_account(const Shared_credentials& credentials,
+                                              const QUrl& url, const Credential_values& refused) {
+    const auto is_refused = [&](const auto& account) {
+        return account.username == refused.username && account.password == refused.password;
+    };
+    const std::lock_guard lock(mutex_);
+    std::erase_if(http_accounts_, [&, server = key_(url.toString())](const auto& kept) {
+        return kept.first == server && is_refused(kept.second);
+    });
+    const std::optional<Http_account> account = http_account_(url);
+    if (!account || is_refused(*account) || !credentials.owner() ||
+        !SecretUtility::mayReceiveSecretOf(url, account->url))
+        return false;
+    const bool is_answer = std::ranges::count(answered_, credentials) > 0;
+    const bool is_taken = credentials->update([&](Credential_values& values) {
+        if (!is_refused(values) || (values.has_account() && !is_answer) || values.is_oauth())
+            return false;
+        values.username = account->username;
+        values.password = account->password;
+        return true;
+    });
+    if (is_taken)
+        note_answer_(credentials);
+    return is_taken;
+}
+
 void Identity_manager_impl::end_session() {
     std::unique_lock lock(mutex_);
     const std::vector<Shared_credentials> answered = std::exchange(answered_, {});
+    http_accounts_.clear();
     for (Lack& lack : lacks_)
         lack.known_tokens.clear();
     lock.unlock();

@@ -24,6 +24,7 @@ public:
         // Stored for an https URL. Keys know no scheme, but such a token must not go out by http.
         bool secure = false;
         bool is_stale = false; // its token is no longer taken; see `renewable_entry`
+        QUrl url;              // that it was stored for
     };
 
     static Identity_manager_impl* instance_impl();
@@ -73,6 +74,14 @@ public:
     // forgets it and returns true: the next request asks again.
     bool forget_refused_answer(const Shared_credentials& credentials,
                                const Credential_values& refused);
+    // The server of `url` has taken their account by HTTP, and so has no token that the cache could
+    // hold. If the account is an answer, it is kept for the server's other services.
+    void keep_http_account(const Shared_credentials& credentials, const QUrl& url);
+    // The server asks these credentials for an account by HTTP, and has not taken `refused`, which
+    // may be none. Gives them the one that is kept for it, or that the application has cached.
+    // False if there is no other, or if they have their own.
+    bool take_http_account(const Shared_credentials& credentials, const QUrl& url,
+                           const Credential_values& refused);
     // Somebody has left. Forgets such accounts, and emits `signed_out`.
     void end_session();
     // What fails that was under way for somebody who has left.
@@ -97,11 +106,10 @@ public:
     // What it came to, for the others.
     struct Sign_in {
         QByteArray refusal; // empty for none
-        QString username;   // that was refused, or that goes with each request
+        QString username;   // that was refused
         QString password;
         bool is_being_asked = false; // the application, for another account
         bool is_unanswered = false;  // it was asked in vain
-        bool is_secure = false;      // the account may only go by https
     };
     // The request has been refused, and can only ask the application. Others may sign in meanwhile,
     // since an answer may take long or never come. One request at a time asks; returns whether that
@@ -148,6 +156,12 @@ private:
         QString token; // that came from it
     };
 
+    struct Http_account {
+        QString username;
+        QString password;
+        QUrl url; // at whose origin it has been taken
+    };
+
     struct Lack {
         Shared_credentials credentials;
         QString server; // a cache key
@@ -156,6 +170,8 @@ private:
     };
 
     static QString key_(const QString& url);
+    std::optional<Http_account> http_account_(const QUrl& url) const;
+    void note_answer_(const Shared_credentials& credentials);
     Tie& tie_(const Shared_credentials& credentials);
     bool end_lack_(Lack& lack) const;
     void end_lacks_();
@@ -170,6 +186,7 @@ private:
     };
     std::map<QString, Requests> sign_ins_; // by server
     std::vector<Shared_credentials> answered_;
+    std::map<QString, Http_account> http_accounts_; // by server
     std::vector<Lack> lacks_;
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;

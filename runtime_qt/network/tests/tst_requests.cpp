@@ -714,6 +714,60 @@ private slots:
         QCOMPARE(ann->authenticationType(), AuthenticationType::HTTP);
     }
 
+    void anHttpAccountServesItsWholeServer() {
+        std::atomic<char> digit = '1'; // of the password
+        const auto password = [&] { return QByteArray("hush-") + digit; };
+        ScriptedServer server(ScriptedServer::Scheme::Https);
+        server.answerWith("*", [&](const HttpRequest& request) -> HttpReply {
+            const QByteArray account = "ann:" + password();
+            if (request.headers["authorization"] == "Basic " + account.toBase64())
+                return jsonReply("{\"name\":\"Roads\"}");
+            return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+        });
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](auto, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", password());
+                });
+        const QString services = server.url("/site/rest/services/").toString();
+        UserCredentials layer;
+        const auto questionsOf = [&](UserCredentials* first) {
+            const int before = questions;
+            UserCredentials task;
+            const bool isServed = isRoads(ask(services + "One", first)) &&
+                                  isRoads(ask(services + "Two", &task)) &&
+                                  isRoads(ask(services + "Three", &layer));
+            return isServed ? questions - before : -1;
+        };
+        {
+            UserCredentials closedPage;
+            QCOMPARE(questionsOf(&closedPage), 1);
+        }
+        QCOMPARE(questionsOf(&layer), 0);
+        digit = '2'; // also for the layer, whose account the server has taken before
+        UserCredentials next;
+        QCOMPARE(questionsOf(&next), 1);
+
+        Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
+        UserCredentials stranger;
+        for (const char* const origin : {"http://127.0.0.1", "https://www.127.0.0.1"}) {
+            const QUrl url(QString("%1:%2/site/rest/services/Two").arg(origin).arg(server.port()));
+            QVERIFY(!identities.take_http_account(&stranger, url, {}));
+        }
+
+        QVERIFY(IdentityManager::removeCredential(&next));
+        UserCredentials afterwards;
+        QCOMPARE(questionsOf(&afterwards), 1);
+        IdentityManager::removeAllCredentials();
+        QCOMPARE(layer.password() + next.password(), "");
+        QCOMPARE(questionsOf(&layer), 1);
+        IdentityManager::removeAllCredentials();
+        ann->setUserAccount("ann", password());
+        QVERIFY(IdentityManager::setCredential(ann.get(), services));
+        QCOMPARE(questionsOf(&layer), 0);
+    }
+
     void inflatesAReplyWithinItsLimit() {
         // A thousand times "a", packed by gzip.
         const QByteArray packed =
