@@ -9,6 +9,7 @@
 #include "core/map_renderer/symbols/symbol_image.h"
 
 #include <deque>
+#include <stop_token>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -120,6 +121,10 @@ public:
 
     void set_request_data_callback(std::shared_ptr<Request_data_callback> callback);
 
+    // Gives up the drawing that is reading the source, and has the map draw anew with its next
+    // pulse.
+    void restart_drawing();
+
     Geometry::Envelope_2D get_fringe() const override;
     bool is_drawable_() const override;
     void request_data_(const Display_properties_ptr& display) override;
@@ -168,6 +173,7 @@ private:
     };
 
     Content content_() const;
+    std::stop_token drawing_token_() const;
     std::shared_ptr<Feature_source_layer> shared_self_();
 
     void read_drawing_info_(const Common::JSON_object& info);
@@ -208,8 +214,9 @@ private:
     Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;
     void request_rows_(const Geometry::Envelope_2D& extent, double scale, double world_width);
 
-    mutable std::mutex content_mutex_;
+    mutable std::mutex content_mutex_; // guards the next two
     Content shown_;
+    std::stop_source drawing_; // ends when that restarts
 
     mutable std::mutex selection_mutex_; // guards the next three
     Row_set selected_rows_;

@@ -86,9 +86,23 @@ bool Feature_source_layer::is_drawable_() const {
     return shown_.can_draw() && !shown_.reach.is_empty();
 }
 
+std::stop_token Feature_source_layer::drawing_token_() const {
+    const std::lock_guard lock(content_mutex_);
+    return drawing_.get_token();
+}
+
+void Feature_source_layer::restart_drawing() {
+    std::unique_lock lock(content_mutex_);
+    std::stop_source former = std::exchange(drawing_, {});
+    lock.unlock();
+    former.request_stop();
+    set_dirty();
+}
+
 // Layers share a pass, which an exception would cancel for all of them.
 void Feature_source_layer::load_items_for_display_(
     Item::Queue& queue, const Pass_ptr& pass, const std::vector<Geometry::Envelope_2D>& envelopes) {
+    const std::stop_callback on_restart(drawing_token_(), [&] { pass->cancel(); });
     try {
         if (const Content content = content_(); content.can_draw())
             post_rows_(content, queue, *pass, envelopes);

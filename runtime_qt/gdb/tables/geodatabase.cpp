@@ -89,6 +89,7 @@ void Geodatabase::finishFile() {
         if (end.hasExpired())
             return qWarning("%s is still in use. Its last edits are in %s-wal until that ends.",
                             qUtf8Printable(path_), qUtf8Printable(path_));
+        emit fileAwaited();
         QThread::msleep(5);
     }
 }

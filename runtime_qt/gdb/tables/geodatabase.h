@@ -39,8 +39,8 @@ public:
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
-    // Brings the last edits into the file itself, so that it may be copied. A query that is being
-    // read may keep it waiting for a moment.
+    // Brings the last edits into the file itself, so that it may be copied. Maps begin their
+    // drawing anew for that; a query that is being read may keep it waiting for a moment.
     void finishFile();
 
     // From now on the tables take no edits, as if they had never been initialized.
@@ -75,6 +75,8 @@ public:
 signals:
     // Whoever closes the file emits it: queries of its tables that are under way fail.
     void stopQueries();
+    // Somebody waits until nothing reads the file.
+    void fileAwaited();
 
 private:
     void keepWhole();

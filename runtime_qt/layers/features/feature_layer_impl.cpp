@@ -207,10 +207,18 @@ void Feature_layer_impl::init_core_feature_layer_() {
     if (const Renderer* const described = table ? table->layerInfo()->renderer() : nullptr;
         described && !layer->renderer())
         layer->set_described_renderer(described->core());
+    if (const Geodatabase* const file = table ? table->geodatabase() : nullptr)
+        connect(file, &Geodatabase::fileAwaited, this, &Feature_layer_impl::restart_drawing_,
+                Qt::UniqueConnection);
     if (!own_name.empty())
         layer->set_name(own_name);
     layer->set_visible(is_visible);
     layer->set_opacity(own_opacity);
+}
+
+void Feature_layer_impl::restart_drawing_() {
+    if (const Core_ptr layer = core())
+        layer->restart_drawing();
 }
 
 void Feature_layer_impl::apply_cached_overrides_() {

@@ -88,6 +88,7 @@ private:
 
     void on_init_feature_table(const QString& error);
     void init_core_feature_layer_();
+    void restart_drawing_();
     void apply_cached_overrides_();
 
     void follow_renderer_(Renderer* renderer);

@@ -2,17 +2,19 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/layers/features/feature_layer.h"
+#include "runtime_qt/map/tests/map_window.h"
 #include "testing/temporary_folder.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
 #include "testing/gdb/geopackage.h"
 #endif
 
+#include <QFileInfo>
 #include <QTest>
 
 using namespace VorlRuntimeQt;
 
-class TestFeatureLayerExtent : public QObject {
+class TestLocalFeatureLayer : public QObject {
     Q_OBJECT
 
 private slots:
@@ -42,7 +44,35 @@ private slots:
         for (const Envelope& extent : {layer.fullExtent(), layer.initialExtent()})
             QVERIFY(std::abs(extent.xMin() - 179) < 1e-6 && std::abs(extent.xMax() - 182) < 1e-6);
     }
+
+    void aDrawingGivesWayToWhoeverClosesTheFile() {
+        const Testing::Temporary_folder folder;
+        const std::string path = folder.file("marks.gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents values ('marks', 'features', 0, 0, 9, 9, null),
+                                             ('slow', 'features', 0, 0, 9, 9, null);
+            insert into gpkg_geometry_columns values ('marks', 'place', 'POINT', 4326, 0, 0),
+                                                     ('slow', 'place', 'POINT', 4326, 0, 0);
+            create table marks (id INTEGER PRIMARY KEY, place POINT);
+            insert into marks values (1, null);
+            create view slow as select id, place from marks where
+                (with n(i) as (select 1 union all select i + 1 from n) select max(i) from n) > 0)");
+        Geodatabase file(QString::fromStdString(path));
+        GeodatabaseFeatureTable* const marks = file.geodatabaseFeatureTableByLayerName("marks");
+        GeodatabaseFeatureTable* const slow = file.geodatabaseFeatureTableByLayerName("slow");
+        QVERIFY(marks && slow);
+        FeatureLayer layer(slow);
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTest::qWait(300);
+        const std::unique_ptr<Feature> mark(
+            marks->createNewFeature({}, Point(3, 3, SpatialReference(4326))));
+        QVERIFY(marks->addFeature(mark.get()) > 0);
+        QVERIFY(QFileInfo(file.path() + "-wal").size() > 0);
+        file.finishFile();
+        QCOMPARE(QFileInfo(file.path() + "-wal").size(), 0);
+    }
 };
 
-QTEST_MAIN(TestFeatureLayerExtent)
-#include "tst_feature_layer_extent.moc"
+QTEST_MAIN(TestLocalFeatureLayer)
+#include "tst_local_feature_layer.moc"
