@@ -15,6 +15,7 @@
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/unseen_work.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -754,6 +755,25 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
     }
 }
 
+void return_rows_with_unseen_work(const std::shared_ptr<Database>& local,
+                                  Sync_replica_definition& replica, Database& delta,
+                                  const Catalog_delta_dataset& catalog,
+                                  std::vector<Changed_dataset> datasets) {
+    std::erase_if(datasets, [&](const Changed_dataset& dataset) {
+        return !local->exists_(Item_type::table, dataset.name) ||
+               !can_download(replica, dataset.name);
+    });
+    Unseen_work work(local);
+    try {
+        work.read(delta, catalog, datasets);
+    } catch (const Common::Exception& error) {
+        if (is_storage_failure(error))
+            throw;
+        return; // any other failure is reported when the dataset is applied
+    }
+    work.return_rows(replica);
+}
+
 void add_parent_ids(Database& local, const Relationship_class_definition& relationship,
                     const std::vector<Sync_error*>& records) {
     const std::shared_ptr<Table> parents = local.open<Table>(relationship.get_origin_table());
@@ -909,6 +929,7 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 
     const std::vector<Changed_dataset> datasets =
         sort_datasets(*local, catalog.get_changed_datasets());
+    return_rows_with_unseen_work(local, replica, delta, catalog, datasets);
     Arriving_rows arriving(*local);
     note_arriving_rows(arriving, *local, replica, delta, catalog, datasets);
     std::set<std::int64_t> failed_layers;

@@ -20,20 +20,21 @@ namespace {
 constexpr char held_edits_table[] = "GDB_HeldEdits";
 
 // A version's id changes with every edit of its row. It is 0 for one that only awaits a deletion,
-// -1 for a new row that was deleted with its owner, and `any_version` for a disputed one of which
-// nobody has been told. `ParentVersion` is that of the new feature
-// without which a file was refused, and `UploadGen` the last upload that left the edit out. Of the
-// rows of features, only disputed ones have a change type.
+// -1 for a new row that was deleted with its owner, `any_version` for a disputed one of which
+// nobody has been told, and `returned` for one whose deletion was taken back. `ParentVersion` is
+// that of the new feature without which a file was refused, and `UploadGen` the last upload that
+// left the edit out. Of the rows of features, only disputed and returned ones have a change type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
     " ChangeType int16, primary key (TableName, ObjectId)) without rowid";
 
 constexpr char any_version[] = "-2";
+constexpr char returned[] = "-3";
 
 constexpr char deleted_at_service[] =
     "The service has deleted this feature. It stays here because edits that belong to it have not "
-    "been uploaded.";
+    "been uploaded. Change it to bring it back, or delete it here too.";
 
 constexpr char is_disputed[] = "Somebody else has changed the same values at the service. Change "
                                "the feature again to send yours.";
@@ -41,7 +42,15 @@ constexpr char may_be_disputed[] =
     "The service has given no answer, and somebody else may have changed the same values there "
     "since. Change the feature again to send yours.";
 
-constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
+constexpr char has_returned[] =
+    "Somebody else has worked on this feature since it was deleted here, so it is back. Delete it "
+    "again if it is to go.";
+
+constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have. See "
+                                      "to that one first. The service's answer to this one: ";
+
+constexpr char belongs_to_absent[] =
+    " The feature that it belongs to is not on this device. If that was deleted, give it another.";
 
 // The first moment after which the triggers take a multiple of 10 ms for another one.
 constexpr std::int64_t requeue_delay = 90;
@@ -106,6 +115,24 @@ std::vector<Guid> owners_of(Database& database, const std::string& name, std::in
         }
     }
     return owners;
+}
+
+// Whether the row names a feature that it is a part of, and which is not here.
+bool lacks_owner(Database& database, const std::string& name, std::int64_t row) {
+    const std::shared_ptr<Table> parts = database.open<Table>(name);
+    return std::ranges::any_of(
+        owning_classes_of(database, name), [&](const Relationship_class_definition& relationship) {
+            const auto origin = database.open<Table>(relationship.get_origin_table());
+            const std::string key = qualify("p", relationship.get_origin_foreign_key());
+            return sql_of(database)
+                .query("select 1 from " + parts->get_source_name_() + " p where p." +
+                           oid_column(parts->describe()) + " = ? and " + key +
+                           " is not null and not exists (select 1 from " +
+                           origin->get_source_name_() + " o where " +
+                           qualify("o", relationship.get_origin_primary_key()) + " = " + key + ')',
+                       row)
+                .step();
+        });
 }
 
 // Null if the row is deleted or has none.
@@ -359,10 +386,21 @@ void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t r
         int(DataChangesDelta_type::updates));
 }
 
+void Held_edits::note_returned_row(const Table_definition& table, std::int64_t row) {
+    create_table_();
+    sql_of(database_).run(std::string("insert or replace into GDB_HeldEdits (TableName, ObjectId,"
+                                      " Version, Code, Description, ChangeType) values (?, ?, ") +
+                              returned + ", ?, ?, ?)",
+                          table.get_name(), row,
+                          Feature_has_pending_edits_exception("", this_library).code(),
+                          std::string_view(has_returned), int(DataChangesDelta_type::deletes));
+}
+
 void Held_edits::note_told() {
     if (!is_stored_)
         return;
     const auto transaction = database_.start_transaction();
+    sql_of(database_).execute(std::string("delete from GDB_HeldEdits where Version = ") + returned);
     for (const Table_definition& table : tracked_tables(database_))
         sql_of(database_).run("update GDB_HeldEdits set Version = ifnull((select v.gdb_archive_oid"
                               " from " +
@@ -569,7 +607,8 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
         }
         if (is_stored_)
             sql.run("update GDB_HeldEdits set UploadGen = iif(Version = -1 and ?, ?, -1) where"
-                    " TableName = ?",
+                    " TableName = ? and Version <> " +
+                        std::string(returned),
                     has_deletions, generation, name);
         for (const std::int64_t row : held)
             sql.cached("update GDB_HeldEdits set UploadGen = ? where TableName = ? and"
@@ -725,12 +764,13 @@ std::vector<Sync_error> Held_edits::list() {
     if (!is_stored_)
         return held;
     for (Sqlite_rs::Statement row = sql_of(database_).prepare(
-             "select TableName, ObjectId, Code, Description, ChangeType from GDB_HeldEdits where"
-             " Code is not null");
+             std::string("select TableName, ObjectId, Code, Description, ChangeType, Version = ") +
+             returned + " from GDB_HeldEdits where Code is not null");
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
         const std::int64_t id = row[1].integer();
-        if (!rows_and_disputed_rows_of_(table).contains(id))
+        if (row[5].integer() ? !find_version(database_, table, id, latest_moment)
+                             : !rows_and_disputed_rows_of_(table).contains(id))
             continue;
         Sync_error& record = held.emplace_back();
         record.table_name = table.get_name();
@@ -810,7 +850,8 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     const std::int64_t is_deleted = Feature_has_pending_edits_exception("", this_library).code();
     std::set<Guid> missing;
     for (const Sync_error& record : records) {
-        if (record.error_code == is_deleted ||
+        if ((record.error_code == is_deleted &&
+             record.change_type != int(DataChangesDelta_type::deletes)) ||
             record.change_type == int(DataChangesDelta_type::inserts))
             missing.insert(record.global_id);
     }
@@ -824,13 +865,15 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     }
     missing.erase(Guid());
     for (Sync_error& record : records) {
-        if (record.error_code == is_deleted)
-            continue;
         std::vector<Guid> owners{record.parent_global_id};
-        if (!record.is_attachment && database.exists_(Item_type::table, record.table_name))
+        if (!record.is_attachment && database.exists_(Item_type::table, record.table_name)) {
             owners = owners_of(database, record.table_name, record.object_id);
-        if (std::ranges::any_of(owners, [&](const Guid& owner) { return missing.contains(owner); }))
-            record.description = std::string(belongs_to_missing) + ' ' + record.description;
+            if (lacks_owner(database, record.table_name, record.object_id))
+                record.description += belongs_to_absent;
+        }
+        if (record.error_code != is_deleted &&
+            std::ranges::any_of(owners, [&](const Guid& owner) { return missing.contains(owner); }))
+            record.description = belongs_to_missing + record.description;
     }
 }
 

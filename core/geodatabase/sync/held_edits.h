@@ -40,6 +40,10 @@ public:
     // changed the same values.
     void hold_disputed_row(const Table_definition& table, std::int64_t row, bool is_certain = true);
 
+    // Somebody has deleted the row here, and it is back for what others have done to it meanwhile.
+    // Nothing is held, but the list tells of it once.
+    void note_returned_row(const Table_definition& table, std::int64_t row);
+
     // Somebody has read the list. Whoever changes a disputed row from now on means to send it.
     void note_told();
 

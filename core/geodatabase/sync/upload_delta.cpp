@@ -81,8 +81,7 @@ std::set<Guid> rows_to_replace(Database& database) {
                 replaced.insert(rows.get_global_id());
         };
         add(table->get_changed_rows(Difference_from::last_acknowledged_upload));
-        if (definition.is_attachment_table_())
-            add(table->get_deleted_rows(Difference_from::last_acknowledged_upload));
+        add(table->get_deleted_rows(Difference_from::last_acknowledged_upload));
     }
     return replaced;
 }

@@ -31,7 +31,7 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
                          Common::Date_time moment, Delta_options options);
 
 // The rows of the next upload that the service may have from somebody else by now: changed ones,
-// and files that were deleted by themselves.
+// and those that were deleted by themselves.
 std::set<Guid> rows_to_replace(Database& database);
 
 // Whether the delta has an edit of any of these rows.

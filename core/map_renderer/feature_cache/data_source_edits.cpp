@@ -1,9 +1,8 @@
 // How a Data_source makes the user's edits.
 
-#include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
-#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/cascade_reversal.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geometry/relations/relation_operators.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
@@ -100,105 +99,6 @@ private:
     }
 
     std::vector<Dependent> dependents_;
-};
-
-// A Cascade_reversal brings back what was deleted along with a table's rows, with the edits that it
-// had, attachments too, and ties what has only lost its reference to them. It goes by the rows that
-// are still deleted, and so comes before those are brought back themselves.
-class Cascade_reversal {
-public:
-    using Moment = std::optional<Common::Date_time>;
-
-    Cascade_reversal(Shared_database::Access& database, Geodatabase::Difference_from from,
-                     const Moment& moment)
-        : database_(database), from_(from), moment_(moment) {}
-
-    void run(const std::string& origin) { follow_(origin, ids_in_(origin, {}, nullptr)); }
-
-private:
-    using Keys = std::set<std::string, Geodatabase::iless>;
-    using Id_set = std::set<std::int64_t>;
-
-    Geodatabase::Difference_cursor deleted_rows_of_(const std::string& table) {
-        return database_.table(table).get_deleted_rows(from_, moment_, false);
-    }
-
-    // Of the deleted rows that nobody has asked for yet; those whose `field` has one of the keys,
-    // or all.
-    Id_set ids_in_(const std::string& table, const std::string& field, const Keys* keys) {
-        Id_set ids;
-        for (auto rows = deleted_rows_of_(table); rows.next();) {
-            const bool is_meant =
-                !keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>()));
-            if (is_meant && visited_[table].insert(rows.get_id()).second)
-                ids.insert(rows.get_id());
-        }
-        return ids;
-    }
-
-    void follow_(const std::string& origin, const Id_set& returning) {
-        if (returning.empty())
-            return;
-        for (const std::string& tie : database_.table(origin).get_relationship_classes()) {
-            const auto relationship = database_->describe<Geodatabase::Relationship_class>(tie);
-            const std::string& name = relationship.get_destination_table();
-            if (relationship.requires_table_() ||
-                !Common::Ascii::equals_ignoring_case(relationship.get_origin_table(), origin) ||
-                !database_.table(name).describe().get_change_tracked())
-                continue;
-            Keys keys;
-            for (auto rows = deleted_rows_of_(origin); rows.next();) {
-                if (returning.contains(rows.get_id()))
-                    keys.insert(rows[relationship.get_origin_primary_key()].as<std::string>());
-            }
-            if (!relationship.get_composite()) {
-                tie_again_(name, relationship.get_origin_foreign_key(), keys);
-                continue;
-            }
-            const Id_set dependents = ids_in_(name, relationship.get_origin_foreign_key(), &keys);
-            follow_(name, dependents);
-            for (const std::int64_t id : dependents)
-                Geodatabase::undo_deletion(*database_.database(), database_.table(name).describe(),
-                                           id);
-        }
-    }
-
-    void tie_again_(const std::string& table, const std::string& field, const Keys& keys) {
-        const std::string former = Geodatabase::Change_tracking::GDB_ORIGINAL_QUALIFIER + field;
-        std::vector<std::pair<std::int64_t, Geodatabase::Row_value>> untied;
-        for (auto rows = database_.table(table).get_changed_rows(from_, moment_, false);
-             rows.next();) {
-            if (!rows[field].is_null() || rows[former].is_null() ||
-                !keys.contains(rows[former].as<std::string>()))
-                continue;
-            if (rows.get_changed_fields() == std::vector{field})
-                rows.revert_changes();
-            else
-                untied.emplace_back(rows.get_id(), Geodatabase::Row_value(rows[former], {}));
-        }
-        for (auto rows = database_.table(table).get_inserted_rows(from_, moment_, false);
-             rows.next();) {
-            if (!rows[field].is_null())
-                continue;
-            Geodatabase::Cursor last = database_->query(
-                "select " + Feature_cache::quote_identifier(field) + " from " +
-                Feature_cache::quote_identifier(table) + " v where " +
-                Feature_cache::quote_identifier(database_.table(table).describe().get_field_name(
-                    Geodatabase::Value_type::object_id)) +
-                " = " + std::to_string(rows.get_id()) + " and " +
-                Feature_cache::quote_identifier(field) +
-                " is not null order by gdb_from_date desc limit 1");
-            if (last.next() && keys.contains(last[0].as<std::string>()))
-                untied.emplace_back(rows.get_id(), Geodatabase::Row_value(last[0], {}));
-        }
-        for (const auto& [id, key] : untied)
-            database_.table(table).update(id, {{field, key}});
-    }
-
-    Shared_database::Access& database_;
-    const Geodatabase::Difference_from from_;
-    const Moment moment_;
-    std::map<std::string, Id_set, Geodatabase::iless> visited_;
 };
 
 } // namespace
@@ -346,7 +246,7 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
     const Geometry::Envelope extent = *table->get_extent();
     auto transaction = table.access()->start_transaction();
     // A row that comes back gets its dependents back.
-    Cascade_reversal(table.access(), from, moment).run(get_table_name());
+    Geodatabase::Cascade_reversal(*table.access().database(), from, moment).run(get_table_name());
     if (table->describe().get_attachments_enabled()) {
         const Source_table files = check_attachment_table_();
         if (files->describe().get_change_tracked())

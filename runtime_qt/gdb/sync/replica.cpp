@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/unseen_work.h"
 #include "core/geodatabase/sync/upload_delta.h"
 #include "core/geodatabase/sync/upload_trace.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
@@ -244,8 +245,9 @@ bool Replica::may_replace_others_edits() const {
 
 bool Replica::would_replace_rows_of(const QString& delta_path) const {
     const auto delta = open_delta(delta_path);
-    return Core_gdb::has_any_of(delta,
-                                Core_gdb::rows_to_replace(*cache_->get_database().database()));
+    const auto access = cache_->get_database();
+    return Core_gdb::has_any_of(delta, Core_gdb::rows_to_replace(*access.database())) ||
+           Core_gdb::has_unseen_work(access.database(), delta);
 }
 
 void Replica::forget_upload() const {

@@ -157,6 +157,19 @@ public:
         });
     }
 
+    // Whether an app has deleted the row that somebody else has worked on, or on what belongs to
+    // it. Then that takes the deletion back.
+    bool mayHaveReturned(const QString& key) const {
+        return std::ranges::any_of(m_edits.value(key), [&](const Edit& deletion) {
+            return deletion.value.isEmpty() && deletion.writer != theService &&
+                   std::ranges::any_of(withDescendants(key), [&](const QString& part) {
+                       return std::ranges::any_of(m_edits.value(part), [&](const Edit& edit) {
+                           return edit.writer != deletion.writer;
+                       });
+                   });
+        });
+    }
+
     void noteNewName(const QString& name, const QString& former) { m_formerNames[name] = former; }
 
     // That of the file which this one has replaced.
@@ -177,7 +190,7 @@ public:
     void check(const Rows& rows) const {
         for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
             const QString value = rows.value(edits.key()).value;
-            const bool mayBeOld = mayHaveGoneWithOwner(edits.key());
+            const bool mayBeOld = mayHaveGoneWithOwner(edits.key()) || mayHaveReturned(edits.key());
             const bool mayWin = std::ranges::any_of(*edits, [&](const Edit& edit) {
                 return edit.value == value &&
                        (mayBeOld || (edit.isDeletedInDoubt && edit.mayRepeat) ||

@@ -120,7 +120,7 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
 
     for (const int depth : {11, 12}) { // both downloads are dated at the same upload
         EXPECT_THAT(apply(Delta()
-                              .add(wells, inserts, {row(1, depth), row(3, 0)})
+                              .add(wells, inserts, {row(1, depth), row(3, 30)})
                               .add(wells, updates, {row(2, 0), row(4, depth)})
                               .add(wells, deletes, {row(2, 0), row(9, 0)})
                               .add(notes, deletes, {row(1, 0)})),
@@ -398,16 +398,53 @@ TEST_P(Refusals, stay_pending_with_all_that_belongs_to_them) {
     upload({refusal_of(4), refusal_of(1), refusal_of(2)});
 
     // The service drops what it has no well for, and a colleague changes the others.
-    apply(Delta().add(notes, deletes, {row(9, 0)}).add(wells, updates, {row(1, 12), row(2, 21)}));
+    apply(Delta().add(notes, deletes, {row(9, 0)}).add(wells, updates, {row(1, 12)}));
     EXPECT_EQ(rows_in(table->get_inserted_rows()), (Rows{{4, 40}}));
     EXPECT_EQ(rows_in(table->get_changed_rows()), (Rows{{1, 11}}));
-    EXPECT_EQ(rows_in(table->get_deleted_rows()), (Rows{{2, 21}}));
+    EXPECT_EQ(rows_in(table->get_deleted_rows()), (Rows{{2, 20}}));
     EXPECT_EQ(rows_in(related->get_inserted_rows()), (Rows{{9, 4}}));
     EXPECT_EQ(pending_photos(), 1);
 
     // Who gives up gets what the service has.
     table->revert_changes();
-    EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {2, 21}, {3, 33}}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {2, 20}, {3, 33}}));
+}
+
+// Well 3 is deleted here, with its note 8 and a photo. The service brings something for it.
+TEST_P(Refusals, of_deletions_leave_others_what_they_have_done_meanwhile) {
+    const std::tuple<const char*, std::string, Row_values, bool> news[] = {
+        {"the same as before", wells, row(3, 30), false},
+        {"a note that has left it", notes, row(8, 2), false},
+        {"another depth", wells, row(3, 31), true},
+        {"a new note", notes, row(9, 3), true},
+        {"a note of another well", notes, row(1, 3), true},
+        {"a changed note", notes, {{"GlobalID", guid(8)}, {"Key", 88}, {"Depth", 3}}, true},
+    };
+    for (const auto& [what, where, values, is_new] : news) {
+        SCOPED_TRACE(what);
+        database = make_replica(what);
+        relate_notes(*database, true);
+        const auto parts = database->open<Table>(notes);
+        table = database->open<Table>(wells);
+        parts->insert(row(8, 3), true);
+        add_photo(3);
+        upload({});
+        table->delete_rows({3});
+        upload({refusal_of(3)});
+        apply(Delta().add(where, updates, {values}));
+
+        Held_edits held(*database);
+        EXPECT_EQ(rows_of(*database).contains(3), is_new);
+        EXPECT_EQ(database->open<Table>(photos)->get_row_count(), is_new);
+        EXPECT_EQ(database->get_changed_tables().empty(), is_new);
+        EXPECT_EQ(held.list().size(), is_new);
+        if (is_new) {
+            EXPECT_THAT(held.list(), ElementsAre(names_row(3, 3070)));
+            EXPECT_EQ(parts->get_row_count(), std::string_view(what) == "a new note" ? 3 : 2);
+        }
+        held.note_told();
+        EXPECT_THAT(held.list(), IsEmpty());
+    }
 }
 
 TEST_P(Refusals, of_an_upload_without_a_layer_leave_its_edits_pending) {

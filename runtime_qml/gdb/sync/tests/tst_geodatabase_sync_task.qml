@@ -377,6 +377,36 @@ SyncTestCase {
         }
     }
 
+    // Somebody deletes a feature, while a colleague inspects it.
+    function test_aDeletionSparesTheNewerWorkOfOthers_data() {
+        return models.concat({ tag: "refused before", model: "perLayer", isRefused: true })
+    }
+    function test_aDeletionSparesTheNewerWorkOfOthers(row) {
+        task.generateGeodatabase(Object.assign(request(row.model), { layers: "0,1,2,3" }), path)
+        ends("generate", completed)
+        const geodatabase = open(path), table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        verify(table.deleteFeature("2"))
+        if (row.isRefused) {
+            service.refuseRows({ Note: "observation 2" })
+            sync(geodatabase, completed)
+            service.refuseRows()
+        }
+        service.edit(3, { Note: "crack", VisitID: service.rows(2, "Note = 'first'")[0].GlobalID })
+        sync(geodatabase, completed)
+        compare(refusals().map(error => [error.editOperation, error.objectId]), [[Enums.EditOperationDelete, "2"]])
+        verify(/is back/.test(refusals()[0].error.description) && table.checkFeatureExists("2"))
+        verify(!geodatabase.hasLocalEdits)
+        for (const layer of [0, 2, 3])
+            compare(localNotes(geodatabase, layer), serviceNotes(layer))
+        compare(serviceNotes(3), ["crack"])
+
+        sync(geodatabase, completed)
+        compare(refusals(), [])
+        table.deleteFeature("2")
+        sync(geodatabase, completed)
+        compare([refusals(), serviceNotes(2), serviceNotes(3)], [[], [], []])
+    }
+
     function test_aLostAnswerSaysNothingOfLaterEdits_data() { return models }
     function test_aLostAnswerSaysNothingOfLaterEdits(row) {
         const geodatabase = generate(row.model)
@@ -586,10 +616,14 @@ SyncTestCase {
         table.addAttachment(id, photo("one.txt"))
         const visits = geodatabase.geodatabaseFeatureTableByLayerId(2)
         visits.addFeature({ attributes: { Note: "third", ObservationID: table.feature(id).attributes.GlobalID } })
+        visits.addFeature({ attributes: { Note: "lost", ObservationID: "{00000000-0000-0000-0000-00000000002A}" } })
         sync(geodatabase, completed)
-        const lacking = "It belongs to a feature that the service does not have. The observation does not exist."
+        const absent = "The observation does not exist. The feature that it belongs to is not on this device. " +
+                       "If that was deleted, give it another."
+        const lacking = "It belongs to a feature that the service does not have. See to that one first. " +
+                        "The service's answer to this one: The observation does not exist."
         compare(refusals().map(error => error.error.description).sort(),
-                [lacking, lacking, "The service refuses this row."])
+                [lacking, lacking, absent, "The service refuses this row."])
     }
 
     function test_aRefusedFileWaitsForAChange_data() { return models }

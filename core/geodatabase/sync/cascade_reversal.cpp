@@ -1,0 +1,87 @@
+#include "core/geodatabase/sync/cascade_reversal.h"
+
+#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+void Cascade_reversal::run(const std::string& origin) {
+    follow_(origin, ids_in_(origin, {}, nullptr));
+}
+
+void Cascade_reversal::run(const std::string& origin, const std::set<std::int64_t>& rows) {
+    visited_[origin].insert(rows.begin(), rows.end());
+    follow_(origin, rows);
+}
+
+// Of the deleted rows that nobody has asked for yet; those whose `field` has one of the keys, or
+// all.
+Cascade_reversal::Id_set Cascade_reversal::ids_in_(const std::string& name,
+                                                   const std::string& field, const Keys* keys) {
+    Id_set ids;
+    const std::shared_ptr<Table> table = database_.open<Table>(name);
+    for (auto rows = table->get_deleted_rows(from_, moment_); rows.next();) {
+        const bool is_meant =
+            !keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>()));
+        if (is_meant && visited_[name].insert(rows.get_id()).second)
+            ids.insert(rows.get_id());
+    }
+    return ids;
+}
+
+void Cascade_reversal::follow_(const std::string& origin, const Id_set& returning) {
+    if (returning.empty())
+        return;
+    const std::shared_ptr<Table> owners = database_.open<Table>(origin);
+    for (const std::string& tie : owners->get_relationship_classes()) {
+        const auto relationship = database_.describe<Relationship_class>(tie);
+        const std::string& name = relationship.get_destination_table();
+        if (relationship.requires_table_() || !same_name(relationship.get_origin_table(), origin) ||
+            !database_.describe<Table>(name).get_change_tracked())
+            continue;
+        Keys keys;
+        for (auto rows = owners->get_deleted_rows(from_, moment_); rows.next();) {
+            if (returning.contains(rows.get_id()))
+                keys.insert(rows[relationship.get_origin_primary_key()].as<std::string>());
+        }
+        if (!relationship.get_composite()) {
+            tie_again_(name, relationship.get_origin_foreign_key(), keys);
+            continue;
+        }
+        const Id_set dependents = ids_in_(name, relationship.get_origin_foreign_key(), &keys);
+        follow_(name, dependents);
+        for (const std::int64_t id : dependents)
+            undo_deletion(database_, database_.describe<Table>(name), id);
+    }
+}
+
+void Cascade_reversal::tie_again_(const std::string& name, const std::string& field,
+                                  const Keys& keys) {
+    const std::string former = Change_tracking::GDB_ORIGINAL_QUALIFIER + field;
+    const std::shared_ptr<Table> table = database_.open<Table>(name);
+    std::vector<std::pair<std::int64_t, Row_value>> untied;
+    for (auto rows = table->get_changed_rows(from_, moment_); rows.next();) {
+        if (!rows[field].is_null() || rows[former].is_null() ||
+            !keys.contains(rows[former].as<std::string>()))
+            continue;
+        if (rows.get_changed_fields() == std::vector{field})
+            rows.revert_changes();
+        else
+            untied.emplace_back(rows.get_id(), Row_value(rows[former], {}));
+    }
+    for (auto rows = table->get_inserted_rows(from_, moment_); rows.next();) {
+        if (!rows[field].is_null())
+            continue;
+        Cursor last = database_.query("select " + quote_name(field) + " from " + quote_name(name) +
+                                      " v where " + oid_column(table->describe()) + " = " +
+                                      std::to_string(rows.get_id()) + " and " + quote_name(field) +
+                                      " is not null order by gdb_from_date desc limit 1");
+        if (last.next() && keys.contains(last[0].as<std::string>()))
+            untied.emplace_back(rows.get_id(), Row_value(last[0], {}));
+    }
+    for (const auto& [id, key] : untied)
+        table->update(id, {{field, key}});
+}
+
+} // namespace Vorl_runtimecore::Geodatabase
