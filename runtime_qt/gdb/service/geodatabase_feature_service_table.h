@@ -169,7 +169,8 @@ private:
     void emptyCache();
     void processRequest(const Data_request& request);
     void setFetchError(const QString& reason);
-    Job<> fillCache(Service_request request, bool replacesAll);
+    Job<> fillCache(Query query, QSet<qint64> present);
+    Job<QByteArray> fetchRows(Query query);
     Job<std::unique_ptr<FeatureResult>> queryService(Service_request request, int maxFeatures,
                                                      bool isForCache);
     Job<QList<AttachmentInfo>> listAttachments(qint64 featureId, bool mustAsk);
@@ -210,6 +211,7 @@ private:
     int fillNumber_ = 0; // tells the latest from those that were cancelled
     std::optional<Data_request> pendingRequest_;
     std::optional<Data_request> missedRequest_; // the latest, if it failed
+    QList<qint64> arrivedIds_; // of the rows that the cache has of the latest request's
     Envelope::Box lastRequestEnvelope_;
     QString fetchError_;
     bool isOfFormerUser_ = false; // what the cache has, until it is refreshed

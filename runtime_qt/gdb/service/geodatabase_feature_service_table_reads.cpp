@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/tasks/query/left_out_features.h"
 #include "runtime_qt/tasks/request_values.h"
 
 #include <QMetaMethod>
@@ -199,10 +200,11 @@ void Service_table::processRequest(const Data_request& request) {
     }
     Query query;
     query.setWhere(definitionExpression_.isEmpty() ? "1=1" : definitionExpression_);
-    QList<qint64> known = request.existing_row_ids;
+    arrivedIds_ = isStale_ ? QList<qint64>() : request.existing_row_ids;
+    QList<qint64> known = arrivedIds_;
     for (const auto& [id, sent] : unansweredEdits_) // the service may have made others of them
         known.removeOne(id);
-    if (const auto ids = known.mid(0, most_excluded_row_ids); !ids.isEmpty() && !isStale_) {
+    if (const auto ids = known.mid(0, most_excluded_row_ids); !ids.isEmpty()) {
         const QString others =
             objectIdField() + " NOT IN (" + Request_values::Ids::write(ids).toString() + ')';
         query.setWhere(definitionExpression_.isEmpty()
@@ -223,18 +225,17 @@ void Service_table::processRequest(const Data_request& request) {
     const auto complete = [this, number, goOn] {
         if (number != fillNumber_)
             return;
-        isStale_ = false;
         retry_.settle();
         const QPointer<QObject> alive(this);
         setFetchError({});
         if (alive)
             goOn();
     };
-    const auto fail = [this, number, goOn, request](const Job_failure& failure) {
+    const auto fail = [this, number, goOn, area = request.envelope](const Job_failure& failure) {
         if (number != fillNumber_)
             return;
         const bool isLost = is_lost(failure, retry_);
-        missedRequest_ = request;
+        missedRequest_ = Data_request{arrivedIds_, area};
         if (!isLost || retry_.miss(url()))
             qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
                      qUtf8Printable(failure.error().message()));
@@ -247,7 +248,8 @@ void Service_table::processRequest(const Data_request& request) {
             goOn();
     };
     retry_.expect();
-    fill_ = serviceJobs_.start(fillCache(rowsRequest(query), isStale_), complete, fail);
+    const QList<qint64> others = known.mid(most_excluded_row_ids);
+    fill_ = serviceJobs_.start(fillCache(query, {others.begin(), others.end()}), complete, fail);
 }
 
 void Service_table::setFetchError(const QString& reason) {
@@ -255,13 +257,29 @@ void Service_table::setFetchError(const QString& reason) {
         emit fetchError(reason);
 }
 
-Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
-    const Cache_reply reply = co_await fetchForCache(request_json_text, request);
+// Also fetches what the service leaves out of its answer, until another view is asked for.
+// `present` are rows that the query does not leave out, and the cache has.
+Job<> Service_table::fillCache(Query query, QSet<qint64> present) {
+    QByteArray answer = co_await fetchRows(query);
+    if (pendingRequest_)
+        co_return;
+    Left_out_features rest =
+        co_await find_left_out_features(service(), query, answer, objectIdField(), present);
+    while (!rest.is_empty() && !pendingRequest_) {
+        answer = co_await fetchRows(rest.next(query));
+        arrivedIds_ += rest.note(answer);
+    }
+}
+
+Job<QByteArray> Service_table::fetchRows(Query query) {
+    const Cache_reply reply = co_await fetchForCache(request_json_text, rowsRequest(query));
     co_await forgetMissingRows();
-    if (replacesAll)
+    if (isStale_)
         listedFeatures_.clear();
-    co_await on_pool(import_service_rows, dataSource(), reply.bytes, reply.asked, replacesAll,
+    co_await on_pool(import_service_rows, dataSource(), reply.bytes, reply.asked, isStale_,
                      unansweredEdits_);
+    isStale_ = false;
+    co_return reply.bytes;
 }
 
 void Service_table::queryServiceFeatures(const Query& query) {
@@ -283,6 +301,8 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
                                                                 int maxFeatures, bool isForCache) {
     const QString filter = definitionExpression_;
     const Cache_reply reply = co_await fetchForCache(request_json_text, request);
+    if (maxFeatures < 0)
+        warn_of_left_out_features(reply.bytes, request.url());
     const Data_source_ptr cache =
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
     if (cache)

@@ -85,6 +85,14 @@ void Feature_graphics::remove(const QList<qint64>& object_ids) {
     layer_.removeGraphics(ids);
 }
 
+void Feature_graphics::remove_others(const QSet<qint64>& object_ids) {
+    QList<qint64> others = graphic_ids_.keys();
+    others.erase(std::remove_if(others.begin(), others.end(),
+                                [&](qint64 id) { return object_ids.contains(id); }),
+                 others.end());
+    remove(others);
+}
+
 void Feature_graphics::select(const QList<Graphic*>& features, SelectionMethod method,
                               bool shows_only_selection) {
     if (method != SelectionMethod::Subtract) {

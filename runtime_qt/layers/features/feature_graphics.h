@@ -33,6 +33,7 @@ public:
     void update_existing(const QList<Graphic*>& features, bool with_shapes = true);
 
     void remove(const QList<qint64>& object_ids);
+    void remove_others(const QSet<qint64>& object_ids);
 
     // In a layer that `shows_only_selection`, what is no longer selected goes.
     void select(const QList<Graphic*>& features, SelectionMethod method, bool shows_only_selection);

@@ -9,6 +9,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
+#include "runtime_qt/tasks/query/left_out_features.h"
 #include "runtime_qt/tasks/query/query_task.h"
 
 namespace VorlRuntimeQt {
@@ -359,9 +360,37 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
     else
         query.setWhere("1=1");
     const Query whole = adjusted(query);
-    auto features = co_await query_features(service(), whole);
+    QByteArray answer = co_await request_json_text(query_request(service(), whole));
+    auto features = co_await on_pool(read_query_reply, answer, -1);
     if (features->fields().isEmpty())
         features->setFields(layer_info_->fields());
+    if (!Left_out_features::may_follow(answer))
+        co_return features;
+
+    // What has come shows at once. The former features of a map that never rests must not add up.
+    const QString id_field = layer_info_->objectIdField();
+    if (graphic_ids().size() < Left_out_features::most)
+        feature_graphics().insert(features->graphics());
+    Left_out_features rest =
+        co_await find_left_out_features(service(), whole, answer, id_field, {});
+    if (!rest.is_empty()) {
+        QSet<qint64> in_view(rest.ids().begin(), rest.ids().end());
+        for (const Graphic* const feature : features->graphics())
+            in_view.insert(Feature_graphics::object_id_of(*feature, id_field));
+        feature_graphics().remove_others(in_view);
+    }
+    while (!rest.is_empty()) {
+        Service_request request = query_request(service(), rest.next(whole));
+        answer = co_await request_json_text(request.retries(3, std::chrono::seconds(5)));
+        const auto part = co_await on_pool(read_query_reply, answer, -1);
+        part->setFields(features->fields());
+        feature_graphics().insert(part->graphics());
+        const QList<Graphic*> added = part->graphics();
+        for (Graphic* const feature : added)
+            feature->setParent(features.get());
+        features->setGraphics(features->graphics() + added);
+        rest.note(answer);
+    }
     co_return features;
 }
 

@@ -1,19 +1,16 @@
 #include "runtime_qt/tasks/query/query_task.h"
 
 #include "runtime_qt/core/kartix_runtime.h"
+#include "runtime_qt/tasks/query/left_out_features.h"
 
 namespace VorlRuntimeQt {
 
 namespace {
 
-std::unique_ptr<FeatureSet> read_query_reply(QByteArray reply, int max_features) {
-    auto features = std::make_unique<FeatureSet>();
-    features->fromJsonUtf8(reply, max_features);
-    return features;
-}
-
 Job<std::unique_ptr<FeatureSet>> fetch_feature_set(Service_request request, int max_features) {
     const QByteArray reply = co_await request_json_text(request);
+    if (max_features < 0)
+        warn_of_left_out_features(reply, request.url());
     co_return co_await on_pool(read_query_reply, reply, max_features);
 }
 
@@ -27,9 +24,18 @@ Job<std::unique_ptr<RelatedRecordSet>> fetch_related_record_set(Service_request 
 
 } // namespace
 
+Service_request query_request(const Service_request& layer, const Query& query) {
+    return layer.below("/query").add(query.generateRequestParams());
+}
+
+std::unique_ptr<FeatureSet> read_query_reply(QByteArray reply, int max_features) {
+    auto features = std::make_unique<FeatureSet>();
+    features->fromJsonUtf8(reply, max_features);
+    return features;
+}
+
 Job<std::unique_ptr<FeatureSet>> query_features(const Service_request& layer, const Query& query) {
-    return fetch_feature_set(layer.below("/query").add(query.generateRequestParams()),
-                             query.maxFeatures());
+    return fetch_feature_set(query_request(layer, query), query.maxFeatures());
 }
 
 Job<std::unique_ptr<RelatedRecordSet>>

@@ -8,7 +8,10 @@
 namespace VorlRuntimeQt {
 
 // These are the steps of a query task, for jobs that query `layer` on their way.
+Service_request query_request(const Service_request& layer, const Query& query);
 Job<std::unique_ptr<FeatureSet>> query_features(const Service_request& layer, const Query& query);
+// Reads the answer, for the pool.
+std::unique_ptr<FeatureSet> read_query_reply(QByteArray reply, int max_features);
 Job<std::unique_ptr<RelatedRecordSet>>
 query_related_records(const Service_request& layer,
                       const QueryRelatedRecordsParameters& parameters);

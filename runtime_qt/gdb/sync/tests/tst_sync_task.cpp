@@ -397,6 +397,56 @@ private slots:
         QCOMPARE(table.numberOfFeatures(), 3);
     }
 
+    void aServiceTableGetsWhatIsLeftOutOfAnAnswer() {
+        qputenv("KARTIX_TEST_RETRY_MS", "200");
+        const auto usual = qScopeGuard([] { qunsetenv("KARTIX_TEST_RETRY_MS"); });
+        FeatureService service;
+        service.setRowLimit(2);
+        service.addRows(0, 8, [](int i) {
+            return QVariantMap{{"geometry", QVariantMap{{"x", 1476400 + 100 * i}, {"y", 7086000}}}};
+        });
+        GeodatabaseFeatureServiceTable table(service.url(0));
+        QCOMPARE(table.initializeAndWait(), "");
+        const auto query = [&](std::size_t i) {
+            return service.requests(FeatureService::Request::Query)[i];
+        };
+        const auto queries = [&] { return service.requestCount(FeatureService::Request::Query); };
+
+        // A newer view goes first.
+        using Trouble = FeatureService::Trouble;
+        std::atomic<int> asked = 0;
+        service.chooseTroubles([&](FeatureService::Request request, const HttpRequest&) -> Trouble {
+            if (request != FeatureService::Request::Query)
+                return {};
+            const int number = ++asked;
+            return {number == 4    ? Trouble::Hold
+                    : number == 10 ? Trouble::LoginPage
+                                   : Trouble::None};
+        });
+        const Envelope::Box all{1475000, 7085000, 1478000, 7087000};
+        table.mailbox()->post({{}, all});
+        QTRY_COMPARE(queries(), 4);
+        table.mailbox()->post({{}, {1477050, 7085000, 1477150, 7087000}});
+        QCoreApplication::processEvents();
+        service.release();
+        QTRY_VERIFY(!table.isFetching());
+        QCOMPARE(queries(), 5);
+        QVERIFY(query(4).parameter("geometry").contains("1477050"));
+        QCOMPARE(table.numberOfFeatures(), 5);
+
+        // The line breaks, and the retry keeps what has come.
+        table.mailbox()->post({{}, all});
+        QTRY_COMPARE(table.numberOfFeatures(), 11);
+        QVERIFY(query(10).parameter("where").contains("NOT IN"));
+
+        service.server().answer("*/0/query?returnCountOnly=true", jsonReply("{\"count\":20012}"));
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("lacks features.*20010 more"));
+        const int before = queries();
+        table.refreshFeatures(true, Envelope(all, table.spatialReference()));
+        QTRY_VERIFY(!table.isFetching());
+        QCOMPARE(queries(), before + 1);
+    }
+
     void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {
         FeatureService service;
         auto table = std::make_unique<GeodatabaseFeatureServiceTable>(service.url(0));

@@ -86,6 +86,22 @@ private slots:
         QVERIFY(!layer.geometry(layer.graphicIds()[0]).isEmpty());
     }
 
+    void whatIsLeftOutOfAnAnswerIsShownToo() {
+        Survey survey;
+        survey.service.setRowLimit(1);
+        QVERIFY(survey.open());
+        QCOMPARE(survey.shownNotes(), survey.servedNotes());
+
+        // What is not in the view goes before all of that has come.
+        const int queries = survey.service.requestCount(Request::Query);
+        survey.service.troubleNext(Request::Query, {}, 3);
+        survey.service.troubleNext(Request::Query, {Trouble::Hold});
+        survey.layer->setDefinitionExpression("Count > 1");
+        QTRY_COMPARE(survey.service.requestCount(Request::Query), queries + 4);
+        QTRY_COMPARE(survey.shownNotes().keys(), (QList<int>{2, 3}));
+        survey.service.release();
+    }
+
     void aQueryUnderWayBringsNothingOldBack() {
         Survey survey;
         QVERIFY(survey.open());
