@@ -60,20 +60,21 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
 
     // Systems with heights, which the older form cannot write, have their text in another column.
     const std::optional<int> newer = row.find_column("definition_12_063");
+    std::string reason;
     for (const int column : {2, newer.value_or(2)}) {
         const std::string_view text = row[column].text();
         if (Spatial_reference::is_local_text(text))
             return unknown_reference();
         try {
             return Spatial_reference::create(text);
-        } catch (const Common::Exception&) { // perhaps "undefined"
-            continue;
+        } catch (const Common::Exception& error) { // perhaps "undefined"
+            reason = error.message();
         }
     }
     if (srs_id > 0) { // the others stand for no system
         const int name = row.find_column("srs_name").value_or(0);
-        Common::report("The coordinate system \"%s\" cannot be used: its data have no place.",
-                       std::string(row[name].text()).c_str());
+        Common::report("The coordinate system \"%s\" cannot be used: its data have no place (%s).",
+                       std::string(row[name].text()).c_str(), reason.c_str());
     }
     return unknown_reference();
 }

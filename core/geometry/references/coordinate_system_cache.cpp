@@ -117,11 +117,16 @@ Values parse_systems(const std::string& text) {
     if (const auto in_old_words = pe_wkt_of_first_edition(text))
         return parse_systems(*in_old_words);
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
-    if (!horizontal)
-        horizontal = by_code_of_unreadable_text(text);
-    if (!horizontal || may_mean_another_projection(text)) {
-        if (const std::string own = with_own_projection(text); !own.empty())
-            horizontal.reset(PE::PeCoordsys::fromString(own.c_str()));
+    Engine_ptr<PE::PeCoordsys> by_code = horizontal ? nullptr : by_code_of_unreadable_text(text);
+    if (by_code) {
+        horizontal = std::move(by_code);
+    } else {
+        if (!horizontal || may_mean_another_projection(text)) {
+            if (const std::string own = with_own_projection(text); !own.empty())
+                horizontal.reset(PE::PeCoordsys::fromString(own.c_str()));
+        }
+        if (horizontal)
+            turn_to_stated_axes(*horizontal, text);
     }
     if (!horizontal)
         horizontal = by_name_of_unreadable_text(text);

@@ -2,8 +2,11 @@
 
 #include "core/common/ascii.h"
 #include "core/common/string_utils.h"
-#include "core/geometry/references/engine.h"
+#include "core/geometry/model/geometry_exception.h"
 #include "core/pe_rs/geodesy/angles.h"
+#include "core/pe_rs/projections/parameter_list.h"
+#include "core/pe_rs/text/wkt2.h"
+#include "core/pe_rs/text/wkt_tokens.h"
 
 #include <algorithm>
 #include <charconv>
@@ -12,6 +15,59 @@
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
+
+// Whither the first and the second coordinate of a file grow.
+enum class Axes { east_and_north, west_and_south, south_and_west, other };
+
+// What a text says of its outermost horizontal system, however it is laid out.
+struct Stated_axes {
+    explicit Stated_axes(const std::string& text) {
+        pe_objtokens_t list;
+        const char* keyword = pe_wkt_find_keyword(text.c_str(), "projcs") ? "projcs" : "geogcs";
+        if (pe_objstring_to_tokens(&list, text.c_str(), keyword) != 0)
+            return;
+        std::vector<std::string> directions;
+        for (int i = 0; i + 1 < list.count; ++i) {
+            const auto is = [&](const char* word) {
+                return list.tokens[i].level == 1 && list.tokens[i + 1].level == 2 &&
+                       pe_strcmp_ci(list.tokens[i].text, word) == 0;
+            };
+            if (is("PROJECTION"))
+                projection = list.tokens[i + 1].text;
+            else if (is("AXIS") && i + 2 < list.count && list.tokens[i + 2].level == 2)
+                directions.push_back(Common::Ascii::to_lower(list.tokens[i + 2].text));
+        }
+        if (directions.size() >= 2)
+            axes = axes_of_(directions[0], directions[1]);
+    }
+
+    bool projection_is(const char* name) const {
+        return pe_strcmp_ci(projection.c_str(), name) == 0;
+    }
+
+    std::string projection;
+    Axes axes = Axes::east_and_north;
+
+private:
+    static Axes axes_of_(std::string_view first, std::string_view second) {
+        const auto is_known = [](std::string_view direction) {
+            return direction == "east" || direction == "west" || direction == "north" ||
+                   direction == "south";
+        };
+        // Both axes of a polar system go to the north, or both to the south, along two meridians.
+        if (!is_known(first) || !is_known(second) || first == second)
+            return Axes::east_and_north;
+        if (first == "east" && second == "north")
+            return Axes::east_and_north;
+        if (first == "north" && second == "east") // files have the easting first all the same
+            return Axes::east_and_north;
+        if (first == "west" && second == "south")
+            return Axes::west_and_south;
+        return first == "south" && second == "west" ? Axes::south_and_west : Axes::other;
+    }
+};
+
+constexpr const char* south_orientated = "Transverse_Mercator_South_Orientated";
 
 // The projection and its parameters, cut out of the text of a system.
 class Projection_text {
@@ -71,11 +127,6 @@ public:
         }
     }
 
-    bool has_axes_to_east_and_north() const {
-        const std::size_t east = tail_.find(",EAST]");
-        return east != tail_.npos && tail_.find(",NORTH]", east) != tail_.npos;
-    }
-
     // How some programs say that a system is not what the rest of the text makes of it.
     bool has_extension() const { return tail_.find("EXTENSION[\"PROJ4\"") != tail_.npos; }
     bool is_on_sphere() const { return tail_.find("+a=6378137 +b=6378137 ") != tail_.npos; }
@@ -91,7 +142,7 @@ public:
         return text.append(tail_);
     }
 
-    std::string_view projection;
+    std::string projection;
     bool is_complete = false;
 
 private:
@@ -176,13 +227,25 @@ bool use_own_polar_stereographic(Projection_text& text, const PE::PeGeogcs& geog
     return latitude != 0 && text.get("scale_factor", 1) == 1;
 }
 
+// Those that a negative scale factor turns by half a turn.
+constexpr std::string_view turned_by_scale[] = {"Transverse_Mercator", "Gauss_Kruger"};
+
 void use_center(Projection_text& text) {
     text.rename("latitude_of_origin", "Latitude_Of_Center");
     text.rename("central_meridian", "Longitude_Of_Center");
 }
 
+// The engine's own, as it stands, counts to the south and the west.
+bool use_own_krovak(Projection_text& text, Axes axes) {
+    const bool is_turned = axes == Axes::east_and_north;
+    text.set("X_Scale", is_turned ? -1 : 1);
+    text.set("Y_Scale", 1);
+    text.set("XY_Plane_Rotation", is_turned ? 90 : 0);
+    return is_turned || axes == Axes::south_and_west;
+}
+
 bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
-    const std::string_view name = text.projection;
+    const std::string name = text.projection;
     if (name == "Hotine_Oblique_Mercator" || name == "Hotine_Oblique_Mercator_Azimuth_Center") {
         text.projection = name.ends_with("Center") ? "Rectified_Skew_Orthomorphic_Center"
                                                    : "Rectified_Skew_Orthomorphic_Natural_Origin";
@@ -194,12 +257,6 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
             text.rename(theirs, own);
         return true;
     }
-    if (name == "Krovak") { // as it stands, the engine's own counts to the south and the west
-        text.set("X_Scale", -1);
-        text.set("Y_Scale", 1);
-        text.set("XY_Plane_Rotation", 90);
-        return text.has_axes_to_east_and_north();
-    }
     text.rename("latitude_of_center", "Latitude_Of_Origin");
     text.rename("longitude_of_center", "Central_Meridian");
     if (name == "Mercator_1SP" || name == "Mercator_2SP" || name == "Mercator_Variant_A")
@@ -208,7 +265,7 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
         return false;
     if (name == "Polar_Stereographic")
         return use_own_polar_stereographic(text, geographic);
-    if (name == "Transverse_Mercator_South_Orientated") { // which the engine has as a half turn
+    if (name == south_orientated) { // which the engine has as a half turn
         text.projection = "Transverse_Mercator";
         text.set("scale_factor", -text.get("scale_factor", 1));
         return true;
@@ -278,7 +335,39 @@ std::string with_own_projection(const std::string& text) {
     if (!parts.is_complete || is_own)
         return {};
     const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(text.c_str()));
-    return geographic && use_own_projection(parts, *geographic) ? parts.write() : std::string();
+    if (!geographic)
+        return {};
+    const std::string renamed = pe_projection_of_first_edition(parts.projection);
+    if (!renamed.empty())
+        parts.projection = renamed;
+    const bool is_known = parts.projection == "Krovak"
+                              ? use_own_krovak(parts, Stated_axes(text).axes)
+                              : use_own_projection(parts, *geographic);
+    return is_known || !renamed.empty() ? parts.write() : std::string();
+}
+
+void turn_to_stated_axes(PE::PeCoordsys& system, const std::string& text) {
+    const Stated_axes stated(text);
+    if (stated.axes == Axes::east_and_north || stated.projection_is(south_orientated))
+        return; // the latter has its axes by its nature
+    if (stated.projection_is("Krovak") && stated.axes == Axes::south_and_west)
+        return;
+    if (stated.axes == Axes::west_and_south && system.getType() == PE_TYPE_PROJCS) {
+        const auto& projected = static_cast<const PE::PeProjcs&>(system);
+        PE::PeParameter** parameters = projected.getParameters();
+        PE::PeParameter* scale = parameters[PE_SLOT_SCALE_FACTOR];
+        char name[PE_NAME_MAX];
+        const std::string_view projection = projected.getProjection()->getName(name);
+        if (scale && std::ranges::find(turned_by_scale, projection) != std::end(turned_by_scale)) {
+            for (const int slot :
+                 {PE_SLOT_SCALE_FACTOR, PE_SLOT_FALSE_EASTING, PE_SLOT_FALSE_NORTHING})
+                if (PE::PeParameter* parameter = parameters[slot])
+                    parameter->setValue(0 - parameter->getValue());
+            return;
+        }
+    }
+    throw_invalid_argument_exception(
+        "its coordinates count along other axes than the projection can have");
 }
 
 } // namespace Vorl_runtimecore::Geometry

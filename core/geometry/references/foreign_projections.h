@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/geometry/references/engine.h"
+
 #include <string>
 #include <string_view>
 
@@ -16,5 +18,10 @@ std::string with_own_projection(const std::string& text);
 
 // Whether the engine reads the text, but may read it otherwise than `with_own_projection` does.
 bool may_mean_another_projection(std::string_view text);
+
+// Other programs give a projection other axes by naming them, "AXIS["Westing",WEST]", which the
+// engine does not read. Turns `system`, read from `text`, so that it counts as the files of those
+// programs do. Throws the invalid-argument error where the engine's projection cannot.
+void turn_to_stated_axes(PE::PeCoordsys& system, const std::string& text);
 
 } // namespace Vorl_runtimecore::Geometry

@@ -291,6 +291,7 @@ private:
               meridian ? meridian->number(1) * (meridian_unit / PE_RADIANS_PER_DEGREE) : 0);
         text += ']';
         write_unit_(unit, "degree", PE_RADIANS_PER_DEGREE);
+        write_axes_(crs);
         close_(crs);
         return true;
     }
@@ -420,4 +421,12 @@ std::optional<std::string> pe_wkt_of_first_edition(std::string_view text) {
     const std::optional<Element> crs = Parser(text).parse();
     Writer writer;
     return crs && writer.write(*crs) ? std::optional(std::move(writer.text)) : std::nullopt;
+}
+
+std::string pe_projection_of_first_edition(std::string_view name) {
+    if (name.find_first_of(" (") == name.npos)
+        return {};
+    std::string spelled;
+    const Word word = in_first_words(method_names, name, spelled);
+    return word.besides.empty() ? std::string(word.first) : std::string();
 }

@@ -166,6 +166,56 @@ TEST(Spatial_references, rarer_projections_of_other_programs_lie_where_they_say)
     EXPECT_THROW(Spatial_reference::create(robinson), Invalid_argument_exception);
 }
 
+// PROJ writes the texts and projects the points, an easting before its northing as files have them.
+TEST(Spatial_references, axes_of_other_programs_count_as_they_are_named) {
+    using Proj_ptr = std::unique_ptr<PJ, decltype(&proj_destroy)>;
+    const std::string site = "+proj=etmerc +lon_0=19 +k=0.9999 +x_0=2000 +y_0=4000000 +units=ft";
+    const std::string cone = "+proj=lcc +lat_0=-34 +lat_1=-33 +lat_2=-35 +lon_0=19";
+    const Point_2D cape_town{18.4241, -33.9249}, prague{14.42, 50.09};
+    const struct {
+        std::string definition;
+        Point_2D place;
+        bool is_expressible = true;
+    } cases[] = {
+        {site + " +axis=wsu", cape_town},
+        {site + " +axis=neu", cape_town},
+        {site + " +axis=swu", cape_town, false},
+        {site + " +axis=wnu", cape_town, false},
+        {site + " +axis=esu", cape_town, false},
+        {cone + " +axis=neu", cape_town},
+        {cone + " +axis=wsu", cape_town, false},
+        {"EPSG:2048", cape_town},
+        {"EPSG:5513", prague},
+        {"EPSG:5514", prague},
+        {"EPSG:32761", cape_town},
+    };
+    for (const auto& [definition, place, is_expressible] : cases) {
+        const std::string ending = definition[0] == '+' ? " +ellps=WGS84 +type=crs" : "";
+        const Proj_ptr system(proj_create(nullptr, (definition + ending).c_str()), proj_destroy);
+        const Proj_ptr geographic(proj_crs_get_geodetic_crs(nullptr, system.get()), proj_destroy);
+        const Proj_ptr as_named(proj_create_crs_to_crs_from_pj(nullptr, geographic.get(),
+                                                               system.get(), nullptr, nullptr),
+                                proj_destroy);
+        const Proj_ptr way(proj_normalize_for_visualization(nullptr, as_named.get()), proj_destroy);
+        const PJ_XY expected = proj_trans(way.get(), PJ_FWD, proj_coord(place.x, place.y, 0, 0)).xy;
+        for (const PJ_WKT_TYPE edition : {PJ_WKT1_GDAL, PJ_WKT2_2019}) {
+            const char* const options[] = {"OUTPUT_AXIS=YES", nullptr};
+            std::string text = proj_as_wkt(nullptr, system.get(), edition, options);
+            if (definition[0] == 'E') // what it says counts even without its code
+                text.erase(text.rfind(",", text.rfind(edition == PJ_WKT1_GDAL ? "AUTH" : "ID["))) +=
+                    ']';
+            SCOPED_TRACE(text);
+            if (!is_expressible) {
+                EXPECT_THROW(Spatial_reference::create(text), Invalid_argument_exception);
+                continue;
+            }
+            Point_2D found = place;
+            Projection_utils::PE_geog_to_proj(*Spatial_reference::create(text), &found, 1);
+            EXPECT_LT(Point_2D::distance(found, {expected.x, expected.y}), 0.002);
+        }
+    }
+}
+
 TEST(Spatial_references, a_vertical_system_counts_and_survives_the_text) {
     const auto with_feet = Spatial_reference::create(32633, 5702);
     EXPECT_TRUE(with_feet->equal_horizontal(*sr(32633)));
