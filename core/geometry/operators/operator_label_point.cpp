@@ -9,6 +9,7 @@
 #include "core/geometry/operators/segment_tree.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
 
+#include <array>
 #include <optional>
 
 namespace Vorl_runtimecore::Geometry {
@@ -18,8 +19,9 @@ namespace {
 Point_2D CalculateCentroidOfRing(std::span<const Point_2D> ring, double tolerance) {
     double area = 0; // twice
     Point_2D moment{};
+    Point_2D b = ring.size() > 1 ? ring[1] - ring[0] : Point_2D{};
     for (std::size_t i = 2; i < ring.size(); ++i) {
-        const Point_2D a = ring[i - 1] - ring[0], b = ring[i] - ring[0];
+        const Point_2D a = std::exchange(b, ring[i] - ring[0]);
         const double triangle = b.cross_product(a);
         area += triangle;
         moment += (a + b) * triangle;
@@ -34,7 +36,7 @@ Point_2D CalculateCentroidOfRing(std::span<const Point_2D> ring, double toleranc
 class Polygon_labeler {
 public:
     Polygon_labeler(const Multi_path_impl& polygon, double tolerance)
-        : polygon_(polygon), edges_(polygon, false), tolerance_(tolerance) {}
+        : polygon_(polygon), edges_(polygon), tolerance_(tolerance) {}
 
     Point_2D choose(Point_2D centroid) {
         static constexpr double weights[] = {1.66666666, 1.33333333, 1};
@@ -52,9 +54,16 @@ public:
         const auto remoteness = [&](const Chord& chord) {
             return Point_2D::sqr_distance(chord.middle, centroid);
         };
+        polygon_.get_path_count() == 1 ? polygon_.query_envelope(ring_box_)
+                                       : polygon_.query_path_envelope(0, ring_box_);
+        // Mostly the first chord of each scan is good, so that one pass finds all three.
+        std::array<Crossings, 3> first{crossings_at_(0.25), crossings_at_(0.5),
+                                       crossings_at_(0.75)};
+        find_crossings_(first);
         Chord candidates[3];
         std::size_t count = 0;
-        for (const auto& chord : {scan_(0.25, -0.01, 15), scan_middle_(), scan_(0.75, 0.01, 15)}) {
+        for (const auto& chord : {scan_(first[0], 0.25, -0.01, 15), scan_middle_(first[1]),
+                                  scan_(first[2], 0.75, 0.01, 15)}) {
             if (!chord)
                 continue;
             if (!winner)
@@ -84,18 +93,66 @@ private:
         bool is_clear; // whether the middle is known to be strictly inside, without a test
     };
 
+    // Where a vertical line crosses the boundary.
+    struct Crossings {
+        double x, west, east; // the line, and what lies on it within the tolerance
+        double lowest = positive_infinity, second = positive_infinity;
+        double blur = 0; // how far from its crossing a segment can be within the tolerance
+
+        // For a segment that reaches from `left`, not beyond `east`, to `right`, not before `west`.
+        void add(Point_2D from, Point_2D to, double left, double right, double tolerance) {
+            const Point_2D way = to - from;
+            blur = left < west && right > east
+                       ? std::max(blur, tolerance * (1 + std::abs(way.y / way.x)))
+                       : positive_infinity;
+            if (x < left || x > right || (left >= west && right <= east))
+                return;
+            const double y = Line::interpolate(from.y, to.y, (x - from.x) / way.x);
+            second = std::min(second, std::max(lowest, y));
+            lowest = std::min(lowest, y);
+        }
+
+        // Between the two lowest crossings, if there are two.
+        std::optional<Chord> get_chord() const {
+            if (second == positive_infinity)
+                return std::nullopt;
+            const double reach = (second - lowest) * 0.5;
+            return Chord{{x, (lowest + second) * 0.5}, reach, reach > blur};
+        }
+    };
+
+    Crossings crossings_at_(double fraction) const {
+        const double x = ring_box_.xmin + fraction * ring_box_.get_width();
+        return {x, x - tolerance_, x + tolerance_};
+    }
+
+    template <std::size_t count>
+    void find_crossings_(std::array<Crossings, count>& lines) const {
+        edges_.search(
+            [&](const Envelope_2D& box) {
+                return std::ranges::any_of(lines, [&](const Crossings& line) {
+                    return box.xmin <= line.east && line.west <= box.xmax;
+                });
+            },
+            [&](std::int64_t, Point_2D from, Point_2D to) {
+                const double left = std::min(from.x, to.x), right = std::max(from.x, to.x);
+                for (Crossings& line : lines) {
+                    if (left <= line.east && line.west <= right) [[unlikely]]
+                        line.add(from, to, left, right, tolerance_);
+                }
+                return false;
+            });
+    }
+
     // The first of the chords at `fraction(i)` of the first ring's width whose middle is strictly
     // inside, else the one with the most clearance.
     template <class Fraction>
-    std::optional<Chord> scan_(int count, Fraction fraction) {
-        if (ring_box_.is_empty())
-            polygon_.get_path_count() == 1 ? polygon_.query_envelope(ring_box_)
-                                           : polygon_.query_path_envelope(0, ring_box_);
+    std::optional<Chord> scan_(const Crossings& first, int count, Fraction fraction) const {
         std::optional<Chord> best;
         double best_clearance = -1;
         for (int i = 0; i < count; ++i) {
             const std::optional<Chord> chord =
-                CalculateParacentroid(ring_box_.xmin + fraction(i) * ring_box_.get_width());
+                i == 0 ? first.get_chord() : CalculateParacentroid(fraction(i));
             if (!chord)
                 continue;
             if (chord->is_clear ||
@@ -109,45 +166,23 @@ private:
         }
         return best;
     }
-    std::optional<Chord> scan_(double start, double step, int count) {
-        return scan_(count, [=](int i) { return start + i * step; });
+    std::optional<Chord> scan_(const Crossings& first, double start, double step, int count) const {
+        return scan_(first, count, [=](int i) { return start + i * step; });
     }
-    std::optional<Chord> scan_middle_() {
-        return scan_(20, [](int i) { return 0.5 + (i % 2 ? 0.01 : -0.01) * i; });
+    std::optional<Chord> scan_middle_(const Crossings& first) const {
+        return scan_(first, 20, [](int i) { return 0.5 + (i % 2 ? 0.01 : -0.01) * i; });
     }
 
-    // Between the two lowest crossings of the boundary with a vertical line, if there are two.
-    std::optional<Chord> CalculateParacentroid(double x) const {
-        double lowest = positive_infinity, second = positive_infinity;
-        double blur = 0; // how far from its crossing a segment can be within the tolerance
-        const double west = x - tolerance_, east = x + tolerance_;
-        edges_.search([=](const Envelope_2D& box) { return box.xmin <= east && west <= box.xmax; },
-                      [&](std::int64_t, Point_2D from, Point_2D to) {
-                          const double left = std::min(from.x, to.x),
-                                       right = std::max(from.x, to.x);
-                          if (east < left || west > right) [[likely]]
-                              return false;
-                          const Point_2D way = to - from;
-                          blur = left < west && right > east
-                                     ? std::max(blur, tolerance_ * (1 + std::abs(way.y / way.x)))
-                                     : positive_infinity;
-                          if (x < left || x > right || (left >= west && right <= east))
-                              return false;
-                          const double y = Line::interpolate(from.y, to.y, (x - from.x) / way.x);
-                          second = std::min(second, std::max(lowest, y));
-                          lowest = std::min(lowest, y);
-                          return false;
-                      });
-        if (second == positive_infinity)
-            return std::nullopt;
-        const double reach = (second - lowest) * 0.5;
-        return Chord{{x, (lowest + second) * 0.5}, reach, reach > blur};
+    std::optional<Chord> CalculateParacentroid(double fraction) const {
+        std::array lines{crossings_at_(fraction)};
+        find_crossings_(lines);
+        return lines[0].get_chord();
     }
 
     const Multi_path_impl& polygon_;
     Segment_tree edges_;
     double tolerance_;
-    Envelope_2D ring_box_; // of the first ring, once needed
+    Envelope_2D ring_box_; // of the first ring
 };
 
 Point_2D label_point_of_polygon(const Geometry& geometry) {

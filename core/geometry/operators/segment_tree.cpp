@@ -13,7 +13,7 @@ Segment_tree::Segment_tree(const Multi_vertex_geometry_impl& geometry, bool many
         const auto& paths = static_cast<const Multi_path_impl&>(geometry);
         part_count = paths.get_path_count();
         even_odd_ = paths.get_fill_rule() == Fill_rule::alternate;
-        add_leaves_(paths);
+        add_leaves_(paths, 16);
     } else {
         nodes_.reserve(2 * part_count);
         for (std::int64_t i = 0; i < part_count; ++i)
@@ -33,13 +33,26 @@ Segment_tree::Segment_tree(const Multi_vertex_geometry_impl& geometry, bool many
     group_by_place_(centres);
 }
 
-void Segment_tree::add_leaves_(const Multi_path_impl& paths) {
-    nodes_.reserve(2 * (paths.get_point_count() / run_length_ + paths.get_path_count()));
+Segment_tree::Segment_tree(const Multi_path_impl& polygon)
+    : points_(polygon.get_points().data()),
+      even_odd_(polygon.get_fill_rule() == Fill_rule::alternate) {
+    constexpr std::int64_t run_length = 32;
+    const std::int64_t count = polygon.get_point_count();
+    if (polygon.get_path_count() == 1 && count <= run_length) {
+        nodes_.push_back({polygon.get_envelope_2D(), 0, count, 0});
+        return;
+    }
+    add_leaves_(polygon, run_length);
+    group_in_order_(0, std::ssize(nodes_));
+}
+
+void Segment_tree::add_leaves_(const Multi_path_impl& paths, std::int64_t run_length) {
+    nodes_.reserve(2 * (paths.get_point_count() / run_length + paths.get_path_count()));
     for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
         const std::int64_t start = paths.get_path_start(path), end = paths.get_path_end(path);
         const std::int64_t stop = paths.is_closed_path(path) || end - start == 1 ? end : end - 1;
-        for (std::int64_t first = start; first < stop; first += run_length_) {
-            const std::int64_t count = std::min(run_length_, stop - first);
+        for (std::int64_t first = start; first < stop; first += run_length) {
+            const std::int64_t count = std::min(run_length, stop - first);
             const std::int64_t last_end = first + count == end ? start : first + count;
             Envelope_2D box = Envelope_2D::from_corners(points_[last_end], points_[last_end]);
             for (std::int64_t i = 0; i < count; ++i)

@@ -2,6 +2,8 @@
 
 #include "core/geometry/model/multi_vertex_geometry_impl.h"
 
+#include <boost/container/small_vector.hpp>
+
 #include <vector>
 
 namespace Vorl_runtimecore::Geometry {
@@ -26,6 +28,10 @@ public:
     // The storage order groups the segments of a few paths well. Those of many are grouped by their
     // place, which takes longer and so is done only for `many_searches`.
     Segment_tree(const Multi_vertex_geometry_impl& geometry, bool many_searches);
+
+    // For a handful of searches in a polygon without curves: its leaves are longer, and a small
+    // ring is a single one.
+    explicit Segment_tree(const Multi_path_impl& polygon);
 
     const Node& get_root() const { return nodes_.back(); }
     const Node& get_left(const Node& inner) const { return nodes_[inner.left]; }
@@ -66,9 +72,7 @@ public:
     int locate(Point_2D point, double tolerance) const;
 
 private:
-    static constexpr std::int64_t run_length_ = 16;
-
-    void add_leaves_(const Multi_path_impl& paths);
+    void add_leaves_(const Multi_path_impl& paths, std::int64_t run_length);
     std::int64_t join_(std::int64_t left, std::int64_t right);
     std::int64_t group_in_order_(std::int64_t first, std::int64_t count);
     std::int64_t group_by_place_(std::span<std::pair<Point_2D, std::int64_t>> leaves);
@@ -89,7 +93,8 @@ private:
 
     const Point_2D* points_;
     bool even_odd_ = true;
-    std::vector<Node> nodes_; // the leaves, then every inner node behind its children
+    boost::container::small_vector<Node, 1>
+        nodes_; // the leaves, then every inner node behind its children
 };
 
 } // namespace Vorl_runtimecore::Geometry
