@@ -52,6 +52,7 @@ const Files& files() {
 void walk_ours(benchmark::State& state, bool reads) {
     const Geodatabase package(QString::fromStdString(files().package));
     GeodatabaseFeatureTable* const table = package.geodatabaseFeatureTables().first();
+    const QString name = "Name";
     for (auto _ : state) {
         const std::unique_ptr<FeatureTableIterator> rows(
             GeodatabaseFeatureTableIterator::overFoundIds(table, table->queryIdsAndWait({}), {}));
@@ -60,7 +61,7 @@ void walk_ours(benchmark::State& state, bool reads) {
         while (rows->hasNext()) {
             const std::unique_ptr<Feature> feature(rows->next());
             if (reads) {
-                benchmark::DoNotOptimize(feature->attributeValue("Name").toString());
+                benchmark::DoNotOptimize(feature->attributeValue(name).toString());
                 benchmark::DoNotOptimize(Point(feature->geometry()).x());
             }
         }

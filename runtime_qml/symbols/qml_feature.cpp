@@ -131,9 +131,9 @@ void QmlFeature::setAttributes(const QVariantMap& attributes) {
 }
 
 QVariant QmlFeature::attributeValue(const QString& fieldName) const {
-    if (!attributeNames().contains(fieldName, Qt::CaseInsensitive))
-        return {};
-    return forScript(m_feature->attributeValue(fieldName));
+    const std::optional<QVariant> value =
+        m_feature ? m_feature->findAttribute(fieldName) : std::nullopt;
+    return value ? forScript(*value) : QVariant();
 }
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {

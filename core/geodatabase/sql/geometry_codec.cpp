@@ -171,7 +171,8 @@ Geometry_codec::encode_geopackage_(const Geometry::Geometry& geometry) const {
 
 Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> blob) const {
     Geometry_ptr stored = decode_(blob);
-    if (!world_repeats_ || !stored)
+    if (!world_repeats_ || !stored ||
+        !Geometry::Geometry::is_multi_path(stored->get_geometry_type()))
         return stored;
     const Geometry_ptr joined = Geometry::Projection_utils::by_short_way(stored, *reference_);
     if (joined == stored)

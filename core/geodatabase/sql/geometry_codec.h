@@ -83,7 +83,8 @@ public:
 
     // Null for no bytes. Throws for damaged ones.
     Geometry_codec::Geometry_ptr read(std::span<const std::byte> bytes) const {
-        return Projector().project(codec_.decode(bytes), codec_.get_reference(), output_);
+        Geometry_codec::Geometry_ptr shape = codec_.decode(bytes);
+        return output_ ? Projector().project(shape, codec_.get_reference(), output_) : shape;
     }
 
 private:

@@ -71,7 +71,9 @@ public:
     Common::Date_time get_as_time(int column) override;
     Guid get_as_guid(int column) override;
     Geometry_ptr get_as_geometry(int column) override;
-    Sqlite_rs::Value get_value(int column) override { return column_(column); }
+    Sqlite_rs::Value get_value(int column) override {
+        return stored_rows_ ? (*stored_rows_)[column] : statement_[column];
+    }
     Shape_reader get_shape_reader() const override { return {codec_, output_reference_}; }
 
     std::int64_t get_row_id() override { return get_as_int64(columns_().oid()); }

@@ -159,24 +159,17 @@ Source_cursor Feature_cache::Data_source::query(std::span<const std::int64_t> id
 
 std::shared_ptr<Geometry::Geometry>
 Feature_cache::Data_source::read_shape(const Geodatabase::Bound_row_value& column) const {
-    return read_shape_([&] { return column.get_geometry(); });
-}
-
-std::shared_ptr<Geometry::Geometry>
-Feature_cache::Data_source::read_shape(const Geodatabase::Shape_reader& reader,
-                                       std::span<const std::byte> bytes) const {
-    return read_shape_([&] { return reader.read(bytes); });
-}
-
-std::shared_ptr<Geometry::Geometry>
-Feature_cache::Data_source::read_shape_(const auto& read) const {
     try {
-        return read();
+        return column.get_geometry();
     } catch (const Common::Exception&) {
-        if (!has_reported_shape_.test_and_set())
-            Common::report_current_exception(("A shape in \"" + name_ + '"').c_str());
+        report_damaged_shape();
         return nullptr;
     }
+}
+
+void Feature_cache::Data_source::report_damaged_shape() const {
+    if (!has_reported_shape_.test_and_set())
+        Common::report_current_exception(("A shape in \"" + name_ + '"').c_str());
 }
 
 std::string

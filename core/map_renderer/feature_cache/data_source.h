@@ -95,8 +95,9 @@ public:
     // from being edited.
     std::shared_ptr<Geometry::Geometry>
     read_shape(const Geodatabase::Bound_row_value& column) const;
-    std::shared_ptr<Geometry::Geometry> read_shape(const Geodatabase::Shape_reader& reader,
-                                                   std::span<const std::byte> bytes) const;
+
+    // For the handler of whoever reads a shape by itself.
+    void report_damaged_shape() const;
 
     // This also finds a row by the id that it had before its upload.
     std::string get_row_id_where_clause(std::span<const std::int64_t> ids) const;
@@ -197,8 +198,6 @@ private:
                    Geometry::Envelope& envelope) const;
 
     bool is_row_count_current_(Geodatabase::Table& table) const;
-
-    std::shared_ptr<Geometry::Geometry> read_shape_(const auto& read) const;
 
     // After an edit whose effect on a count that was current before it is known.
     void keep_row_count_(Geodatabase::Table& table, std::int64_t rows);

@@ -49,8 +49,19 @@ GeodatabaseFeature::GeodatabaseFeature(Unread_row row, GeodatabaseFeatureTable& 
     leaveUnread();
 }
 
+Feature::Core GeodatabaseFeature::readAttributes() const {
+    Core core = row_.attributes();
+    if (!isUnread())
+        row_ = {};
+    return core;
+}
+
 std::shared_ptr<Core_geometry::Geometry> GeodatabaseFeature::readShape() const {
-    const auto stored = std::exchange(row_, {}).shape();
+    auto stored = row_.take_shape();
+    if (!isUnread())
+        row_ = {};
+    if (!stored || !Core_geometry::Geometry::is_multi_path(stored->get_geometry_type()))
+        return stored; // only paths are cut
     return as_edited(stored, table_ ? table_->spatialReference() : spatialReference());
 }
 

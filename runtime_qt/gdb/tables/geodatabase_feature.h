@@ -42,7 +42,10 @@ public:
 
 protected:
     void aboutToChange() override;
-    Core readAttributes() const override { return row_.attributes(); }
+    std::optional<QVariant> readAttribute(const QString& name) const override {
+        return row_.find_value(name);
+    }
+    Core readAttributes() const override;
     std::shared_ptr<Core_geometry::Geometry> readShape() const override;
 
 private:
@@ -50,7 +53,7 @@ private:
 
     const QPointer<GeodatabaseFeatureTable> table_;
     std::shared_ptr<const Feature> before_; // shared by copies
-    mutable Unread_row row_;                // until the feature has its shape
+    mutable Unread_row row_;                // until all of it has been read
 };
 
 // A stored shape as features have it: in one piece where the table's world has cut it at its edge.

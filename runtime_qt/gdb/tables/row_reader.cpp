@@ -6,6 +6,7 @@
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/symbols/graphics/attribute_values.h"
 
 namespace VorlRuntimeQt {
 
@@ -29,24 +30,37 @@ std::vector<Table_row> read_all(const Read_rows& rows) {
     return read;
 }
 
+using Stored_value = Vorl_runtimecore::Sqlite_rs::Value;
+
 // This stands before each value in a row's bytes.
 struct Value_header {
     enum class Kind : std::int64_t { null, int32, int64, real, text, text_date } kind;
     std::int64_t number; // or the bits of a real number, or the length of the text that follows
 };
 
-void append_value(std::string& bytes, Value_header::Kind kind, std::int64_t number = 0,
-                  std::string_view text = {}) {
+char* grow(Row_bytes& bytes, std::size_t size) {
+    const std::size_t start = bytes.size();
+    bytes.resize(start + size, boost::container::default_init);
+    return bytes.data() + start;
+}
+
+void append_value(Row_bytes& bytes, Value_header::Kind kind, std::int64_t number = 0) {
     const Value_header header{kind, number};
-    bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
+    std::memcpy(grow(bytes, sizeof header), &header, sizeof header);
+}
+
+void append_text(Row_bytes& bytes, Value_header::Kind kind, std::string_view text) {
+    const Value_header header{kind, std::int64_t(text.size())};
+    char* const start = grow(bytes, sizeof header + text.size());
+    std::memcpy(start, &header, sizeof header);
+    std::copy_n(text.data(), text.size(), start + sizeof header);
 }
 
 // What a column has as its type says, which nearly all do, is copied. Anything else is converted.
-void append_value(std::string& bytes, Core_gdb::Value_type type, bool is_geopackage,
-                  const Core_gdb::Bound_row_value& column) {
+void append_value(Row_bytes& bytes, Core_gdb::Value_type type, bool is_geopackage,
+                  const Core_gdb::Bound_row_value& column, Stored_value stored) {
     using enum Core_gdb::Value_type;
     using Kind = Value_header::Kind;
-    const Vorl_runtimecore::Sqlite_rs::Value stored = column.get_value();
     switch (stored.storage()) {
         using enum Vorl_runtimecore::Sqlite_rs::Storage;
     case null:
@@ -63,9 +77,9 @@ void append_value(std::string& bytes, Core_gdb::Value_type type, bool is_geopack
         break;
     case text:
         if (const std::string_view text = stored.text(); type == string && !is_anonymous(text))
-            return append_value(bytes, Kind::text, std::int64_t(text.size()), text);
+            return append_text(bytes, Kind::text, text);
         else if (type == date && is_geopackage)
-            return append_value(bytes, Kind::text_date, std::int64_t(text.size()), text);
+            return append_text(bytes, Kind::text_date, text);
         break;
     case blob:
         break;
@@ -79,15 +93,26 @@ void append_value(std::string& bytes, Core_gdb::Value_type type, bool is_geopack
     else if (const auto* number = value.get_if<double>())
         append_value(bytes, Kind::real, std::bit_cast<std::int64_t>(*number));
     else if (const auto* text = value.get_if<std::string>())
-        append_value(bytes, Kind::text, std::int64_t(text->size()), *text);
+        append_text(bytes, Kind::text, *text);
     else
         append_value(bytes, Kind::null);
 }
 
-Vorl_runtimecore::Values::Variant take_value(const char*& bytes) {
+Value_header take_header(const char*& bytes) {
     Value_header header;
     std::memcpy(&header, bytes, sizeof header);
     bytes += sizeof header;
+    return header;
+}
+
+void skip_value(const char*& bytes) {
+    const Value_header header = take_header(bytes);
+    if (header.kind >= Value_header::Kind::text)
+        bytes += header.number;
+}
+
+Vorl_runtimecore::Values::Variant take_value(const char*& bytes) {
+    const Value_header header = take_header(bytes);
     switch (header.kind) {
         using enum Value_header::Kind;
     case int32:
@@ -111,6 +136,16 @@ Vorl_runtimecore::Values::Variant take_value(const char*& bytes) {
     return Vorl_runtimecore::Values::Variant::Null{};
 }
 
+// What `from_runtime_variant` makes of `take_value`.
+QVariant take_variant(const char*& bytes) {
+    const char* next = bytes;
+    const Value_header header = take_header(next);
+    if (header.kind != Value_header::Kind::text)
+        return from_runtime_variant(take_value(bytes));
+    bytes = next + header.number;
+    return QString::fromUtf8(next, int(header.number));
+}
+
 } // namespace
 
 Unread_row::Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view values,
@@ -118,6 +153,17 @@ Unread_row::Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std:
     : layout_(std::move(layout)), id_(id), shape_start_(values.size()) {
     bytes_.reserve(values.size() + shape.size());
     bytes_.append(values).append(shape);
+}
+
+std::optional<QVariant> Unread_row::find_value(const QString& name) const {
+    const char* next = bytes_.data();
+    for (const QString& known : layout_->shown_names) {
+        if (known == name ||
+            (known.size() == name.size() && known.compare(name, Qt::CaseInsensitive) == 0))
+            return take_variant(next);
+        skip_value(next);
+    }
+    return std::nullopt;
 }
 
 Feature::Core Unread_row::attributes() const {
@@ -133,10 +179,22 @@ Feature::Core Unread_row::attributes() const {
 
 std::shared_ptr<Core_geometry::Geometry> Unread_row::shape() const {
     const auto bytes = std::as_bytes(std::span(bytes_).subspan(shape_start_));
-    if (const auto source = layout_->source.lock())
-        return source->read_shape(layout_->shapes, bytes);
-    std::shared_ptr<Core_geometry::Geometry> shape;
-    logging_failure("Cannot read a shape", [&] { shape = layout_->shapes.read(bytes); });
+    try {
+        return layout_->shapes.read(bytes);
+    } catch (const Vorl_runtimecore::Common::Exception&) {
+        if (const auto source = layout_->source.lock())
+            source->report_damaged_shape();
+        else
+            logging_failure("Cannot read a shape", [] { throw; });
+        return nullptr;
+    }
+}
+
+std::shared_ptr<Core_geometry::Geometry> Unread_row::take_shape() {
+    auto shape = this->shape();
+    bytes_.resize(shape_start_);
+    if (bytes_.capacity() > 2 * bytes_.size() + 200)
+        bytes_.shrink_to_fit();
     return shape;
 }
 
@@ -149,7 +207,7 @@ Table_row Unread_row::read() const {
 Unread_row Read_rows::take(std::size_t place) const {
     const std::size_t start = place == 0 ? 0 : ends_[place - 1].second;
     const auto [middle, end] = ends_[place];
-    const std::string_view bytes = bytes_;
+    const std::string_view bytes(bytes_.data(), bytes_.size());
     return {layout_, ids_[place], bytes.substr(start, middle - start),
             bytes.substr(middle, end - middle)};
 }
@@ -163,7 +221,8 @@ Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
     for (const Core_gdb::Field_definition& field : table->get_fields()) {
         if (field.get_type() != Core_gdb::Value_type::geometry &&
             field.get_name() != "ZQ_ANNO_CAD_DATA" && names.contains(field.get_name()))
-            columns_.push_back({field.get_name(), field.get_type()});
+            columns_.push_back(
+                {field.get_name(), QString::fromStdString(field.get_name()), field.get_type()});
     }
     std::ranges::sort(columns_, {}, &Column::name);
 }
@@ -173,8 +232,7 @@ Row_reader Row_reader::restricted_to(const QList<Field>& fields) const {
     if (fields.isEmpty())
         return reader;
     std::erase_if(reader.columns_, [&](const Column& column) {
-        return std::ranges::find(fields, QString::fromStdString(column.name), &Field::name) ==
-               fields.end();
+        return std::ranges::find(fields, column.shown_name, &Field::name) == fields.end();
     });
     return reader;
 }
@@ -198,45 +256,54 @@ Read_rows Row_reader::scan(std::span<const std::int64_t> ids) const {
         list += ',' + Core_cache::quote_identifier(shape);
     // SQLite scans a range much faster than it looks up each id of a list.
     if (!are_consecutive(ids))
-        return scan(source_->query({list, source_->get_row_id_where_clause(ids)}));
+        return scan(source_->query({list, source_->get_row_id_where_clause(ids)}), ids.size());
     Core_renderer::Source_cursor range = source_->query({list, id + " between ? and ?"});
     range->bind_all(ids.front(), ids.back());
-    return scan(std::move(range));
+    return scan(std::move(range), ids.size());
 }
 
-Read_rows Row_reader::scan(Core_renderer::Source_cursor cursor) const {
+Read_rows Row_reader::scan(Core_renderer::Source_cursor cursor, std::size_t expected_rows) const {
     const std::vector<Core_gdb::Field_definition> selected = cursor->describe();
-    const auto find = [&](const std::string& name) -> std::optional<Core_gdb::Bound_row_value> {
+    const auto find = [&](const std::string& name) -> std::optional<int> {
         const auto found = std::ranges::find_if(selected, Core_gdb::name_equals(name));
         if (found == selected.end())
             return std::nullopt;
-        return cursor[int(found - selected.begin())];
+        return int(found - selected.begin());
     };
     const auto id = find(source_->get_oid_field_name());
     const auto shape = find(source_->get_geometry_field_name());
     std::vector<std::string> names;
-    std::vector<std::pair<Core_gdb::Value_type, Core_gdb::Bound_row_value>> values;
+    std::vector<QString> shown_names;
+    std::vector<std::pair<Core_gdb::Value_type, int>> values;
     for (const Column& column : columns_) {
-        if (const auto value = find(column.name)) {
-            values.emplace_back(column.type, *value);
+        if (const auto place = find(column.name)) {
+            values.emplace_back(column.type, *place);
             names.push_back(column.name);
+            shown_names.push_back(column.shown_name);
         }
     }
     const bool is_geopackage = cursor->get_database_type() == Core_gdb::Database_type::geopackage;
     Read_rows rows;
+    rows.ids_.reserve(expected_rows);
+    rows.ends_.reserve(expected_rows);
+    rows.bytes_.reserve(100 * expected_rows);
+    std::vector<Stored_value> stored(selected.size(), Stored_value(nullptr));
     while (cursor.next()) {
-        for (const auto& [type, value] : values)
-            append_value(rows.bytes_, type, is_geopackage, value);
+        for (std::size_t i = 0; i < stored.size(); ++i)
+            stored[i] = cursor[int(i)].get_value();
+        for (const auto& [type, place] : values)
+            append_value(rows.bytes_, type, is_geopackage, cursor[place], stored[place]);
         const std::size_t shape_start = rows.bytes_.size();
         if (shape) {
-            const auto bytes = shape->get_value().blob();
-            rows.bytes_.append(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+            const auto bytes = stored[*shape].blob();
+            const auto* const first = reinterpret_cast<const char*>(bytes.data());
+            std::copy_n(first, bytes.size(), grow(rows.bytes_, bytes.size()));
         }
         rows.ends_.emplace_back(shape_start, rows.bytes_.size());
-        rows.ids_.push_back(id ? id->get_value().integer() : -1);
+        rows.ids_.push_back(id ? stored[*id].integer() : -1);
     }
-    rows.layout_ =
-        std::make_shared<const Row_layout>(std::move(names), cursor->get_shape_reader(), source_);
+    rows.layout_ = std::make_shared<const Row_layout>(std::move(names), std::move(shown_names),
+                                                      cursor->get_shape_reader(), source_);
     return rows;
 }
 

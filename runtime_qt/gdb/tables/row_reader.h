@@ -7,6 +7,8 @@
 #include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/symbols/graphics/feature.h"
 
+#include <boost/container/vector.hpp>
+
 #include <span>
 
 namespace VorlRuntimeQt {
@@ -17,9 +19,13 @@ struct Table_row {
     Feature::Core values;
 };
 
+// Unlike a string it can grow without being filled.
+using Row_bytes = boost::container::vector<char>;
+
 // What the rows of one query have in common.
 struct Row_layout {
     std::vector<std::string> names; // ordered as attributes are
+    std::vector<QString> shown_names;
     Core_gdb::Shape_reader shapes;
     std::weak_ptr<const Core_cache::Data_source> source; // a row keeps no file open
 };
@@ -35,11 +41,17 @@ public:
     explicit operator bool() const { return layout_ != nullptr; }
     qint64 id() const { return id_; }
 
+    // The first value whose name is that one in any letter case, if there is any.
+    std::optional<QVariant> find_value(const QString& name) const;
+
     // In a core graphic without a geometry.
     Feature::Core attributes() const;
 
     // Null if there is none, or if it is damaged.
     std::shared_ptr<Core_geometry::Geometry> shape() const;
+
+    // The same, and the row no longer has it.
+    std::shared_ptr<Core_geometry::Geometry> take_shape();
 
     Table_row read() const;
 
@@ -66,7 +78,7 @@ private:
     std::shared_ptr<const Row_layout> layout_;
     std::vector<std::int64_t> ids_;
     std::vector<std::pair<std::size_t, std::size_t>> ends_; // of each row's values, and its shape
-    std::string bytes_;
+    Row_bytes bytes_;
 };
 
 // A Row_reader reads the shapes and some attributes of a table's rows. It is a value that any
@@ -91,10 +103,11 @@ public:
     std::vector<Table_row> read(const Core_gdb::Query_filter& filter) const;
 
 private:
-    Read_rows scan(Core_renderer::Source_cursor cursor) const;
+    Read_rows scan(Core_renderer::Source_cursor cursor, std::size_t expected_rows = 0) const;
 
     struct Column {
         std::string name;
+        QString shown_name;
         Core_gdb::Value_type type;
     };
 

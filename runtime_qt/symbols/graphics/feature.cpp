@@ -82,6 +82,15 @@ void store_attributes(Core_renderer::Graphic& core, Graphic_holder* holder,
         core.set_attributes(std::move(attributes));
 }
 
+// In any letter case.
+bool is_name(const QString& name, const std::string& known) {
+    if (std::ranges::all_of(known, [](char c) { return std::uint8_t(c) < 0x80; }))
+        return std::size_t(name.size()) == known.size() &&
+               name.compare(QLatin1String(known.data(), int(known.size())), Qt::CaseInsensitive) ==
+                   0;
+    return name.compare(QString::fromStdString(known), Qt::CaseInsensitive) == 0;
+}
+
 // Most shapes that scripts give are plain points, which need no detour through JSON text.
 Geometry geometry_from(const QVariantMap& shape) {
     const auto coordinate = [&](const QString& name) {
@@ -111,11 +120,26 @@ Feature::Feature(const Feature& other, QObject* parent)
     : Object(parent), core_(other.core() ? other.core_->clone() : nullptr),
       uniqueId_(other.uniqueId_), reference_(other.reference_) {}
 
-void Feature::readMore(Contents wanted) const {
-    if (std::exchange(read_, wanted) == Contents::Nothing)
+const Feature::Core& Feature::described() const {
+    if (std::exchange(attributesUnread_, false)) {
         core_ = readAttributes();
-    if (wanted == Contents::Everything)
-        core_->set_geometry(readShape());
+        core_->set_geometry(std::move(shape_));
+    }
+    return core_;
+}
+
+const Geometry_impl::Core& Feature::shape() const {
+    if (std::exchange(shapeUnread_, false)) {
+        shape_ = readShape();
+        if (!attributesUnread_)
+            core_->set_geometry(std::move(shape_));
+    }
+    return core_ ? core_->geometry() : shape_;
+}
+
+void Feature::readRest() const {
+    shape();
+    described();
 }
 
 Core_renderer::Graphic& Feature::ownCore() {
@@ -126,7 +150,7 @@ Core_renderer::Graphic& Feature::ownCore() {
 }
 
 Geometry Feature::geometry() const {
-    return core() ? Geometry_impl::create(core_->geometry(), reference_) : Geometry();
+    return Geometry_impl::create(shape(), reference_);
 }
 
 void Feature::setGeometry(const Geometry& geometry) {
@@ -165,14 +189,16 @@ void Feature::setAttributes(const QVariantMap& attributes) {
     told(Content::Attributes);
 }
 
-QVariant Feature::attributeValue(const QString& name) const {
-    if (described()) {
+std::optional<QVariant> Feature::findAttribute(const QString& name) const {
+    if (attributesUnread_)
+        return readAttribute(name);
+    if (core_) {
         for (const auto& [known, value] : core_->get_attributes_const_ref()) {
-            if (name.compare(QString::fromStdString(known), Qt::CaseInsensitive) == 0)
+            if (is_name(name, known))
                 return from_runtime_variant(value);
         }
     }
-    return {};
+    return std::nullopt;
 }
 
 void Feature::setAttributeValue(const QString& name, const QVariant& value) {

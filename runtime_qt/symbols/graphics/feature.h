@@ -6,6 +6,8 @@
 #include <QStringList>
 #include <QVariantMap>
 
+#include <optional>
+
 namespace Vorl_runtimecore::Map_renderer {
 class Graphic;
 }
@@ -54,9 +56,12 @@ public:
     QVariantMap attributes() const;
     void setAttributes(const QVariantMap& attributes);
 
-    // Reading takes the name in any letter case, and gives the invalid variant for none. The other
-    // two take it exactly.
-    QVariant attributeValue(const QString& name) const;
+    // Reading takes the name in any letter case. `findAttribute` gives nothing for none, where
+    // `attributeValue` gives the invalid variant, as for null. The other two take it exactly.
+    std::optional<QVariant> findAttribute(const QString& name) const;
+    QVariant attributeValue(const QString& name) const {
+        return findAttribute(name).value_or(QVariant());
+    }
     void setAttributeValue(const QString& name, const QVariant& value);
     void removeAttribute(const QString& name);
 
@@ -76,7 +81,8 @@ public:
 
     // Null until a geometry or attributes have been set.
     const Core& core() const {
-        readUpTo(Contents::Everything);
+        if (isUnread())
+            readRest();
         return core_;
     }
 
@@ -102,9 +108,12 @@ protected:
     // Called before the geometry or the attributes change.
     virtual void aboutToChange() {}
 
-    // A feature that calls the first is asked for its contents when somebody needs them: once for a
-    // core graphic with the attributes, and later perhaps for the geometry.
-    void leaveUnread() { read_ = Contents::Nothing; }
+    // A feature that calls the first is asked for its contents when somebody needs them: at most
+    // once for a core graphic with the attributes, before that for single ones, and at most once
+    // for the geometry. `isUnread` says whether there is something that it may still be asked for.
+    void leaveUnread() { attributesUnread_ = shapeUnread_ = true; }
+    bool isUnread() const { return attributesUnread_ || shapeUnread_; }
+    virtual std::optional<QVariant> readAttribute(const QString&) const { return std::nullopt; }
     virtual Core readAttributes() const { return nullptr; }
     virtual std::shared_ptr<Core_geometry::Geometry> readShape() const { return nullptr; }
 
@@ -112,21 +121,17 @@ protected:
     Graphic_holder* holder_ = nullptr;
 
 private:
-    enum class Contents { Nothing, Attributes, Everything };
-
-    void readUpTo(Contents wanted) const {
-        if (read_ < wanted)
-            readMore(wanted);
-    }
-    void readMore(Contents wanted) const;
+    void readRest() const;
 
     // With the attributes, but perhaps without the geometry.
-    const Core& described() const {
-        readUpTo(Contents::Attributes);
-        return core_;
-    }
+    const Core& described() const;
 
-    mutable Contents read_ = Contents::Everything;
+    // Null if there is none.
+    const std::shared_ptr<Core_geometry::Geometry>& shape() const;
+
+    mutable bool attributesUnread_ = false;
+    mutable bool shapeUnread_ = false;
+    mutable std::shared_ptr<Core_geometry::Geometry> shape_; // until the core graphic has it
     mutable Core core_;
     qint64 uniqueId_ = -1;
     SpatialReference reference_;

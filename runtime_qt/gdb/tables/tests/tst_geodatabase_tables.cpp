@@ -842,6 +842,20 @@ private slots:
         QCOMPARE(second->attributeValue("Name"), "tree 2");
     }
 
+    void singleValuesAreThoseAmongAll() {
+        const auto result = resultOf(*m_trees, {});
+        auto* const rows = static_cast<FeatureQueryIterator*>(result->iterator());
+        const Owned whole(rows->next());
+        const Owned single(rows->previous());
+        const QVariantMap values = whole->attributes();
+        for (auto value = values.begin(); value != values.end(); ++value)
+            QCOMPARE(single->findAttribute(value.key().toUpper()).value(), *value);
+        QVERIFY(!single->findAttribute("Nam"));
+        QVERIFY(single->geometry() == whole->geometry());
+        QCOMPARE(single->attributes(), values);
+        QVERIFY(single->geometry() == whole->geometry());
+    }
+
     void relatedRowsAreGroupedByTheFeatureAskedAbout() {
         QMap<qint64, QVariantList> notes;
         connect(m_trees, &GeodatabaseFeatureTable::queryRelatedComplete, this,
