@@ -6,6 +6,7 @@
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/text/label_layout.h"
 #include "core/map_renderer/view/support.h"
+#include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -18,6 +19,23 @@ Layout_font_ptr without_bars(const Layout_engine_font& font) {
     Layout_engine_font::Descriptor descriptor = font.descriptor();
     descriptor.style &= ~bar_styles;
     return Layout_font_factory::create(descriptor);
+}
+
+// A letter's place, and how many quarters of a pixel it has come from a pixel's edge.
+struct Pen {
+    Geometry::Point_2D place;
+    unsigned quarters = 0;
+};
+
+// The screen shows a letter's picture on whole pixels. So the picture has to hold the rest of the
+// way, or the gaps between small letters would be uneven.
+Pen pen_near(Geometry::Point_2D place, double angle) {
+    const double turn = angle * radians_per_degree;
+    const Geometry::Point_2D along{std::cos(turn), -std::sin(turn)};
+    const double way = place.x * along.x + place.y * along.y;
+    const double quarters = std::round(4 * way);
+    return {place + along * (quarters / 4 - way),
+            Geometry::convert_value<unsigned>(quarters - 4 * std::floor(quarters / 4))};
 }
 
 // This builder makes the sequences of one text at its places.
@@ -110,10 +128,10 @@ private:
     void add_glyphs_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box,
                      std::uint32_t pass, Color_RGBA color) {
         for (const Text_layout::Glyph_run& run : block.runs) {
-            const Point_2D pen{std::round(box.xmin + run.anchor.x),
-                               std::round(box.ymax - run.anchor.y)};
+            const Point_2D start{std::round(box.xmin + run.anchor.x),
+                                 std::round(box.ymax - run.anchor.y)};
             const auto place_of = [&](std::size_t i) {
-                return pen + Point_2D{run.positions[i].x, -run.positions[i].y};
+                return start + Point_2D{run.positions[i].x, -run.positions[i].y};
             };
             std::optional<Texture_glyph> bars = bars_of_(*run.font, pass);
             const Layout_font_ptr letters = bars ? without_bars(*run.font) : run.font;
@@ -123,11 +141,13 @@ private:
                     continue;
                 const Color_RGBA tint =
                     coloured ? Color_RGBA::white().with_alpha(color.alpha) : color;
-                if (const auto glyph =
-                        Glyph_rasterizer::density_for(!is_quarter_turn(angle_ + run.angles[i])) > 1
-                            ? finer_glyph_of_(*letters, run.glyphs[i], pass)
-                            : glyph_of_(*letters, run.glyphs[i], pass, halo_size_of(info_)))
-                    add_everywhere_(*glyph, tint, place_of(i), run.angles[i]);
+                const bool is_turned = !is_quarter_turn(angle_ + run.angles[i]);
+                const Pen pen = is_turned ? Pen{place_of(i)} : pen_near(place_of(i), run.angles[i]);
+                if (const auto picture = Glyph_rasterizer::density_for(is_turned) > 1
+                                             ? finer_glyph_of_(*letters, run.glyphs[i], pass)
+                                             : glyph_of_(*letters, run.glyphs[i], pass,
+                                                         halo_size_of(info_), pen.quarters))
+                    add_everywhere_(*picture, tint, pen.place, run.angles[i]);
             }
 
             const double halo = pass == Layout_engine_font::draw_halo
@@ -159,19 +179,22 @@ private:
 
     // White, so that texts of all colours share it. A blank has none.
     std::optional<Texture_glyph> glyph_of_(const Layout_engine_font& font, Raster::Glyph_id glyph,
-                                           std::uint32_t pass, float halo_points) const {
+                                           std::uint32_t pass, float halo_points,
+                                           unsigned quarters = 0) const {
         if (font.raster_font().measure(std::span(&glyph, 1)).bounds.is_empty())
             return std::nullopt;
         Cim_rasterizer::Text_info white;
         white.color = white.border_line_color = Color_RGBA::white();
         white.border_line_size = pass == Layout_engine_font::draw_halo ? halo_points : 0;
         const auto make_image = [&](int halo_size) {
-            const auto [bitmap, pen] = font.draw_glyph(white, pass, halo_size + 1, glyph);
+            const auto [bitmap, pen] =
+                font.draw_glyph(white, pass, halo_size + 1, glyph, quarters / 4.0);
             return Glyph_image{bitmap, pen};
         };
         const auto halo_bits =
             std::bit_cast<std::uint32_t>(float(white.border_line_size * pixels_per_point()));
         const Common::Fixed_128 key{std::uint64_t(Symbol_type::texture_font) |
+                                        std::uint64_t{quarters} << 16 |
                                         std::uint64_t{font.id()} << 32,
                                     glyph | std::uint64_t{halo_bits} << 32};
         // The lowest part of a text has the glow: its background, its halo or its letters.

@@ -144,13 +144,15 @@ bool Layout_engine_font::is_coloured(Raster::Glyph_id glyph) const {
 
 // Measured by the ink: marks have no advance, and slanted letters reach beyond theirs.
 auto Layout_engine_font::draw_glyph(const Cim_rasterizer::Text_info& info, std::uint32_t flags,
-                                    int margin, Raster::Glyph_id glyph) const -> Glyph_image {
+                                    int margin, Raster::Glyph_id glyph, double share) const
+    -> Glyph_image {
     const std::span glyphs(&glyph, 1);
     const double halo = flags & draw_halo ? halo_size_of(info) * pixels_per_point() : 0;
-    const Raster::Rect box = font_.measure(glyphs).bounds.outset(margin + halo);
-    const Raster::Point pen{-std::floor(box.left), -std::floor(box.top)};
-    const Raster::Size size{Geometry::convert_value<int>(std::ceil(box.right) + pen.x),
-                            Geometry::convert_value<int>(std::ceil(box.bottom) + pen.y)};
+    const Raster::Rect box = font_.measure(glyphs).bounds.outset(margin + halo).moved(share, 0);
+    const Raster::Point corner{std::floor(box.left), std::floor(box.top)};
+    const Raster::Size size{Geometry::convert_value<int>(std::ceil(box.right) - corner.x),
+                            Geometry::convert_value<int>(std::ceil(box.bottom) - corner.y)};
+    const Raster::Point pen{share - corner.x, -corner.y};
     return {draw_glyphs(info, flags, size, pen, glyphs, {}), pen};
 }
 

@@ -115,9 +115,10 @@ public:
                                                 std::span<const Raster::Glyph_id> glyphs,
                                                 std::span<const Position> positions) const;
 
-    // One glyph with `margin` pixels around its ink and halo, and the pen on a pixel's corner.
+    // One glyph with `margin` pixels around its ink and halo, and the pen that share of a pixel to
+    // the right of a pixel's corner.
     Glyph_image draw_glyph(const Cim_rasterizer::Text_info& info, std::uint32_t flags, int margin,
-                           Raster::Glyph_id glyph) const;
+                           Raster::Glyph_id glyph, double share = 0) const;
 
 private:
     void draw_pass_(const Glyph_sink& sink, const Raster::Paint& paint, Raster::Point origin,

@@ -234,6 +234,39 @@ TEST_F(Sequence_factory_test, an_underline_is_even_from_glyph_to_glyph) {
         EXPECT_EQ(picture->pixel(x, row), picture->pixel(x - 1, row)) << x;
 }
 
+TEST_F(Sequence_factory_test, small_letters_stand_evenly) {
+    const auto text = Texture_font_symbol::create("l l l l l l l l", {"DejaVu Sans", 8});
+    text->set_color(Color_RGBA::white());
+    const auto& font = *text->layout_font();
+    const double step = font.ascii_glyph('l').advance + font.ascii_glyph(' ').advance;
+    for (const float angle : {0.0f, 90.0f}) {
+        text->set_angle(angle);
+        scene.buffer->clear_buffer();
+        build(text, middle)->add_to_buffer(scene.buffer);
+        const auto picture = scene.draw();
+        std::vector<double> middles;
+        double ink = 0;
+        double moment = 0;
+        for (int along = 0; along < 200; ++along) {
+            double light = 0;
+            for (int across = 0; across < 200; ++across) {
+                const auto [x, y] =
+                    angle == 0 ? std::pair(along, across) : std::pair(across, along);
+                light += picture->pixel(x, y) & 0xFF;
+            }
+            ink += light;
+            moment += light * along;
+            if (light == 0 && ink > 0)
+                middles.push_back(moment / std::exchange(ink, 0));
+            if (light == 0)
+                moment = 0;
+        }
+        ASSERT_EQ(middles.size(), 8u);
+        for (std::size_t i = 1; i < middles.size(); ++i)
+            EXPECT_NEAR(middles[i] - middles[i - 1], step, 0.26) << i;
+    }
+}
+
 TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
     const auto symbol = Text_symbol::create("II", {"DejaVu Sans", 30});
     symbol->set_text_color(orange);
