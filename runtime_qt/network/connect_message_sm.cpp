@@ -111,13 +111,15 @@ Job<bool> Connect_message_sm::attempt_(Http_request request) {
 // The same for a request that follows another, whose token it goes with first. What came with an
 // expired token has not been taken.
 Job<> Connect_message_sm::send_next_(Http_request request) {
-    const Reply_code code = co_await send_(with_token_(request));
-    if (code == Reply_code::invalid_token || code == Reply_code::authentication_required) {
+    if (!token_.value.isEmpty()) {
+        const Reply_code code = co_await send_(with_token_(request));
+        if (code == Reply_code::ok)
+            co_return;
+        if (code != Reply_code::invalid_token && code != Reply_code::authentication_required)
+            fail_();
         invalid_cached_token();
-        co_await check_for_authentication(request);
-    } else if (code != Reply_code::ok) {
-        fail_();
     }
+    co_await check_for_authentication(request);
 }
 
 Job<Reply_code> Connect_message_sm::send_(Http_request request) {

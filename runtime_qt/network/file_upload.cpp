@@ -68,16 +68,14 @@ Job<> Connect_message_sm::upload_in_parts_() {
     const qint64 start = file.pos();
     const auto state =
         message_.upload_state ? message_.upload_state : std::make_shared<Upload_state>();
-    bool is_taken_up = !state->item_id.isEmpty();
-    for (bool is_whole = false; !is_whole; is_taken_up = false) {
+    for (bool is_taken_up = !state->item_id.isEmpty();; is_taken_up = false) {
         if (!is_taken_up)
             co_await register_upload_(*state);
         if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
             fail_to_open_upload_();
-        file.seek(start + state->bytes);
         try {
-            co_await send_parts_(*state, !is_taken_up);
-            is_whole = true;
+            co_await send_parts_(*state, start, !is_taken_up);
+            break;
         } catch (const Failed&) { // a service keeps for only so long what has not been committed
             if (!is_taken_up || message_.is_web_page || !is_answered_())
                 throw;
@@ -111,49 +109,45 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
     }
 }
 
-// What follows the parts that the service has, and the commit. A part that was cut is sent again,
-// in smaller ones, until none has got through for long.
-Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
+// The parts that the service lacks, and the commit. A part that was cut is sent again, in smaller
+// ones, until none has got through for long.
+Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is_connected) {
     QFile& file = *message_.upload_device;
     const QUrl upload = with_path_appended(
         message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(state.item_id)));
     QCryptographicHash checksum(QCryptographicHash::Md5);
     QElapsedTimer since_part;
     since_part.start();
-    bool is_connected = has_signed_in;
     qint64 most_bytes = upload_part_bytes;
-    for (QByteArray bytes = file.read(most_bytes); !bytes.isEmpty();) {
+    for (;;) {
+        file.seek(start + state.bytes);
+        const QByteArray bytes = file.read(most_bytes);
+        if (bytes.isEmpty())
+            break;
         Http_request request =
             multipart_upload_part(upload, bytes, QString::number(state.parts + 1));
         request.on_upload_progress = [&is_connected](qint64, qint64) { is_connected = true; };
         bool is_sent = false;
         try {
-            if (has_signed_in)
-                co_await send_next_(request);
-            else
-                co_await check_for_authentication(request);
-            is_sent = has_signed_in = true;
+            co_await send_next_(request);
+            is_sent = is_connected = true;
         } catch (const Failed&) {
             const bool is_late = since_part.elapsed() > (6 * StalledAnswer::longestLull()).count();
             if (!message_.unanswered || !is_connected ||
                 (is_late && bytes.size() <= smallest_part_bytes))
                 throw;
-            most_bytes = is_late ? 0 : bytes.size() / 2;
+            most_bytes = std::max(is_late ? 0 : bytes.size() / 2, smallest_part_bytes);
         }
-        if (is_sent) {
-            checksum.addData(bytes);
-            ++state.parts;
-            state.bytes += bytes.size();
-            report_upload_(file.size(), file.pos());
-            since_part.start();
-            bytes = file.read(most_bytes);
-        } else {
+        if (!is_sent) {
             co_await pause_for(
                 std::max<std::chrono::milliseconds>(pause_after_cut, ServerPause::left(upload)));
-            most_bytes = std::max<qint64>(most_bytes, smallest_part_bytes);
-            file.seek(file.pos() - bytes.size());
-            bytes = file.read(most_bytes);
+            continue;
         }
+        checksum.addData(bytes);
+        ++state.parts;
+        state.bytes += bytes.size();
+        report_upload_(file.size(), file.pos());
+        since_part.start();
     }
     const qint64 size = file.size();
     if (file.pos() < size)
@@ -164,10 +158,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, bool has_signed_in) {
         report_upload_(size, size);
     const Http_request commit = multipart_upload_commit(
         upload, state.parts, state.checksum.isEmpty() ? checksum.result() : state.checksum);
-    if (has_signed_in)
-        co_await send_next_(commit);
-    else
-        co_await check_for_authentication(commit);
+    co_await send_next_(commit);
     report_upload_(size, size);
 }
 
