@@ -12,10 +12,11 @@
 
 namespace VorlRuntimeQt {
 
-// Takes one service request to its end: signs in when the service asks for that, sends the request
-// again with the token, and uploads a file in parts.
+// The state machine of one service request. It signs in when the service asks for that, sends the
+// request again with the token, and uploads a file in parts.
 //
-// The road of a request; each step is a job:
+// Each state is a job that awaits those below it, and there is no table of transitions. Most are
+// named for what the request has come to, and not for what they do about it:
 //
 //   run                          one request, or `upload_in_parts_` with one after another
 //     check_for_authentication   sends it with the token that is cached for its server, or without
@@ -24,6 +25,7 @@ namespace VorlRuntimeQt {
 //         renew_sign_in_         has the sign-in renewed that whoever has no account has borrowed
 //         get_token_             from the server or its portal, for an account or a portal's token
 //           sign_in_with_oauth_  or from an OAuth endpoint, for a code, a secret or a refresh token
+//       take_http_account_       takes what others have answered, if the server asks by HTTP
 //       invalid_credentials      when the account is refused: asks the application for another
 //
 // A sign-in that another request has begun at the same server is waited for, and not repeated.
