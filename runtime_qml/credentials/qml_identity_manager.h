@@ -34,8 +34,9 @@ public:
     void setChallengeTimeoutSeconds(int seconds);
 
     // What the cache holds for the server of `url`; null for none. It has one entry a server, which
-    // goes when its credentials are destroyed. A host may have several servers, told apart by the
-    // first folder of their addresses: so name one of the server's services, not the host alone.
+    // goes when its credentials are destroyed, unless they hold the answer to a question. A host
+    // may have several servers, told apart by the first folder of their addresses: so name one of
+    // the server's services, not the host alone.
     Q_INVOKABLE QmlUserCredentials* credential(const QUrl& url) const;
     // Puts credentials into the cache, for all requests to the server of `url`. They stay until
     // they are removed. False for null or an empty URL.

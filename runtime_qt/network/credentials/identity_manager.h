@@ -21,8 +21,8 @@ public:
     static bool autoCacheCredentials();
     static void setAutoCacheCredentials(bool cache);
 
-    // The cache owns nothing: credentials leave it when they are deleted. False for null or an
-    // empty URL.
+    // Credentials leave the cache when they are deleted, unless they hold what somebody has
+    // answered to a question. False for null or an empty URL.
     static bool setCredential(UserCredentials* credentials, const QString& url);
     static UserCredentials* credential(const QString& url);
     static bool removeCredential(const QString& url);

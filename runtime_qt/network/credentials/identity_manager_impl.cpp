@@ -132,17 +132,36 @@ bool Identity_manager_impl::remove_credential(const Shared_credentials& credenti
         return entry.second.is_stale && entry.second.credentials == credentials;
     });
     const Credential_values own = credentials.values();
-    const bool was_kept =
-        credentials.owner() && // what serves others outlives the first to have it
-        std::erase_if(http_accounts_, [&](const auto& kept) {
-            return kept.second.username == own.username && kept.second.password == own.password;
-        }) > 0;
+    const auto is_own = [&](const auto& kept) {
+        return kept.second.username == own.username && kept.second.password == own.password;
+    };
+    const bool was_kept = std::erase_if(http_accounts_, is_own) > 0;
     const auto found = std::ranges::find_if(
         cache_, [&](const auto& entry) { return entry.second.credentials == credentials; });
     if (found == cache_.end())
         return was_kept;
     cache_.erase(found);
     return true;
+}
+
+void Identity_manager_impl::release(const UserCredentials& credentials) {
+    std::vector<std::unique_ptr<UserCredentials>> unused; // outlives the lock, as each comes here
+    const std::lock_guard lock(mutex_);
+    const auto is_cached = [&](const Shared_credentials& some) {
+        return std::ranges::any_of(
+            cache_, [&](const auto& entry) { return entry.second.credentials == some; });
+    };
+    if (std::ranges::count(answered_, Shared_credentials(&credentials)) == 0) {
+        std::erase_if(cache_, [&](const auto& entry) {
+            return entry.second.credentials == Shared_credentials(&credentials);
+        });
+    } else if (is_cached(&credentials)) {
+        adopted_.push_back(std::make_unique<UserCredentials>(credentials.getImpl(), nullptr));
+    }
+    const auto rest = std::ranges::partition(
+        adopted_, [&](const auto& adopted) { return is_cached(adopted.get()); });
+    std::ranges::move(rest, std::back_inserter(unused));
+    adopted_.erase(rest.begin(), rest.end());
 }
 
 void Identity_manager_impl::remove_all_credentials() {

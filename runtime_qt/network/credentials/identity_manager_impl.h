@@ -48,6 +48,9 @@ public:
     bool remove_credential(const Shared_credentials& credentials);
     // Also ends the session of whoever has answered a question.
     void remove_all_credentials();
+    // These are being deleted, and leave the cache. But what somebody has answered stays in it for
+    // its server's other services, with a public object of the cache's own.
+    void release(const UserCredentials& credentials);
 
     // Drops the entry of `url` if its token is `token` or none: one that another request has
     // renewed meanwhile stays.
@@ -186,6 +189,7 @@ private:
     };
     std::map<QString, Requests> sign_ins_; // by server
     std::vector<Shared_credentials> answered_;
+    std::vector<std::unique_ptr<UserCredentials>> adopted_;
     std::map<QString, Http_account> http_accounts_; // by server
     std::vector<Lack> lacks_;
     std::atomic<unsigned> ended_origin_count_ = 0;

@@ -17,8 +17,7 @@ UserCredentials::UserCredentials(std::shared_ptr<User_credentials_impl> impl, QO
 UserCredentials::~UserCredentials() {
     // In this order: the cache refuses credentials without an owner, so no request puts them back.
     impl_->owner_ = nullptr;
-    while (Identity_manager_impl::instance_impl()->remove_credential(this)) {
-    }
+    Identity_manager_impl::instance_impl()->release(*this);
 }
 
 bool UserCredentials::operator==(const UserCredentials& other) const {

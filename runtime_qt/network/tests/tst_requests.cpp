@@ -361,6 +361,28 @@ private slots:
         QCOMPARE(questions, 3);
     }
 
+    void anAnswerOutlastsWhoeverAskedForIt() {
+        SecuredServer server;
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", rightPassword);
+                });
+        const auto opensOnANewPage = [&] {
+            UserCredentials task;
+            return isRoads(ask(server.service(), &task));
+        };
+        QVERIFY(opensOnANewPage() && opensOnANewPage());
+        server.expireToken();
+        QVERIFY(opensOnANewPage());
+        QCOMPARE(questions, 1);
+        IdentityManager::removeAllCredentials();
+        QVERIFY(!IdentityManager::credential(server.service().toString()));
+        QVERIFY(opensOnANewPage());
+        QCOMPARE(questions, 2);
+    }
+
     void onlyARefusalCostsAnAnswer_data() {
         QTest::addColumn<int>("status");
         QTest::addColumn<QByteArray>("body");
