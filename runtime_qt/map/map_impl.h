@@ -160,8 +160,11 @@ public:
     Point to_map_point(int x, int y) const;
     Point to_screen_point(const Point& point) const;
 
-    // By a factor of two or to the next level, about a screen point.
-    void zoom_step(const QPointF& pivot, bool zoom_in);
+    // By a factor of two or to the next level, about the `zoom_pivot`.
+    void zoom_step(const QPointF& point, bool zoom_in);
+    // What stays in its place when somebody zooms at a point of the screen: that point or, while
+    // the map turns with the position, the position, which might leave the view.
+    QPointF zoom_pivot(const QPointF& point) const;
     // At once, by item pixels to the right and down.
     void pan_by(const QPointF& offset);
 

@@ -273,7 +273,17 @@ void Map_impl::pan_by(const QPointF& offset) {
     release_auto_pan_();
 }
 
-void Map_impl::zoom_step(const QPointF& pivot, bool zoom_in) {
+QPointF Map_impl::zoom_pivot(const QPointF& point) const {
+    if (!is_navigating())
+        return point;
+    float x = 0;
+    float y = 0;
+    core_->query_display_anchor(x, y);
+    return QPointF(x, y) / screen_.ratio;
+}
+
+void Map_impl::zoom_step(const QPointF& point, bool zoom_in) {
+    const QPointF pivot = zoom_pivot(point);
     const double current = coming_resolution_();
     if (!settings_.zoom_snap || resolution_list_.isEmpty())
         return zoom_map_to_resolution_(zoom_in ? current / 2 : current * 2, pivot);

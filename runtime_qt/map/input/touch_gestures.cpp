@@ -351,7 +351,7 @@ void Touch_gestures::zoom_for_tap_(const Finger& finger, Qt::MouseButton button,
     emit map_.mouse_double_click(event);
     if (event.isAccepted() || !map_.is_ready())
         return;
-    const QPointF pivot = finger.pos() * map_.device_pixel_ratio();
+    const QPointF pivot = map_.zoom_pivot(finger.pos()) * map_.device_pixel_ratio();
     map_.get_core_map()->map_animator()->zoom(factor, pivot.x(), pivot.y(), duration,
                                               Touch_curve::ease_out_quart);
 }

@@ -1,4 +1,5 @@
 #include "core/map_renderer/layers/layer.h"
+#include "core/map_renderer/map/map.h"
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
@@ -37,6 +38,14 @@ class MapInputTest : public QObject {
         const QPoint arm = QLineF::fromPolar(radius, degrees).p2().toPoint();
         touch().move(0, QPoint(200, 150) - arm).move(1, QPoint(200, 150) + arm);
     }
+
+    struct Follower final : Auto_pan {
+        bool is_anchored() const override { return anchored; }
+        bool is_navigating() const override { return anchored && navigating; }
+        void release() override { anchored = false; }
+        bool anchored = true;
+        bool navigating = false;
+    };
 
     QTouchDevice* screen = QTest::createTouchDevice();
     std::unique_ptr<QuadrantLayer> layer;
@@ -269,13 +278,7 @@ private slots:
     }
 
     void movingTheMapReleasesAutoPan() {
-        struct Follower final : Auto_pan {
-            bool is_anchored() const override { return anchored; }
-            bool is_navigating() const override { return anchored && navigating; }
-            void release() override { anchored = false; }
-            bool anchored = true;
-            bool navigating = false;
-        } follower;
+        Follower follower;
         const auto isReleasedBy = [&](const std::function<void()>& move) {
             follower.anchored = true;
             map->getImpl()->set_auto_pan(&follower);
@@ -291,6 +294,38 @@ private slots:
         QVERIFY(!isReleasedBy([&] { map->setRotation(30); }));
         follower.navigating = true;
         QVERIFY(isReleasedBy([&] { map->setRotation(60); }));
+    }
+
+    void whoeverZoomsWhileNavigatingKeepsThePositionInPlace() {
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        map->zoomToResolution(8);
+        Follower follower;
+        follower.navigating = true;
+        map->getImpl()->set_auto_pan(&follower);
+        map->getImpl()->get_core_map()->set_display_anchor(200, 260);
+        const QPointF position = map->toMapPoint(200, 260).toQPointF();
+        const std::function<void()> zooms[] = {
+            [&] {
+                for (int tap = 0; tap < 2; ++tap) {
+                    touch().press(0, {100, 100});
+                    touch().release(0, {100, 100});
+                }
+            },
+            [&] { QTest::keyClick(window.get(), Qt::Key_Plus); },
+            [&] {
+                QTest::mouseDClick(window.get(), Qt::LeftButton, {}, {100, 100});
+            },
+            [&] {
+                wheel({100, 100}, 120);
+            },
+        };
+        for (const auto& zoom : zooms) {
+            const double resolution = map->resolution();
+            zoom();
+            QTRY_VERIFY(qAbs(map->resolution() - resolution / 2) < 1e-5);
+            QVERIFY(isNear(map->toMapPoint(200, 260).toQPointF(), position));
+        }
+        map->getImpl()->set_auto_pan(nullptr);
     }
 
     // No other test of this program may press it: only the first time counts.
