@@ -184,25 +184,48 @@ Description describe_named(const std::string& text, const std::string& name_fiel
     return description;
 }
 
-// The forms "Markt Nr. 18", "Markt18" and "Markt 18-20" are tried only if the usual ones fail.
-std::vector<Symbol> street_and_house_symbols() {
-    const Element street = symbol("Street").as_word().weighs(c_street_weight);
-    const Element house = symbol("House").as_word().weighs(c_house_weight);
+// Appends the ways to write a street with a house number, and the symbols for that. The usual ways
+// and the rare ones, such as "Markt Nr. 18", "Markt18" and "18-20 Markt", are skipped once there is
+// a candidate of so many per cent; 0 never skips.
+void add_street_and_house(Description& description, Symbol readings, const Element& street_alone,
+                          const Element& house_alone, float enough = 0,
+                          float enough_for_rare = 95) {
+    const Element street = street_alone.as_word();
+    const Element house = house_alone.as_word();
     const Element first_house = house.after(Separator::optional);
     const Element last_house = symbol("LastHouse").weighs(0);
-    const auto rare = [](std::vector<Element> elements) {
-        return Alternative{.elements = std::move(elements), .min_score = 95};
+    const Element sign = symbol("NumberSign").weighs(0);
+    const auto add = [&](std::vector<Element> elements, float min_score) {
+        readings.alternatives.push_back({.elements = std::move(elements), .min_score = min_score});
     };
-    return {{"StreetAndHouse",
-             {{{street, house}},
-              {{house, street}},
-              rare({street, symbol("NumberSign").weighs(0), house}),
-              rare({street.after(Separator::none), house.before(Separator::none)}),
-              rare({street, first_house, last_house})}},
-            words_symbol("NumberSign", {"Nr", "No", "#"}),
-            {"LastHouse",
-             {{{pattern("[-/–]").before(Separator::optional),
-                pattern("[0-9]+").after(Separator::required)}}}}};
+    add({street, house}, enough);
+    add({house, street}, enough);
+    add({street, sign, house.before(Separator::optional)}, enough_for_rare);
+    add({sign, house.before(Separator::optional), street}, enough_for_rare);
+    add({street.after(Separator::none), house.before(Separator::none)}, enough_for_rare);
+    add({street, first_house, last_house}, enough_for_rare);
+    add({first_house, last_house, street}, enough_for_rare);
+    description.symbols.push_back(std::move(readings));
+
+    Symbol signs = words_symbol("NumberSign", {"Nr", "No", "N"});
+    for (const char* attached : {"#", "№", "N°"})
+        signs.alternatives.push_back({{literal(attached).before(Separator::required)}});
+    description.symbols.push_back(std::move(signs));
+    Symbol last{"LastHouse"};
+    for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"})
+        last.alternatives.push_back({{pattern("[-/–]").before(Separator::optional),
+                                      pattern(number).after(Separator::required)}});
+    description.symbols.push_back(std::move(last));
+}
+
+// The number of a house, also with its letter, or with what stands for one in French.
+std::vector<Alternative> numbers_with_letters() {
+    const Element digits = pattern("[0-9]+");
+    std::vector<Alternative> numbers{{{digits}}};
+    for (const Element& letter : {pattern("[A-Za-zА-я]"), pattern("[-/][A-Za-zА-я]"),
+                                  literal("bis"), literal("ter"), literal("quater")})
+        numbers.push_back({{digits, letter.before(Separator::optional)}});
+    return numbers;
 }
 
 // With `sources`, the street and its zone are those of a source candidate.
@@ -327,7 +350,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
          .symbol = "House",
          .score = call("OpMultiply", {likeness("House", "TryIntegers"), likeness("House")})});
     description.links = {{"Street", "House", "Postcode", "City"}};
-    std::ranges::move(street_and_house_symbols(), std::back_inserter(description.symbols));
+    add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
+                         symbol("House").weighs(c_house_weight));
     description.symbols.push_back({"House"});
 
     const Format text = address_format(field("House"));
@@ -359,11 +383,9 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
         {"House", Field::Storage::computed, "House", call("OpMultiply", {in_range, trust})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
-    const Element digits = pattern("[0-9]+");
-    const Element letter = pattern("[A-Za-z]").before(Separator::optional);
-    std::ranges::move(street_and_house_symbols(), std::back_inserter(description.symbols));
-    description.symbols.push_back(
-        {"House", {{{digits}}, {{digits, letter.after(Separator::required)}}}});
+    add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
+                         symbol("House").weighs(c_house_weight));
+    description.symbols.push_back({"House", numbers_with_letters()});
     add_reading(
         description,
         {"StreetAndHouse", {search("found"), address_format(component("House")), "StreetAddress"}});
@@ -392,20 +414,15 @@ Description describe_places(std::span<const Place> places, const Regions& region
     const Value is_city = call("Compare", {field("Name"), constant("="), field("City")});
     const Format text{{field("Name")},
                       {call("Select", {is_city, constant(""), field("City")}), ", "}};
-    // A house number that the map lacks still leads to its street, at a low score.
-    description.fields.push_back(
-        {"AnyHouse", Field::Storage::computed, "AnyHouse", constant("0.7", Type::number)});
-    const Element name = symbol("Name").as_word().weighs(c_street_weight);
-    const Element house = symbol("AnyHouse").as_word().weighs(c_house_weight);
-    const auto with_house = [](std::vector<Element> elements) {
-        return Alternative{.elements = std::move(elements), .min_score = 65};
-    };
-    description.symbols.push_back(
-        {"Place",
-         {{{symbol("Name").as_word()}}, with_house({name, house}), with_house({house, name})}});
-    description.symbols.push_back(
-        {"AnyHouse",
-         {{{pattern("[0-9]+")}}, {{pattern("[0-9]+[A-Za-z]")}}, {{pattern("[0-9]+[-/–][0-9]+")}}}});
+    // A house number that the map lacks still leads to its street, at a low score. The name weighs
+    // so little that a part of a street's is enough.
+    const Value is_street = call("Compare", {field("Type"), constant("="), constant("street")});
+    description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse",
+                                  call("Select", {is_street, constant("0.847", Type::number),
+                                                  constant("0.824", Type::number)})});
+    add_street_and_house(description, {"Place", {{{symbol("Name").as_word()}}}},
+                         symbol("Name").weighs(0.36F), symbol("AnyHouse").weighs(0.64F), 65, 65);
+    description.symbols.push_back({"AnyHouse", numbers_with_letters()});
     add_reading(description, {"Place", {search("found"), text, "Place"}});
     const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
     description.outputs = outputs_with(outputs);

@@ -186,6 +186,14 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
+        // These houses do not exist.
+        {"stargarder 999", "Stargarder Straße, Neubrandenburg"},
+        {"august milarch 1", "August-Milarch-Straße, Neubrandenburg"},
+        {"Stargarder Str.999", "Stargarder Straße, Neubrandenburg"},
+        {"Demminer Str 1 b", "Demminer Straße, Neubrandenburg"},
+        {"№999 Stargarder Straße", "Stargarder Straße, Neubrandenburg"},
+        {"999a-999c, Stargarder Straße", "Stargarder Straße, Neubrandenburg"},
+        {"Stargarder Straße n° 999 bis", "Stargarder Straße, Neubrandenburg"},
     };
     for (const auto& [typed, text] : cases) {
         const Candidates found = find(*town().all, typed);
