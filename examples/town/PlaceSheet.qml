@@ -18,6 +18,7 @@ Sheet {
     // -1 before the first.
     property int done: -1
     property int stretch: -1
+    property real driven: 0 // how many metres of the way lie behind
     readonly property bool isLeft: isDestination && router.isLeft
     property string lack // why it may be the wrong place
 
@@ -39,9 +40,17 @@ Sheet {
         const found = next === undefined ? near.pop() : next
         if (found !== stretch)
             done = stretch = found
+        const { start, length, place } = steps[stretch]
+        driven = start + length * router.shareBefore(here, place)
         // A roundabout on the way and the place at its end have no stretch of their own.
         while (done + 1 < steps.length && steps[done + 1].length === 0 && steps[done + 1].place.distance(here) < 30)
             ++done
+    }
+
+    // What remains of the way, in the steps' "length" or "minutes".
+    function remaining(unit) {
+        const shareOf = ({ start, length }) => Math.max(0, Math.min(1, (start + length - driven) / length))
+        return steps.filter(step => step.length > 0).reduce((sum, step) => sum + step[unit] * shareOf(step), 0)
     }
 
     function findWay() {
@@ -58,7 +67,10 @@ Sheet {
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
-    onStepsChanged: done = stretch = -1
+    onStepsChanged: {
+        done = stretch = -1
+        driven = 0
+    }
     Connections {
         target: sheet.visible && sheet.steps.length > 0 ? sheet.map : null
         function onLocated() { sheet.follow(sheet.map.positionDisplay.mapPoint.project(sheet.place.spatialReference)) }
@@ -74,8 +86,6 @@ Sheet {
             : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
     }
     buttons: RowLayout {
-        readonly property Route route: sheet.router.route
-
         TextButton {
             objectName: "route"
             visible: sheet.steps.length === 0
@@ -86,9 +96,9 @@ Sheet {
         }
         Note {
             visible: sheet.steps.length > 0
-            text: !parent.route || sheet.isLeft ? ""
-                : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(parent.route.totalMinutes), 0))
-                                            .arg(sheet.lengthText(parent.route.totalKilometers * 1000))
+            text: sheet.isLeft ? ""
+                : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
+                                            .arg(sheet.lengthText(sheet.remaining("length")))
             color: "#1a73e8"
             font { pixelSize: 16; weight: Font.DemiBold }
         }
@@ -103,6 +113,7 @@ Sheet {
 
             readonly property bool isNext: index === sheet.done + 1 && !sheet.isLeft
             readonly property bool isBehind: index <= sheet.done
+            readonly property real before: isNext ? modelData.start - sheet.driven : modelData.before // metres
 
             objectName: "step"
             onIsNextChanged: if (isNext) sheet.watched = button
@@ -116,7 +127,8 @@ Sheet {
                 Image { source: sheet.iconOf(modelData.kind); sourceSize.width: 24; opacity: 0.7 }
                 Note { objectName: "direction"; text: modelData.text }
                 Label {
-                    text: button.isBehind ? "✓" : modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""
+                    objectName: "before"
+                    text: button.isBehind ? "✓" : button.before >= 5 ? sheet.lengthText(button.before) : ""
                     opacity: 0.6
                 }
             }

@@ -33,13 +33,31 @@ LocalRouteTask {
     signal found(bool isAnew)
     signal failed()
 
-    // The directions' texts, each with the stretch that it is about. What one passes on such a stretch,
-    // such as a roundabout on the same street, has a text of its own.
+    // The directions' texts, each with the stretch of road that follows it. What one passes on such a stretch, such as a
+    // roundabout on the same street, has a text of its own. `start` counts the metres from the start of the way, and
+    // `before` those from the last text's place.
     function steps() {
-        return Array.from(route ? route.routingDirections : []).reduce((all, step) => all.concat(
-            { text: step.text, length: step.length, place: step.geometry, kind: step.maneuverString },
-            Array.from(step.directionsEvents, event => (
-                { text: event.directionsStrings[0].value, length: 0, place: event.geometry, kind: "" }))), [])
+        let start = 0
+        const all = Array.from(route ? route.routingDirections : []).reduce((all, step) => {
+            const { text, length, time, geometry, maneuverString } = step
+            const events = Array.from(step.directionsEvents, event => (
+                { text: event.directionsStrings[0].value, start: start + length * shareBefore(event.geometry, geometry),
+                  length: 0, minutes: 0, place: event.geometry, kind: "" }))
+            const own = { text, start, length, minutes: time, place: geometry, kind: maneuverString }
+            start += length
+            return all.concat(own, events)
+        }, [])
+        return all.map((step, index) => Object.assign({ before: step.start - all[Math.max(0, index - 1)].start }, step))
+    }
+
+    // The share of the line that one has behind oneself at the place on it that is nearest to the point.
+    function shareBefore(point, line) {
+        const { coordinate, vertexIndex } = line.nearestCoordinate(point, false)
+        const lengthOf = (from, to) => Math.hypot(to.x - from.x, to.y - from.y)
+        let length = lengthOf(line.qpoint(vertexIndex), coordinate)
+        for (let index = 0; index < vertexIndex; ++index)
+            length += lengthOf(line.qpoint(index), line.qpoint(index + 1))
+        return length > 0 ? Math.min(1, length / line.calculateLength2D()) : 0
     }
 
     // The directions call the place by its name without the town, but coordinates are kept whole.

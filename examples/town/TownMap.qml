@@ -3,7 +3,7 @@ import QtQuick.Window 2.15
 import QtPositioning 5.15
 import Kartix.Velmora.Runtime 1.0
 
-// The town's tables as layers, with one's own position, a route and a pin above them.
+// The town's tables as layers, with a route below the markers, and with one's own position and a pin above all.
 Map {
     id: map
 
@@ -49,7 +49,8 @@ Map {
         const nameless = ["Buildings", "Paths", "Railways"]
         const layers = tables.map(table => featureLayers.createObject(
             map, { featureTable: table, enableLabels: !nameless.includes(table.tableName) }))
-        layers.concat(routeLayer).forEach(layer => addLayer(layer))
+        layers.forEach(layer => addLayer(layer))
+        insertLayer(routeLayer, layers.findIndex(layer => layer.geometryType === Enums.GeometryTypePoint))
         tappable = ["Observations", "Places", "Buildings"].map(
             name => layers.find(layer => layer.featureTable.tableName === name))
         observations = geodatabase.geodatabaseFeatureTable("Observations")
@@ -63,7 +64,7 @@ Map {
         }
         teamLayer = table ? featureLayers.createObject(map, { featureTable: table }) : null
         if (teamLayer)
-            insertLayer(teamLayer, layerCount - 1)
+            addLayer(teamLayer)
     }
 
     // While the map follows the position, it goes on with that if the route has only been found anew.
