@@ -235,6 +235,30 @@ TestCase {
         compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["nest.png"])
     }
 
+    function test_aPlaceOrKindThatWasChosenIsKept() {
+        start({ width: 1000, height: 700 })
+        click("observe")
+        click("close")
+        click("observe")
+        verify(!app.sheet.isBegun)
+        const { place } = app.sheet
+        mouseClick(map, 700, 300)
+        tryVerify(() => app.sheet.place !== place)
+        const { x } = app.sheet.place
+        click("close")
+        map.zoomToResolution(1, { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } })
+        click("observe")
+        compare(app.sheet.place.x, x)
+        click("discard")
+        click("discardForGood")
+        click("observe")
+        verify(!app.sheet.isBegun)
+        click("Damage")
+        click("close")
+        click("observe")
+        verify(app.sheet.isBegun)
+    }
+
     function test_aPinThatWasJustMovedIsSavedThere() {
         start({ width: 1000, height: 700 })
         click("observe")
@@ -332,6 +356,20 @@ TestCase {
             keyClick(Qt.Key_Down)
         keyClick(Qt.Key_Return)
         tryVerify(() => app.sheet && app.sheet.featureLayer === map.teamLayer && app.sheet.title.startsWith("Bob's"))
+    }
+
+    function test_theSearchKnowsTheLettersOfAllScripts() {
+        start({ width: 1000, height: 700 })
+        const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away"]
+        notes.forEach(Note => map.observations.addFeature({ geometry: map.extent.center, attributes: { Note, Kind: 1 } }))
+        click("search")
+        const field = findChild(app, "search")
+        for (const [typed, note] of [["石畳", notes[0]], ["СОСНА", notes[2]], ["0 %", notes[4]]]) {
+            field.text = typed
+            field.textEdited()
+            tryVerify(() => texts("candidate").includes(note), patience, typed)
+            compare(texts("candidate").filter(text => notes.includes(text)), [note])
+        }
     }
 
     function test_anotherTapShowsTheNextAtTheSamePlace() {
@@ -769,6 +807,17 @@ TestCase {
         compare(service.attachments("ATT_NAME = 'heron.png'").length, 1)
     }
 
+    function test_whatIsOpenedWhileAnObservationGoesToTheTeamStays() {
+        start({ width: 1000, height: 700 })
+        joinTeam()
+        app.showFeature(map.layerOf(map.observations), "1")
+        app.sheet.give()
+        app.showFeature(map.layerOf(map.observations), "2")
+        tryVerify(() => !map.observations.checkFeatureExists(1), patience)
+        wait(0)
+        compare([app.sheet.featureLayer.featureTable, app.sheet.feature.uniqueId], [map.observations, "2"])
+    }
+
     function test_whatIsGivenAtOnceKeepsItsPhotos() {
         start({ width: 1000, height: 700 })
         const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
@@ -872,9 +921,12 @@ TestCase {
         start({ width: 1000, height: 700 })
         const notFound = "The house number was not found."
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
-                                     ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""]]) {
-            findChild(app, "search").clear()
-            type("search", typed)
+                                     ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
+                                     ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
+                                     ["Jahnstr ５ａ", ""], ["Turmstr. 9-11", ""]]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
             const name = /[A-Z][a-z]+?(?=str|\b)/.exec(typed)[0]
             tryVerify(() => (texts("candidate")[0] || "").startsWith(name), patience, typed)
             tryVerify(() => (texts("lack")[0] || "") === lack, 2000, typed)
@@ -894,7 +946,16 @@ TestCase {
         tryVerify(() => sheet.done >= 0, patience)
         const turn = sheet.steps.findIndex(({ length }, index) => index > sheet.done && length > 50)
         const stretch = sheet.steps[turn].place
-        sheet.follow(stretch.point(stretch.pointCount - 1))
+        const sum = (all, step) => all + step.length
+        for (const index of [Math.floor(stretch.pointCount / 2), stretch.pointCount - 1]) {
+            sheet.follow(stretch.point(index))
+            const ahead = stretch.clone()
+            for (let passed = 0; passed < index; ++passed)
+                ahead.removePoint(0, 0)
+            const toTurn = index < stretch.pointCount - 1 ? ahead.geodesicLength() : 0
+            fuzzyCompare(shown("step")[turn + 1].before, toTurn, 3)
+            fuzzyCompare(sheet.remaining("length"), sheet.steps.slice(turn + 1).reduce(sum, toTurn), 3)
+        }
         compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isNext)),
                 sheet.steps.map((step, index) => Math.sign(index - turn - 1)))
 

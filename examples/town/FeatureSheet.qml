@@ -15,17 +15,19 @@ Sheet {
     property bool isObservation: false
     property GeodatabaseFeatureTable teamTable
     property ObservationSheet form
-    property bool isListing: false
+    // The observation that is to go to the team, while its photos are listed: { table, id }.
+    property var listed: null
+    readonly property bool isGiving: !!listed || handover.isBusy
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
-    signal given(string id)
+    signal given(string id, bool isShown) // whether the sheet still shows what has gone
     signal failed(string message)
 
     function show(layer, id) {
         const table = layer.featureTable
         unselect()
-        remover.isAsking = isListing = false
+        remover.isAsking = false
         featureLayer = layer
         featureLayer.selectFeature(id)
         attachments.model = null
@@ -68,16 +70,16 @@ Sheet {
     // Not before the table has listed all photos, or the original would be deleted with those that are missing.
     function give() {
         const table = featureLayer.featureTable
-        if (form.drafts()[form.keyOf(table, feature.uniqueId)]) {
-            changeRequested(table, feature.uniqueId)
+        const id = feature.uniqueId
+        if (form.drafts()[form.keyOf(table, id)]) {
+            changeRequested(table, id)
             form.warning = qsTr("Save or discard your change first.")
-            return
+        } else if (table.hasAttachments) {
+            listed = { table, id }
+            table.queryAttachmentInfos(id)
+        } else {
+            handover.give(table, table.feature(id), [])
         }
-        isListing = table.hasAttachments
-        if (isListing)
-            table.queryAttachmentInfos(feature.uniqueId)
-        else
-            handover.give(table, table.feature(feature.uniqueId), [])
     }
 
     function unselect() {
@@ -86,16 +88,17 @@ Sheet {
     }
 
     onVisibleChanged: if (!visible) unselect()
+    onTeamTableChanged: listed = null
 
     Connections {
-        target: sheet.isListing ? sheet.featureLayer.featureTable : null
+        target: sheet.listed ? sheet.listed.table : null
         function onQueryAttachmentInfosStatusChanged() {
-            const table = target
+            const { table, id } = sheet.listed
             if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusInProgress)
                 return
-            sheet.isListing = false
+            sheet.listed = null
             if (table.queryAttachmentInfosStatus === Enums.QueryAttachmentInfosStatusCompleted)
-                handover.give(table, table.feature(sheet.feature.uniqueId),
+                handover.give(table, table.feature(id),
                               Array.from(table.attachmentInfos, ({ attachmentId }) => String(attachmentId)))
             else
                 sheet.failed(qsTr("The team cannot take this observation."))
@@ -107,7 +110,8 @@ Sheet {
         target: sheet.teamTable
         ownTable: sheet.form.ownTable
         settings: sheet.app.settings
-        onDone: sheet.given(id)
+        onDone: sheet.given(id, sheet.visible && sheet.featureLayer.featureTable === source &&
+                                sheet.feature.uniqueId === originalId)
         onFailed: sheet.failed(qsTr("The team cannot take this observation."))
     }
 
@@ -127,13 +131,14 @@ Sheet {
 
         TextButton {
             objectName: "change"
+            enabled: !sheet.isGiving
             text: qsTr("Change")
             onClicked: sheet.changeRequested(sheet.featureLayer.featureTable, sheet.feature.uniqueId)
         }
         TextButton {
             objectName: "give"
             visible: !!sheet.teamTable && !!sheet.featureLayer && sheet.featureLayer.featureTable !== sheet.teamTable
-            enabled: !handover.isBusy && !sheet.isListing && !sheet.form.saving
+            enabled: !sheet.isGiving && !sheet.form.saving
             text: qsTr("Give to the team")
             onClicked: sheet.give()
         }

@@ -12,7 +12,7 @@ Connections {
 
     // A table takes one query at a time, so what is typed meanwhile is asked for afterwards.
     function find(wanted) {
-        text = wanted.trim().toLowerCase()
+        text = wanted.toLowerCase()
         if (text === "" || !target || !target.displayField) {
             found = []
         } else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress) {
@@ -24,8 +24,7 @@ Connections {
     function condition(word) {
         const column = name => `"${name.replace(/"/g, '""')}"`
         const literal = text => `'${String(text).replace(/'/g, "''")}'`
-        // "_" stands for a letter whose small form SQL does not know.
-        const note = `${column(target.displayField)} LIKE ${literal(`%${word.replace(/[^\x00-\x7f]/gu, "_")}%`)}`
+        const note = `${column(target.displayField)} LIKE ${literal(`%${word.replace(/[\\%_]/g, "\\$&")}%`)} ESCAPE '\\'`
         const kinds = Array.from(target.featureTypes).filter(type => nameOf(type).toLowerCase().startsWith(word))
         return kinds.length === 0 ? note
             : `(${note} OR ${column(target.typeIdField)} IN (${kinds.map(type => literal(type.featureTypeId))}))`

@@ -33,6 +33,7 @@ Sheet {
     // Until when the pin goes along if one's position becomes known again close by.
     property real followsUntil: 0
     property Point here: null // where one is, if that is known
+    property bool isChosen: false // whether somebody has chosen the place or the kind of a new observation
     property var photos: [] // the URLs of those that are new
     property var removed: [] // the ids of those that the observation has until it is saved
     // The address of the team that is to get the observation. Another team does not.
@@ -45,7 +46,7 @@ Sheet {
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
         note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, stood,
-        doubt: reason, seen, time: time.typed, addressee
+        doubt: reason, seen, time: time.typed, addressee, isChosen
     })
     property string placeText
     property var original: ({})
@@ -62,7 +63,7 @@ Sheet {
     signal saved(string id, string message, bool isForTheTeam)
 
     function begin(point, time, doubt) {
-        edit(null, "", { note: "", photo: "", time: null }, "new")
+        edit(null, "", { note: "", photo: "", time: null, isChosen: false }, "new")
         if (isBegun)
             return
         typeName = app.settings.value("kind", "")
@@ -73,7 +74,9 @@ Sheet {
     }
 
     function stand(point, time, doubt) {
+        const wasChosen = isChosen
         place = point
+        isChosen = wasChosen
         stood = time
         reason = doubt
     }
@@ -204,6 +207,7 @@ Sheet {
             stand(points.createObject(null, { json: JSON.parse(values.place) }), values.stood || 0, values.doubt || "")
             seen = values.seen || 0
         }
+        isChosen = !!values.isChosen
         if ("addressee" in values)
             addressee = values.addressee
         time.show()
@@ -404,6 +408,7 @@ Sheet {
         placeText = place ? JSON.stringify(place.json) : ""
         stood = followsUntil = 0
         reason = ""
+        isChosen = true
     }
     onSeenChanged: time.show()
     onDraftChanged: Qt.callLater(keep)
@@ -445,6 +450,7 @@ Sheet {
                 checked: index === sheet.typeIndex
                 onClicked: {
                     sheet.typeName = modelData.name
+                    sheet.isChosen = true
                     if (!sheet.featureId)
                         sheet.app.settings.setValue("kind", modelData.name)
                     checked = Qt.binding(() => index === sheet.typeIndex) // the click has toggled it

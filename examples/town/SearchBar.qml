@@ -29,15 +29,19 @@ Card {
     signal noteChosen(GeodatabaseFeatureTable table, string id, Point place)
     signal left()
 
+    function typed() {
+        return field.text.replace(leftToRight, "").trim()
+    }
+
     // A locator takes one request at a time, so what is typed meanwhile is asked for afterwards.
     function search() {
         for (const finder of [ownNotes, teamNotes])
-            finder.find(field.text)
+            finder.find(typed())
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
         parameters.text = field.text
         parameters.outSR = spatialReference
-        if (field.text.trim() === "")
+        if (typed() === "")
             show([], false)
         else
             locator.find(parameters)
@@ -45,13 +49,14 @@ Card {
 
     function show(results, isAnswer) {
         // The locator finds whole words. Until the next one is whole, what was found may still fit.
-        const typed = field.text.replace(leftToRight, "").trim().toLowerCase()
-        const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed)) : []
+        const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase())) : []
         const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
         candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
-        const house = /\s\d{1,4}\s?[a-z]?(?=[\s,]|$)/i.exec(parameters.text)
-        lacksHouse = !!house && !candidates.some(one => houseIn(one.attributes.House) === houseIn(house[0]))
+        const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
+        const typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
+        lacksHouse = typedHouses.length > 0 &&
+            !candidates.some(one => housesIn(one.attributes.House).some(house => typedHouses.includes(house)))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -63,15 +68,18 @@ Card {
         isHurried = false
     }
 
-    function houseIn(text) {
-        return (text || "").replace(/\s/g, "").toLowerCase()
+    // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a", but nothing in "17. Juni".
+    function housesIn(text) {
+        const plain = (text || "").normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15).toLowerCase()
+        return (plain.match(/\d+\s?[a-z]?(?=[\s,/–-]|$)/g) || []).map(house => house.replace(/\s/, ""))
+            .filter(house => parseInt(house) < 10000)
     }
 
     // Notes and candidates may come when one is on the way down already.
     function fillList() {
         const current = rows[list.currentIndex]
         const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()]+/)
-        const isWhole = note => wordsOf(field.text.trim()).every(word => wordsOf(note.words).includes(word))
+        const isWhole = note => wordsOf(typed()).every(word => wordsOf(note.words).includes(word))
         rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
         list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))
     }

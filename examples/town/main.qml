@@ -297,7 +297,8 @@ App {
         onGiven: {
             team.noteEdit()
             notice.show(qsTr("The team gets it with the next sync"))
-            app.showFeature(map.teamLayer, id)
+            if (isShown)
+                app.showFeature(map.teamLayer, id)
         }
         onDeleted: {
             app.sheet = null
