@@ -233,7 +233,7 @@ void Canvas_draw_helper::draw_stroke(const Multi_path& geometry, double width, C
         return;
     Paint paint = paint_of_(selection_outline_only_ ? highlight_color_ : color);
     paint.style = Paint::Style::stroke;
-    paint.stroke_width = std::max(width, 1.0);
+    paint.stroke_width = std::max(width, thinnest_stroke_);
     paint.cap = cap == Cim::Cap_type::round    ? Paint::Cap::round
                 : cap == Cim::Cap_type::square ? Paint::Cap::square
                                                : Paint::Cap::butt;
@@ -390,6 +390,7 @@ Canvas_draw_helper::Image_ptr Canvas_draw_helper::create_image_(Geometry::Envelo
         is_tile ? Geometry::Point_2D{center.x * x_stretch, center.y * y_stretch}
                 : Geometry::Point_2D{std::floor(center.x + 0.5), std::floor(center.y + 0.5)};
     Canvas_draw_helper painter(*bitmap, anti_alias_);
+    painter.set_thinnest_stroke(thinnest_stroke_);
     painter.rasterizing_ = true;
     painter.set_device_scale(scale * x_stretch, -scale * y_stretch);
     painter.set_device_anchor(bitmap->width() * 0.5 - middle.x, bitmap->height() * 0.5 + middle.y);

@@ -29,6 +29,9 @@ public:
     // one clip, and not one symbol after the other.
     void set_use_display_list(bool on) { by_levels_ = on; }
 
+    // In pixels, to which thinner strokes are widened; 1 at first.
+    void set_thinnest_stroke(double width) { thinnest_stroke_ = width; }
+
     // For a picture of one marker: it is drawn stroke by stroke, not from an image of its own.
     void set_rasterizing() { rasterizing_ = true; }
 
@@ -56,7 +59,7 @@ public:
 
     void draw_solid_fill(const Multi_path& path, Color_RGBA color) override;
 
-    // At least a pixel wide. Throws Invalid_argument_exception unless the width is positive.
+    // Throws Invalid_argument_exception unless the width is positive.
     void draw_stroke(const Multi_path& path, double width, Cim_rasterizer::Cap_type cap,
                      Cim_rasterizer::Join_type join, Color_RGBA color) override;
 
@@ -99,6 +102,7 @@ private:
     const Cancelable* cancelable_;
     const bool anti_alias_;
     bool by_levels_ = false;
+    double thinnest_stroke_ = 1;
 
     Color_RGBA override_color_;
     Color_RGBA highlight_color_;

@@ -7,6 +7,8 @@
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/layers/image_container.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/sequences/point_sequence.h"
+#include "core/map_renderer/symbols/glyph_rasterizer.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -22,6 +24,13 @@ constexpr int least_strip_pixels = 64;
 constexpr double most_missing = 1.5; // times the width of a picture, in a view that it nearly fills
 
 thread_local bool is_canvas_task = false;
+
+// The pixels of a turned image never meet the screen's. Where these are large, some thin lines
+// would be pale and wide, and others dark, but for an image that has more of them.
+double detail_for(double rotation) {
+    constexpr double enough = 1.5;
+    return Glyph_rasterizer::density_for(!is_quarter_turn(rotation)) > 1 ? enough : 1;
+}
 
 Envelope_2D snapped_to_cells(const Envelope_2D& box, double resolution) {
     const double cell = cell_pixels * resolution;
@@ -244,7 +253,7 @@ double Canvas_drawable::growth_beyond_(const Display_properties& destination,
     constexpr double more_notches = 3; // enough for two
     constexpr double rounding = 1.01;
 
-    const double factor = layers_.empty() ? 1 : layers_.front()->render_scale_factor();
+    const double factor = image_scale_(detail_for(shown.rotation()));
     if (!is_drawing_beyond_(most_missing * rounding * shown.units_per_pixel() / factor) ||
         is_drawing_beyond_(destination.units_per_pixel() / factor))
         return 1;
@@ -298,8 +307,8 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
                     : zoomed_out_(shown, growth);
 
     const double last = last_units_per_pixel_;
-    double resolution =
-        display->units_per_pixel() / (layers_.empty() ? 1 : layers_.front()->render_scale_factor());
+    const double detail = detail_for(display->rotation());
+    double resolution = display->units_per_pixel() / image_scale_(detail);
     if (is_same_resolution(last, resolution))
         resolution = last;
     last_units_per_pixel_ = resolution;
@@ -344,10 +353,16 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     initialize_image_container_(grid, resolution);
     Draw_request request = create_request_(*display, resolution);
     request.pass->symbol_scale = symbol_scale;
+    request.pass->detail = detail;
     request.pass->envelopes = std::move(areas);
     request.pass->world_width = world_width;
     request.pass->set_image_extent_(grid);
     add_request_(std::move(request));
+}
+
+// The pixels of an image along one of the screen's.
+double Canvas_drawable::image_scale_(double detail) const {
+    return layers_.empty() ? detail : detail * layers_.front()->render_scale_factor();
 }
 
 double Canvas_drawable::world_width_of_(const Display_properties& display) const {
@@ -536,7 +551,7 @@ void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
         return;
     if (pass.merge_into_image)
         merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices,
-                     pass.symbol_scale);
+                     pass.symbol_scale * pass.detail);
     else
         set_image(*image, pass.extent, pass.units_per_pixel);
 }

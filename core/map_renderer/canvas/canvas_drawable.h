@@ -87,6 +87,7 @@ private:
     std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
                                                       double resolution, double world_width);
     double world_width_of_(const Display_properties& display) const;
+    double image_scale_(double detail) const;
     Draw_request create_request_(const Display_properties& display, double resolution) const;
 
     // On any thread.

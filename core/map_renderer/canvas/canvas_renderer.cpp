@@ -47,10 +47,11 @@ public:
         if (prepare)
             helper_.set_late_target({pass->width, pass->height}, std::move(prepare));
         const double scale = double(layer.effective_pixels_per_inch()) /
-                             points_conversion_factor() * pass->symbol_scale;
+                             points_conversion_factor() * pass->symbol_scale * pass->detail;
         const double ratio = layer.reference_scale_factor(pass->scale * pass->symbol_scale);
         const float glow = layer.selection_size();
         helper_.set_device_scale(scale, -scale);
+        helper_.set_thinnest_stroke(pass->detail);
         helper_.set_geom_units_per_point(pass->units_per_pixel * scale);
         helper_.set_ref_scale_ratio(ratio);
         helper_.set_device_anchor(pass->device_anchor.x, pass->device_anchor.y);

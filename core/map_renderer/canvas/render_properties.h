@@ -55,6 +55,7 @@ public:
     double units_per_pixel = Geometry::quiet_nan; // of the image
     double scale = Geometry::quiet_nan;
     double symbol_scale = 1; // less than 1 for an image that will first show enlarged
+    double detail = 1;       // the image's pixels along one that is to show
     Spatial_reference_ptr spatial_reference;
     Values::Time_extent time_extent;
 

@@ -77,6 +77,7 @@ public:
 
     // Where it is shown with that share of its resolution, symbols have their right size.
     double symbol_scale = 1;
+    double symbol_resolution() const { return resolution_ * symbol_scale; }
 
     // Whether the last thing put in was complete, and has faded in.
     bool is_complete() const;

@@ -199,9 +199,9 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
     if (!previous_ || previous_->is_empty() ||
         !(display.is_animating() || display.is_interacting()))
         return 0;
-    const double begin = previous_->resolution() * previous_->symbol_scale;
-    const double end = current_->resolution() * current_->symbol_scale;
-    if (begin >= end)
+    const double begin = previous_->symbol_resolution();
+    const double end = current_->symbol_resolution();
+    if (begin >= end || is_same_resolution(begin, end))
         return 0;
     const double covered = std::log(display.units_per_pixel() / begin) / std::log(end / begin);
     return float(std::clamp((fade_end - covered) / (fade_end - fade_begin), 0.0, 1.0));
@@ -217,6 +217,7 @@ void Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) 
                !image->extent().is_intersecting(current_->extent());
     });
     if (!former || former->is_outdated || former->resolution() <= current_->resolution() ||
+        is_same_resolution(former->symbol_resolution(), current_->symbol_resolution()) ||
         (!wider_.empty() && former->resolution() * least_step > wider_.back()->resolution()))
         return;
     wider_.push_back(std::move(former));

@@ -191,6 +191,34 @@ TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
     EXPECT_TRUE(fixed->take_drawn_areas().empty());
 }
 
+TEST(Canvas_layer, draws_thin_lines_alike_on_a_turned_map) {
+    Testing::Offscreen_map map(150, 150);
+    map.show(3857, {0, 0}, 1);
+    const auto upwards = [](double x) {
+        return List_layer::Feature{
+            path_through({{x, -60}, {x, 60}}),
+            Simple_line_symbol::create({255, 0, 0, 255}, Symbol::pixels_to_device_points(1))};
+    };
+    map->add_layer(List_layer::create({upwards(0), upwards(20.5)})); // between pixels, and on them
+    map->set_orientation(30);
+    map.settle();
+    const auto brightness_at = [&](double line) {
+        int sum = 0;
+        for (int i = -50; i < 50; ++i) {
+            float x = 0;
+            float y = 0;
+            map->map_to_display(x, y, line, i);
+            int brightest = 0;
+            for (int beside = -3; beside <= 3; ++beside)
+                brightest =
+                    std::max(brightest, int(map.pixel(int(x) + beside, int(y)) >> 16 & 0xff));
+            sum += brightest;
+        }
+        return sum / 100;
+    };
+    EXPECT_NEAR(brightness_at(0), brightness_at(20.5), 12);
+}
+
 TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::promise<void> go_on;
