@@ -757,15 +757,10 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
 
 void return_rows_with_unseen_work(const std::shared_ptr<Database>& local,
                                   Sync_replica_definition& replica, Database& delta,
-                                  const Catalog_delta_dataset& catalog,
-                                  std::vector<Changed_dataset> datasets) {
-    std::erase_if(datasets, [&](const Changed_dataset& dataset) {
-        return !local->exists_(Item_type::table, dataset.name) ||
-               !can_download(replica, dataset.name);
-    });
+                                  const Catalog_delta_dataset& catalog) {
     Unseen_work work(local);
     try {
-        work.read(delta, catalog, datasets);
+        work.read(delta, catalog, replica);
     } catch (const Common::Exception& error) {
         if (is_storage_failure(error))
             throw;
@@ -929,7 +924,7 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 
     const std::vector<Changed_dataset> datasets =
         sort_datasets(*local, catalog.get_changed_datasets());
-    return_rows_with_unseen_work(local, replica, delta, catalog, datasets);
+    return_rows_with_unseen_work(local, replica, delta, catalog);
     Arriving_rows arriving(*local);
     note_arriving_rows(arriving, *local, replica, delta, catalog, datasets);
     std::set<std::int64_t> failed_layers;

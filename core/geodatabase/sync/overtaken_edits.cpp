@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/row_copier.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -169,8 +170,10 @@ private:
             else
                 is_replaced |= is_overtaken;
         }
-        if (!lost.empty())
+        if (!lost.empty()) {
             copy_(theirs, row, lost);
+            note_restored_values(*local_, definition_, former_version, row, lost);
+        }
         if (is_replaced)
             replaced_.note_pending(theirs, row, former_version);
     }

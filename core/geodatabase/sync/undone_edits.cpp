@@ -17,7 +17,7 @@ constexpr char former_values_schema[] =
     " int64, Content TEXT, primary key (TableName, Version, Content)) without rowid";
 
 // Without a content, the service has the field's value from here. The value before that follows an
-// equals sign.
+// equals sign, and so does one of somebody else's that was restored here.
 constexpr char former_fields_schema[] =
     "create table if not exists GDB_FormerFields (TableName TEXT(255) collate nocase, Version"
     " int64, Field TEXT collate nocase, Content TEXT, primary key (TableName, Version, Field,"
@@ -231,6 +231,21 @@ void note_sent_values(Database& database, const Table_definition& table, std::in
                     content_of(*table.find_field(field), "A") + " from " +
                     quote_name(table.get_name()) + " A where A.gdb_archive_oid = ?2))")
             .bind_all(table.get_name(), version, field)
+            .run();
+}
+
+void note_restored_values(Database& database, const Table_definition& table, std::int64_t version,
+                          std::int64_t row, const std::set<std::string, iless>& fields) {
+    if (table.is_attachment_table_() || fields.empty())
+        return;
+    sql_of(database).execute(former_fields_schema);
+    for (const std::string& field : fields)
+        sql_of(database)
+            .cached("insert or ignore into GDB_FormerFields select ?1, ?2, ?3, '=' || " +
+                    content_of(*table.find_field(field), "A") + " from " +
+                    quote_name(table.get_name()) + " A where A." + oid_column(table) +
+                    " = ?4 and A.gdb_to_date = " + infinite_date)
+            .bind_all(table.get_name(), version, field, row)
             .run();
 }
 

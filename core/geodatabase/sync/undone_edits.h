@@ -29,8 +29,13 @@ void remember_disputed_values(Database& database, const Table_definition& table,
 void note_sent_values(Database& database, const Table_definition& table, std::int64_t version,
                       const std::set<std::string, iless>& fields);
 
-// Whether the present version has the field's value from before that. Where others have changed it
-// since, there is nothing to take back.
+// These fields of the row, whose edits started from the version, have somebody else's values again.
+// That is an edit, but nobody here has entered it: what others change there since counts.
+void note_restored_values(Database& database, const Table_definition& table, std::int64_t version,
+                          std::int64_t row, const std::set<std::string, iless>& fields);
+
+// Whether the present version has the field's value from before that, or a restored one. Where
+// others have changed it since, there is nothing to take back.
 bool takes_back_sent_value(Database& database, const Table_definition& table, std::int64_t version,
                            std::int64_t present, const std::string& field);
 

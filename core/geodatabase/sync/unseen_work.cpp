@@ -44,6 +44,7 @@ Unseen_work::Unseen_work(const std::shared_ptr<Database>& local) : local_(local)
         if (definition.get_field_name(Value_type::global_id).empty() ||
             table->get_deleted_rows_count(unaccepted) == 0)
             continue;
+        has_deletions_ |= !definition.is_attachment_table_();
         Deleted_rows& deleted = deleted_[name];
         for (auto row = table->get_deleted_rows(unaccepted); row.next();)
             deleted.rows.emplace(row.get_global_id(), row.get_id());
@@ -61,9 +62,12 @@ Unseen_work::Unseen_work(const std::shared_ptr<Database>& local) : local_(local)
 }
 
 void Unseen_work::read(Database& delta, const Catalog_delta_dataset& catalog,
-                       const std::vector<Changed_dataset>& datasets) {
-    for (const Changed_dataset& dataset : datasets) {
-        if (!deleted_.contains(dataset.name) && !owners_.contains(dataset.name))
+                       const Sync_replica_definition& replica) {
+    if (!has_deletions())
+        return;
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        if ((!deleted_.contains(dataset.name) && !owners_.contains(dataset.name)) ||
+            !can_download(replica, dataset.name))
             continue;
         for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
             if (type == DataChangesDelta_type::inserts || type == DataChangesDelta_type::updates ||
@@ -223,15 +227,6 @@ void Unseen_work::send_again_if_in_doubt_(Sync_replica_definition& replica,
                             " set " + oid + " = " + oid + " where " + oid + " = ?",
                         row);
     supersede_unanswered_upload(replica, table.get_name());
-}
-
-bool has_unseen_work(const std::shared_ptr<Database>& local,
-                     const std::shared_ptr<Database>& delta) {
-    Catalog_delta_dataset catalog;
-    catalog.open_catalog_delta_dataset(delta);
-    Unseen_work work(local);
-    work.read(*delta, catalog, catalog.get_changed_datasets());
-    return work.any();
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -21,9 +21,12 @@ class Unseen_work {
 public:
     explicit Unseen_work(const std::shared_ptr<Database>& local);
 
-    // What the delta has of these datasets.
+    // Whether there are such rows, not counting attachments.
+    bool has_deletions() const { return has_deletions_; }
+
+    // Leaves out the tables that this replica does not download.
     void read(Database& delta, const Catalog_delta_dataset& catalog,
-              const std::vector<Changed_dataset>& datasets);
+              const Sync_replica_definition& replica);
 
     bool any() const { return !deletions_.empty() || !moved_.empty(); }
 
@@ -56,6 +59,7 @@ private:
                                  std::int64_t row) const;
 
     const std::shared_ptr<Database> local_;
+    bool has_deletions_ = false;
     std::map<std::string, Deleted_rows, iless> deleted_;
     std::map<std::string, std::vector<Owners>, iless> owners_; // by the table of the parts
     std::map<Row, std::vector<Row>> owners_there_;             // of deleted parts in the delta
@@ -63,8 +67,5 @@ private:
     std::set<Row> deletions_; // that people have made
     std::set<Row> moved_;     // deleted with owners that the service has others for
 };
-
-bool has_unseen_work(const std::shared_ptr<Database>& local,
-                     const std::shared_ptr<Database>& delta);
 
 } // namespace Vorl_runtimecore::Geodatabase

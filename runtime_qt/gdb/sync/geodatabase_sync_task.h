@@ -131,6 +131,8 @@ private:
                                 SyncGeodatabaseParameters request, QString path);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
+    Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
+                                Sync_process_recovery_info& record);
     Job<> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                            Sync_process_recovery_info& record);
     Job<> restoreOthersEdits_(Run_ptr run, Connect_message service, Replica replica,

@@ -97,6 +97,15 @@ std::vector<std::shared_ptr<Core_gdb::Database>> open_deltas(const QStringList& 
     return deltas;
 }
 
+Core_gdb::Unseen_work unseen_work_in(const std::shared_ptr<Core_gdb::Database>& delta,
+                                     const std::shared_ptr<Core_gdb::Database>& database) {
+    Core_gdb::Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    Core_gdb::Unseen_work work(database);
+    work.read(*delta, catalog, database->get_sync_replica_definition_());
+    return work;
+}
+
 constexpr int most_listed_ids = 50;
 
 // The object ids in a delta are those of its sender.
@@ -247,7 +256,23 @@ bool Replica::would_replace_rows_of(const QString& delta_path) const {
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
     return Core_gdb::has_any_of(delta, Core_gdb::rows_to_replace(*access.database())) ||
-           Core_gdb::has_unseen_work(access.database(), delta);
+           unseen_work_in(delta, access.database()).any();
+}
+
+bool Replica::has_deletions() const {
+    return Core_gdb::Unseen_work(cache_->get_database().database()).has_deletions();
+}
+
+void Replica::return_features_in(const QString& delta_path) const {
+    const auto delta = open_delta(delta_path);
+    const auto access = cache_->get_database();
+    Core_gdb::Unseen_work work = unseen_work_in(delta, access.database());
+    if (!work.any())
+        return;
+    access->change_replica_(
+        [&](Core_gdb::Sync_replica_definition& replica) { work.return_rows(replica); });
+    for (const auto& source : cache_->get_feature_sources())
+        source->send_data_changed();
 }
 
 void Replica::forget_upload() const {

@@ -48,8 +48,16 @@ public:
     // Whether the next upload would replace what others may have changed since the last sync.
     bool may_replace_others_edits() const;
 
-    // Whether it would replace what this delta of the service has.
+    // Whether it would replace what this delta of the service has, or delete what that has for
+    // features that are deleted here.
     bool would_replace_rows_of(const QString& delta_path) const;
+
+    // Whether features are deleted here of which the service may have yet to hear.
+    bool has_deletions() const;
+
+    // Takes back the deletions of features on which others have worked since, as this delta tells.
+    // If the latest upload has had no answer, it is not the same any more.
+    void return_features_in(const QString& delta_path) const;
 
     // The latest upload was never applied.
     void forget_upload() const;

@@ -179,6 +179,22 @@ TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
+// An upload has gone over somebody's depth, which the new copy gets back. Then it is changed again.
+TEST_P(Renewed_replica, leaves_to_others_what_it_has_restored_for_them) {
+    ours->update(1, {{"Local", "mine"}});
+    database->create_delta_database(true, false);
+    serve(*copy, {{"Key", 1}, {"Local", "mine"}});
+    renew_replica(database, copy, true,
+                  {Delta().add(wells, DataChangesDelta_type::updates, {row(1, 12)}).database});
+    EXPECT_EQ(rows_in(ours->get_changed_rows(unsent)), (Rows{{1, 12}}));
+    std::vector<Sync_error> errors;
+    database->change_replica_(
+        [&](Sync_replica_definition& replica) { replica.replica_id = replica_id; });
+    database->sync_replica_database(
+        Delta().add(wells, DataChangesDelta_type::updates, {row(1, 13)}).database, errors);
+    EXPECT_EQ(rows_in(ours->query({"", "Local = 'mine'"})), (Rows{{1, 13}}));
+}
+
 // Well 1 was synced. Well 2 was too, but without an answer, as were the new ones, and wells 3 and 5
 // have other edits that wait.
 TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {

@@ -379,7 +379,8 @@ SyncTestCase {
 
     // Somebody deletes a feature, while a colleague inspects it.
     function test_aDeletionSparesTheNewerWorkOfOthers_data() {
-        return models.concat({ tag: "refused before", model: "perLayer", isRefused: true })
+        return models.concat({ tag: "refused before", model: "perLayer", isRefused: true },
+                             { tag: "sent before", model: "perReplica", isLost: true })
     }
     function test_aDeletionSparesTheNewerWorkOfOthers(row) {
         task.generateGeodatabase(Object.assign(request(row.model), { layers: "0,1,2,3" }), path)
@@ -390,6 +391,10 @@ SyncTestCase {
             service.refuseRows({ Note: "observation 2" })
             sync(geodatabase, completed)
             service.refuseRows()
+        } else if (row.isLost) {
+            service.troubleNext("Synchronize", "None") // asks what others have changed
+            service.troubleNext("Synchronize", "Cut")
+            sync(geodatabase, errored)
         }
         service.edit(3, { Note: "crack", VisitID: service.rows(2, "Note = 'first'")[0].GlobalID })
         sync(geodatabase, completed)
