@@ -96,7 +96,7 @@ Sheet {
         }
         Note {
             visible: sheet.steps.length > 0
-            text: sheet.isLeft ? ""
+            text: sheet.isLeft || sheet.remaining("length") < 5 ? ""
                 : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
                                             .arg(sheet.lengthText(sheet.remaining("length")))
             color: "#1a73e8"
