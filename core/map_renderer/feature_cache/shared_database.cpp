@@ -73,6 +73,7 @@ void Shared_database::Access::release() noexcept {
     if (is_edited) {
         ++edit_count_;
         owner->log_has_edits_ = true;
+        owner->waits_for_log_ |= std::exchange(owner->has_left_log_, false);
     }
     const bool is_last = --owner->lock_depth_ == 0;
     if (is_last)
@@ -299,6 +300,27 @@ bool Shared_database::merge_log() {
     if (!long_merge_.valid() || long_merge_.wait_for(0s) != std::future_status::timeout)
         long_merge_ = std::async([this] { merge_long_log_(); });
     return false;
+}
+
+bool Shared_database::leave_log() {
+    const std::unique_lock lock(writer_mutex_, std::try_to_lock);
+    if (!lock || lock_depth_ > 0)
+        return false;
+    Geodatabase::Sqlite_database& sqlite = writer_->database->get_connection_();
+    if (!has_readers_ || sqlite.is_read_only() ||
+        Geodatabase::Database_cache::identity_of(file_) != file_identity_)
+        return true;
+    has_readers_ = false; // who reads from now on shares the writer's connection
+    schema_changed();     // closes the idle ones
+    sqlite.connection().set_busy_timeout(0ms);
+    try {
+        sqlite.connection().execute("PRAGMA journal_mode = DELETE");
+        has_left_log_ = true;
+    } catch (const Common::Exception&) { // mostly since another connection has the file
+        has_readers_ = true;
+    }
+    sqlite.connection().set_busy_timeout(usual_patience_);
+    return has_left_log_;
 }
 
 // For who holds the lock.

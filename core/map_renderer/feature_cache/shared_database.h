@@ -86,6 +86,11 @@ public:
     // log, as a sync leaves it, is moved on another thread, and the answer is false until then.
     bool merge_log();
 
+    // Ends the log itself, after `merge_log`, so that the file alone can be read even where nothing
+    // can be written. False while somebody reads, or another program has the file open. After the
+    // next edit it has a log again.
+    bool leave_log();
+
     // Calls the listener after each edit, and at the end of the database, for as long as somebody
     // else holds it. It runs on any thread, without a lock, and must not use the database.
     using Listener = std::function<void()>;
@@ -126,6 +131,7 @@ private:
     const std::string file_;
     std::chrono::milliseconds usual_patience_{}; // for other connections
     bool waits_for_log_ = false;                 // until another program lets the file have one
+    bool has_left_log_ = false;
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
 

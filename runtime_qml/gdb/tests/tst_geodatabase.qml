@@ -239,7 +239,9 @@ TestCase {
         survey.path = ""
         verify(!trees.deleteFeature("3") && !declared.deleteFeature("3") && !declared.geodatabaseFeatureTableValid)
         const copy = TestFiles.temporaryFolder() + "/copy.geodatabase"
-        TestFiles.writeBytes(copy, TestFiles.readBytes(path))
+        const bytes = TestFiles.readBytes(path)
+        compare(new Uint8Array(bytes)[18], 1) // it can be read without a log beside it
+        TestFiles.writeBytes(copy, bytes)
         compare(make(geodatabaseComponent, {path: copy}).geodatabaseFeatureTable("Trees").numberOfFeatures, "4")
         survey.path = copy
         compare([declared.numberOfFeatures, declared.deleteFeature("3")], ["4", true])

@@ -92,6 +92,13 @@ void Geodatabase::finishFile() {
         emit fileAwaited();
         QThread::msleep(5);
     }
+    // A file that is still said to have a log cannot be read in a folder that cannot be written.
+    constexpr int patience_for_log_ms = 100;
+    const QDeadlineTimer endOfLog(patience_for_log_ms);
+    while (cache_ && !cache_->leave_log() && !endOfLog.hasExpired()) {
+        emit fileAwaited();
+        QThread::msleep(5);
+    }
 }
 
 void Geodatabase::endTables() {

@@ -15,6 +15,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -410,6 +411,29 @@ TEST_F(Feature_cache_test, a_long_log_is_merged_while_the_caller_goes_on) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(std::filesystem::file_size(path + "-wal"), 0u);
     EXPECT_GT(std::filesystem::file_size(path), 9'000'000u);
+}
+
+TEST_F(Feature_cache_test, a_file_does_without_a_log_until_its_next_edit) {
+    const auto has_log = [&] {
+        std::ifstream file(path, std::ios::binary);
+        return file.seekg(18).get() == 2; // what needs one to be read
+    };
+    source->insert_row_(at(1), false);
+    EXPECT_TRUE(cache->merge_log());
+    {
+        auto open_cursor = source->query(Geodatabase::Query_filter());
+        ASSERT_TRUE(open_cursor.next());
+        EXPECT_FALSE(cache->leave_log());
+        EXPECT_TRUE(has_log());
+    }
+    EXPECT_TRUE(cache->leave_log());
+    EXPECT_FALSE(has_log());
+    EXPECT_TRUE(cache->merge_log());
+    EXPECT_FALSE(has_log());
+    source->insert_row_(at(2), false);
+    EXPECT_TRUE(cache->merge_log());
+    EXPECT_TRUE(has_log());
+    EXPECT_EQ(source->get_row_count(), 2);
 }
 
 TEST_F(Feature_cache_test, a_file_that_another_program_reads_is_read_at_once_and_edited_later) {
