@@ -9,6 +9,7 @@
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -170,7 +171,8 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
         layer.request_data_(display);
 
     Envelope_2D update = layer.take_update_envelope_();
-    if (!update.is_empty() && display->rotation() != 0) { // what stays upright may reach farther
+    const bool turns_symbols = display->rotation() != 0 || !has_north_up(layer.reference_of_map());
+    if (!update.is_empty() && turns_symbols) { // they may reach farther
         const double reach =
             reach_when_turned(layer.get_fringe()).xmax * layer.fringe_scale_of_(*display);
         update.inflate(reach, reach);

@@ -79,6 +79,11 @@ void Canvas_layer::set_selection_size(float size) {
         set_dirty();
 }
 
+Spatial_reference_ptr Canvas_layer::reference_of_map() const {
+    const auto map = bound_map();
+    return map ? map->spatial_reference() : spatial_reference();
+}
+
 void Canvas_layer::set_reference_scale(double scale) {
     if (reference_scale_.exchange(scale) != scale)
         set_dirty();

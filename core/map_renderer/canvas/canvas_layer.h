@@ -88,6 +88,9 @@ public:
     virtual Geometry::Envelope_2D get_fringe() const { return {0, 0, 0, 0}; }
     virtual bool has_selection() const { return false; }
 
+    // That of its map, or its own while it has none.
+    Spatial_reference_ptr reference_of_map() const;
+
     // Whether it has drawn something that stays upright while the map turns, and so has to be drawn
     // again then.
     bool has_upright_symbols() const { return has_upright_symbols_; }

@@ -8,6 +8,7 @@
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/symbol_image.h"
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <chrono>
@@ -127,8 +128,10 @@ private:
     }
 
     void load_by_worlds_() {
-        const Envelope_2D fringe = to_map_units_(
-            pass_->rotation == 0 ? layer_.get_fringe() : reach_when_turned(layer_.get_fringe()));
+        const Envelope_2D fringe =
+            to_map_units_(pass_->rotation == 0 && has_north_up(pass_->spatial_reference)
+                              ? layer_.get_fringe()
+                              : reach_when_turned(layer_.get_fringe()));
         std::set<double> anchors;
         for (const auto& piece : pass_->pieces)
             anchors.insert(piece.world_anchor.x);
@@ -156,6 +159,15 @@ private:
         drew_ = true;
     }
 
+    // 0 where it does not matter to the symbol.
+    float north_for_(const Canvas_layer::Item& item) const {
+        return counts_from_north(*item.symbol) ||
+                       (item.follows_north && item.geometry->get_dimension() == 0)
+                   ? turn_to_north(pass_->spatial_reference,
+                                   item.geometry->get_envelope_2D().get_center())
+                   : 0;
+    }
+
     void draw_symbol_(const Canvas_layer::Item& item) {
         if (!item.symbol)
             return;
@@ -163,18 +175,22 @@ private:
             pipeline_->bind_symbol_resources(item.symbol, binder_);
         const Geometry::Geometry_type type = item.geometry->get_geometry_type();
         const double map_rotation = item.follows_north ? 0 : pass_->rotation;
-        if (item.symbol != symbol_ || item.rotation != rotation_ || type != type_ ||
+        float rotation = item.rotation, north = north_for_(item);
+        if (item.follows_north)
+            rotation += std::exchange(north, 0.f);
+        if (item.symbol != symbol_ || rotation != rotation_ || north != north_ || type != type_ ||
             map_rotation != map_rotation_) {
             symbol_ = item.symbol;
-            rotation_ = item.rotation;
+            rotation_ = rotation;
+            north_ = north;
             type_ = type;
             map_rotation_ = map_rotation;
             if (!item.follows_north && stays_upright(*symbol_, type))
                 layer_.note_upright_symbol();
-            reach_ = to_map_units_(
-                reach_of_symbol(*symbol_, std::abs(map_rotation) + std::abs(rotation_)));
+            reach_ = to_map_units_(reach_of_symbol(
+                *symbol_, std::abs(map_rotation) + std::abs(rotation_) + std::abs(north_)));
             expansion_.clear();
-            push_upright_symbols(expansion_, symbol_, type, rotation_, map_rotation,
+            push_upright_symbols(expansion_, symbol_, type, rotation_, north_, map_rotation,
                                  Symbol::Internal_symbol_use_case::drawing);
         }
 
@@ -205,6 +221,7 @@ private:
     // Of the item before.
     Symbol_ptr symbol_;
     float rotation_ = 0;
+    float north_ = 0;
     Geometry::Geometry_type type_{};
     double map_rotation_ = 0;
     Envelope_2D reach_;
@@ -243,14 +260,25 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
     return dynamic_cast<const CIM_symbol*>(&symbol) && type == Geometry::Geometry::GEOMETRY_POINT;
 }
 
+bool counts_from_north(const Symbol& symbol) {
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(&symbol))
+        return std::ranges::any_of(composite->get_symbols(), [](const Symbol_ptr& member) {
+            return counts_from_north(*member);
+        });
+    const auto* marker = dynamic_cast<const Marker_symbol*>(&symbol);
+    return marker && marker->alignment() == Marker_angle_alignment::map;
+}
+
 void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
-                          Geometry::Geometry_type type, double angle, double map_rotation,
-                          Symbol::Internal_symbol_use_case use_case) {
+                          Geometry::Geometry_type type, double angle, double north,
+                          double map_rotation, Symbol::Internal_symbol_use_case use_case) {
     if (const auto* composite = dynamic_cast<const Composite_symbol*>(symbol.get())) {
         for (const Symbol_ptr& member : composite->get_symbols())
-            push_upright_symbols(out, member, type, angle, map_rotation, use_case);
+            push_upright_symbols(out, member, type, angle, north, map_rotation, use_case);
         return;
     }
+    if (counts_from_north(*symbol))
+        angle += north;
     if (map_rotation == 0 || !stays_upright(*symbol, type))
         return symbol->push_symbols(out, float(angle), use_case);
 

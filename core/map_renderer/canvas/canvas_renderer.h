@@ -38,10 +38,15 @@ Geometry::Envelope_2D reach_when_turned(Geometry::Envelope_2D reach);
 // aligned to the screen, and a CIM symbol at a point.
 bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type);
 
-// The symbol's drawing in a picture that is north up, and shown turned by `map_rotation`: whatever
-// stays upright is turned back about its point, with its offset. `angle` turns it further.
+// Whether its angle counts from north on the ground: that of a marker or a text which is not
+// aligned to the screen. So it is with a symbol that holds one.
+bool counts_from_north(const Symbol& symbol);
+
+// The symbol's drawing in a picture that has the y axis up, and is shown turned by `map_rotation`:
+// whatever stays upright is turned back about its point, with its offset. `angle` turns it further,
+// and `north`, the direction of north in the picture, turns what counts from there.
 void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
-                          Geometry::Geometry_type type, double angle, double map_rotation,
-                          Symbol::Internal_symbol_use_case use_case);
+                          Geometry::Geometry_type type, double angle, double north,
+                          double map_rotation, Symbol::Internal_symbol_use_case use_case);
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -4,6 +4,7 @@
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/composite_symbol.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -40,7 +41,7 @@ Pick_helper::Pick_helper(const Raster::Path& pick_path, Display_properties_ptr d
     painter_.set_override_color(Color_RGBA::white());
 }
 
-// The bitmap is north up, so a marker that is upright on the screen is turned in it.
+// The bitmap is not turned, so a marker that is upright on the screen is turned in it.
 void Pick_helper::allow_for_rotation_(Symbol_ptr& symbol, float& angle) const {
     const auto marker = std::dynamic_pointer_cast<Marker_symbol>(symbol);
     if (!marker || !is_dynamic_())
@@ -97,6 +98,9 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
         return std::ranges::any_of(composite->get_symbols(), [&](const Symbol_ptr& member) {
             return test(geometry, member, angle);
         });
+    if (counts_from_north(*symbol) ||
+        (mode_ == Dynamic_graphics_mode::none && geometry->get_dimension() == 0))
+        angle += turn_to_north(reference_, geometry->get_envelope_2D().get_center());
     const double turn = mode_ == Dynamic_graphics_mode::canvas ? display_->rotation() : 0;
     allow_for_rotation_(symbol, angle);
     const double scale = scale_factor_ * allow_for_parts_(*symbol, *geometry, angle);
@@ -115,7 +119,7 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
         if (!normalize_geometry(copies, geometry, world_width, area, reach))
             continue;
         Cim_symbol_list symbols;
-        push_upright_symbols(symbols, symbol, geometry->get_geometry_type(), angle, turn,
+        push_upright_symbols(symbols, symbol, geometry->get_geometry_type(), angle, 0, turn,
                              Symbol::Internal_symbol_use_case::hit_testing);
         painter_.set_world_anchor(area.get_center());
         for (const auto& copy : copies)

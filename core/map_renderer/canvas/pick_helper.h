@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/canvas/canvas_draw_helper.h"
 #include "core/map_renderer/view/display_properties.h"
+#include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -22,6 +23,9 @@ public:
     Pick_helper(const Raster::Path& pick_path, Display_properties_ptr display, double scale_factor,
                 bool anti_alias, Dynamic_graphics_mode mode);
 
+    // The map's, without which its y axis points to the north.
+    void set_reference(Spatial_reference_ptr reference) { reference_ = std::move(reference); }
+
     // The box around the area, on the map.
     const Geometry::Envelope_2D& pick_envelope() const { return pick_envelope_; }
 
@@ -41,8 +45,9 @@ private:
     const Display_properties_ptr display_;
     const Dynamic_graphics_mode mode_;
     const double scale_factor_;
+    Spatial_reference_ptr reference_;
     Geometry::Envelope_2D pick_envelope_;
-    Raster::Bitmap bitmap_; // north up
+    Raster::Bitmap bitmap_; // with the y axis up
     Raster::Bitmap mask_;   // empty if the area is all of the bitmap
     Canvas_draw_helper painter_;
 };

@@ -5,6 +5,7 @@
 #include "core/map_renderer/canvas/pick_helper.h"
 #include "core/map_renderer/canvas/render_properties.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 #include "core/sqlite_rs/handles/work_limit.h"
@@ -160,11 +161,13 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
                      turns_with_map(content.renderer.get())
                          ? Pick_helper::Dynamic_graphics_mode::none
                          : Pick_helper::Dynamic_graphics_mode::canvas);
+    pick.set_reference(reference_of_map());
     if (pick.pick_envelope().is_empty())
         return {};
 
-    Geometry::Envelope_2D reach =
-        display->rotation() == 0 ? content.reach : reach_when_turned(content.reach);
+    Geometry::Envelope_2D reach = display->rotation() == 0 && has_north_up(reference_of_map())
+                                      ? content.reach
+                                      : reach_when_turned(content.reach);
     reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
     const double world_width = display->is_wrap_around() ? display->world_width() : 0;
     Geodatabase::Query_filter filter(content.get_subfields_(),

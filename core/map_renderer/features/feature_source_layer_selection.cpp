@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -58,7 +59,9 @@ Feature_source_layer::Found_rows Feature_source_layer::get_bounds_(const Ids& id
                                               ? renderer->get_symbol(rows, content.fields->names())
                                           : content.is_plain ? plain_symbol_for(*shape)
                                                              : nullptr) {
-                const float angle = renderer ? renderer->evaluate_rotation_expression(rows) : 0;
+                const float angle =
+                    (renderer ? renderer->evaluate_rotation_expression(rows) : 0) +
+                    turn_to_north(reference_of_map(), shape->get_envelope_2D().get_center());
                 found.bounds.merge(covered_around(
                     shape->get_envelope_2D(), reach_of_symbol(*symbol, angle), units_per_point));
             }

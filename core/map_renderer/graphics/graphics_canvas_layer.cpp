@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -65,9 +66,13 @@ Graphics_canvas_layer::footprint_of_(const Graphic_2D_ptr& graphic) const {
         return footprint;
     shown_geometry(graphic->geometry(), map_reference(), get_wrap_width_())
         ->query_loose_envelope(footprint.box);
-    if (const Look look = look_of_(graphic); look.symbol)
+    if (const Look look = look_of_(graphic); look.symbol) {
+        const float north = counts_from_north(*look.symbol)
+                                ? turn_to_north(map_reference(), footprint.box.get_center())
+                                : 0;
         footprint.reach =
-            reach_of_symbol(*look.symbol, graphic->orientation_angle() + look.rotation);
+            reach_of_symbol(*look.symbol, graphic->orientation_angle() + look.rotation + north);
+    }
     return footprint;
 }
 
@@ -218,7 +223,7 @@ std::vector<std::int64_t> Graphics_canvas_layer::hit_test_(const Hit_test_reques
                            Pick_helper::Dynamic_graphics_mode::canvas);
     };
     Geometry::Envelope_2D reach = get_fringe().get_inflated(1, 1);
-    if (display->rotation() != 0)
+    if (display->rotation() != 0 || !has_north_up(map_reference()))
         reach = reach_when_turned(reach);
     reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
     const Geometry::Envelope_2D area[] = {places_reaching(make_helper(1).pick_envelope(), reach)};

@@ -594,6 +594,8 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
             continue;
         const Look look = look_of_(*candidate);
         const auto is_hit = [&](auto&& helper) {
+            if (markers_count_from_north_)
+                helper.set_reference(reference);
             return helper.test(
                 shown_geometry(graphic.geometry(), reference,
                                display->is_wrap_around() ? display->world_width() : 0),

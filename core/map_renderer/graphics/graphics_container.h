@@ -287,6 +287,10 @@ protected:
     std::atomic<std::size_t> selected_count_ = 0;
     std::atomic<bool> selectable_ = true;
 
+    // Those, and texts, that are not aligned to the screen. A subclass that turns them itself
+    // clears it in its constructor.
+    bool markers_count_from_north_ = true;
+
 private:
     using Position = std::map<Draw_order, Graphic_2D_ptr>::iterator;
     using Notification = void (Content_changed_callback::*)(const Ids&);

@@ -1,9 +1,11 @@
 #include "core/map_renderer/graphics/graphics_layer.h"
 
 #include "core/common/exception.h"
+#include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/sequences/multi_sequence.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/north.h"
 
 #include <utility>
 
@@ -88,7 +90,12 @@ void Graphics_layer::on_all_looks_changed_() {
 void Graphics_layer::move_graphic_(const Graphic_2D_ptr& graphic, Geometry::Point_2D target) {
     const auto type = graphic->geometry_type();
     if (Geometry::Geometry::is_point(type) || Geometry::Geometry::is_multi_vertex(type)) {
+        const Geometry::Point_2D start = graphic->geometry()->get_envelope_2D().get_center();
         graphic->move_to_(target);
+        const Symbol_ptr symbol = markers_count_from_north_ ? look_of_(graphic).symbol : nullptr;
+        if (symbol && counts_from_north(*symbol) &&
+            turn_to_north(map_reference(), start) != turn_to_north(map_reference(), target))
+            on_graphic_changed_(graphic, Change::look);
         return;
     }
     Graphics_container::move_graphic_(graphic, target);

@@ -82,8 +82,10 @@ void Graphics_layer::make_sequence_factories_() {
             graphic_buffer_
                 ? graphic_buffer_->create_sequence_factory(mode, world_width_, sequence_resolution_)
                 : nullptr;
-        if (factory)
+        if (factory) {
             factory->set_reference(sequence_reference_);
+            factory->set_counts_from_north(markers_count_from_north_);
+        }
         return factory;
     };
     sequence_factory_ = make(Sequence_factory_mode::all_sequences);

@@ -64,7 +64,8 @@ Label_layer::Label_layer(Private_key key,
                          std::shared_ptr<Spatial_reference_status_callback> callback)
     : Graphics_layer(key, std::move(callback), Graphic_buffer_update_mode::immediate),
       placing_engine_(Labeling::create_label_engine_2d(*this)) {
-    set_min_label_scale(0); // each label has limits of its own
+    set_min_label_scale(0);            // each label has limits of its own
+    markers_count_from_north_ = false; // the engine turns them along what they name
 }
 
 std::shared_ptr<Label_layer> Label_layer::shared_self_() {

@@ -14,6 +14,7 @@ public:
     Prompt_graphics_layer()
         : Graphics_layer(Private_key{}, nullptr, Graphic_buffer_update_mode::immediate) {
         asynchronous_updates_ = false;
+        markers_count_from_north_ = false; // Location_display turns them
     }
 };
 

@@ -16,6 +16,7 @@
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/support.h"
 
@@ -253,8 +254,9 @@ Multi_sequence_ptr Sequence_factory::create_(const Symbol& symbol, const Request
     case Symbol_type::text:
     case Symbol_type::texture_font: {
         const auto& text = dynamic_cast<const Text_symbol&>(symbol);
+        const double north = north_for_(text, request.geometry->get_envelope_2D().get_center());
         return create_with_overrides(text, request.geometry, text.text(), text.text_info(),
-                                     request.setting.z_order, request.angle,
+                                     request.setting.z_order, request.angle + north,
                                      request.setting.pick_id, request.anchor);
     }
     case Symbol_type::simple_line:
@@ -272,6 +274,12 @@ Multi_sequence_ptr Sequence_factory::create_(const Symbol& symbol, const Request
     default:
         throw Common::Internal_error_exception("Uknown symbol type", Common::Library::map_renderer);
     }
+}
+
+double Sequence_factory::north_for_(const Marker_symbol& symbol, Point_2D position) const {
+    return counts_from_north_ && symbol.alignment() == Marker_angle_alignment::map
+               ? turn_to_north(reference_, position)
+               : 0;
 }
 
 Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
@@ -302,7 +310,7 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     const double scale = pixels_per_point();
     for (const Point_2D position : positions)
         markers->add_glyph(*glyph, position, Point_2D{symbol.xoffset(), symbol.yoffset()} * scale,
-                           color, angle, request.anchor * scale);
+                           color, angle + north_for_(symbol, position), request.anchor * scale);
     auto result = Multi_sequence::create(markers);
     if (picture && picture->has_error_icon()) // the picture may still arrive
         result->add(placeholder_for(*picture, Sequence_type::point));

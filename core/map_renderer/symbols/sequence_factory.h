@@ -53,6 +53,10 @@ public:
         reference_ = std::move(reference);
     }
 
+    // Markers and texts that are not aligned to the screen count their angles from north, unless
+    // whoever turns them heeds it already: then from the y axis.
+    void set_counts_from_north(bool counts) { counts_from_north_ = counts; }
+
     const std::shared_ptr<Graphic_buffer>& graphic_buffer() const { return buffer_; }
     double world_width() const { return world_width_; }
     double resolution() const { return resolution_; }
@@ -90,6 +94,7 @@ private:
     struct Stroke;
 
     Multi_sequence_ptr create_(const Symbol& symbol, const Request& request) const;
+    double north_for_(const Marker_symbol& symbol, Geometry::Point_2D position) const;
     Multi_sequence_ptr create_marker_(const Marker_symbol& symbol, const Request& request) const;
     Multi_sequence_ptr create_fill_(const Fill_symbol& symbol, Request request) const;
     Multi_sequence_ptr create_composite_(const Symbol& symbol, const Request& request) const;
@@ -99,6 +104,7 @@ private:
     const std::shared_ptr<Graphic_buffer> buffer_;
     const double world_width_;
     std::shared_ptr<Geometry::Spatial_reference> reference_;
+    bool counts_from_north_ = true;
     const double resolution_;
     const Sequence_factory_mode mode_;
 };

@@ -14,6 +14,20 @@ double direction_of_north(const Spatial_reference_ptr& reference, Geometry::Poin
     return std::isfinite(angle) ? angle * 180 / std::numbers::pi : 0;
 }
 
+float turn_to_north(const Spatial_reference_ptr& reference, Geometry::Point_2D place) {
+    constexpr double steps_per_degree = 4;
+    if (has_north_up(reference))
+        return 0;
+    return float(std::round(direction_of_north(reference, place) * steps_per_degree) /
+                 steps_per_degree);
+}
+
+bool has_north_up(const Spatial_reference_ptr& reference) {
+    return !reference ||
+           reference->get_coordinate_system_type() != Geometry::Spatial_reference::projected ||
+           reference->is_pannable();
+}
+
 bool is_mirror_image(const Spatial_reference_ptr& reference, Geometry::Point_2D place) {
     if (!reference ||
         reference->get_coordinate_system_type() != Geometry::Spatial_reference::projected)

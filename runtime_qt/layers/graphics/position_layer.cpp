@@ -88,8 +88,11 @@ MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix, const Point& 
         !std::isfinite(direction))
         return look_.atRest;
     MarkerSymbol turned = look_.onCourse;
+    const bool isAlignedToScreen = turned.alignment() == MarkerAngleAlignment::Screen;
     const double north =
-        Core_map::direction_of_north(point.spatialReference().core(), {point.x(), point.y()});
+        isAlignedToScreen
+            ? Core_map::direction_of_north(point.spatialReference().core(), {point.x(), point.y()})
+            : 0;
     turned.setAngle(float(direction + north));
     return turned;
 }

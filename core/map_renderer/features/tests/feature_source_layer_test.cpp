@@ -5,6 +5,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
@@ -12,6 +13,7 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
+#include <cstring>
 #include <future>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -47,9 +49,9 @@ std::shared_ptr<Common::JSON_object> posts_with(const std::string& members) {
 // The map shows one unit per pixel, so that the post at x stands in pixel column x of row 50.
 class Feature_source_layer_test : public testing::Test {
 protected:
-    Feature_source_layer_test() {
+    explicit Feature_source_layer_test(int reference = 102100) {
         layer->initialize(source);
-        map.show(102100, {100, 0}, 1);
+        map.show(reference, {100, 0}, 1);
         map->add_layer(layer);
     }
 
@@ -216,6 +218,45 @@ TEST_F(Feature_source_layer_test, shows_and_hits_only_what_passes_its_filters) {
     layer->set_display_where("");
     layer->unhide_all_rows();
     expect_shown({100, 150});
+}
+
+struct Polar_feature_source_layer_test : Feature_source_layer_test {
+    Polar_feature_source_layer_test() : Feature_source_layer_test(3031) {}
+};
+
+// Around the South Pole north is away from it: here, to the right.
+TEST_F(Polar_feature_source_layer_test, markers_that_turn_with_the_map_count_from_true_north) {
+    std::string arrows_json = posts_json + R"(,{"name": "Turn", "type": "vorlFieldTypeDouble"}]})";
+    arrows_json.erase(arrows_json.find("],{\"name\": \"Turn"), 1);
+    for (const auto& [from, to] : {std::pair("102100", "3031"),
+                                   {R"("id": 0, "name": "Posts")", R"("id": 1, "name": "Arrows")"}})
+        arrows_json.replace(arrows_json.find(from), std::strlen(from), to);
+    const auto table = cache->insert_feature_source(
+        std::make_shared<Common::JSON_object>(arrows_json), 1, nullptr);
+    table->insert_row_({{"SHAPE", std::make_shared<Geometry::Point>(100, 0)}, {"Turn", 0.0}},
+                       false);
+    const auto arrows = Feature_source_layer::create(nullptr);
+    arrows->initialize(table);
+    map->add_layer(arrows);
+    const auto hits = [&](int x, int y) {
+        return arrows->hit_test(Hit_testable::construct_circle(x, y, 2), 0).size();
+    };
+    for (const auto& [expression, alignment, points_north] :
+         {std::tuple("[Turn]", Marker_angle_alignment::screen, true),
+          {"", Marker_angle_alignment::map, true},
+          {"", Marker_angle_alignment::screen, false}}) {
+        const auto arrow = Simple_marker_symbol::create(Simple_marker_symbol::Style::triangle, 30,
+                                                        {255, 0, 0, 255});
+        arrow->set_alignment(alignment);
+        const auto renderer = Simple_renderer::create(arrow);
+        renderer->set_rotation_expression(expression);
+        arrows->set_renderer(renderer);
+        map.settle();
+        EXPECT_EQ(map.pixel(90, 38), points_north ? red_post : no_post) << expression;
+        EXPECT_EQ(map.pixel(112, 60), points_north ? no_post : red_post) << expression;
+        EXPECT_EQ(hits(90, 38), points_north ? 1u : 0u) << expression;
+        EXPECT_EQ(hits(112, 60), points_north ? 0u : 1u) << expression;
+    }
 }
 
 TEST_F(Feature_source_layer_test, a_wrong_condition_leaves_the_other_layers_alone) {

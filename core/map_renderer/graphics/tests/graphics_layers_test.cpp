@@ -369,6 +369,37 @@ TEST_P(Graphics_in, are_changed_by_another_thread_while_the_layer_comes_and_goes
     EXPECT_EQ(at(0, 0), green_pixel);
 }
 
+struct Polar_graphics_in : testing::TestWithParam<bool>, Graphics_scene {
+    Polar_graphics_in() : Graphics_scene(GetParam(), 3031) {}
+};
+INSTANTIATE_TEST_SUITE_P(canvas_and_gpu, Polar_graphics_in, testing::Bool());
+
+// Around the South Pole north is away from it: up the map on one side, and down on the other.
+TEST_P(Polar_graphics_in, point_to_true_north_unless_they_are_aligned_to_the_screen) {
+    const auto arrow =
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::triangle, 30, red_ink);
+    const auto text = Text_symbol::create("I", {"DejaVu Sans", 60});
+    text->set_text_color(red_ink);
+    text->set_vertical_alignment(Text_symbol::Text_info::Vertical_alignment::bottom);
+    const std::shared_ptr<Marker_symbol> symbols[] = {arrow, text};
+    for (const bool points_north : {true, false}) {
+        for (const auto& symbol : symbols) {
+            symbol->set_alignment(points_north ? Marker_angle_alignment::map
+                                               : Marker_angle_alignment::screen);
+            const int id = add(point_at(0, 90), symbol);
+            map.settle();
+            layer->move_graphic(id, 0, -90);
+            const auto [x, y] = symbol == arrow ? std::pair(12, 10) : std::pair(0, -30);
+            const int side = points_north ? 1 : -1;
+            EXPECT_EQ(at(x, -90 + side * y), red_pixel);
+            EXPECT_EQ(at(x, -90 - side * y), no_pixel);
+            EXPECT_THAT(hits_at(x, -90 + side * y), ElementsAre(id));
+            EXPECT_THAT(hits_at(x, -90 - side * y), IsEmpty());
+            layer->remove_graphic(id);
+        }
+    }
+}
+
 struct Gpu_graphics : testing::Test, Graphics_scene {
     Gpu_graphics() : Graphics_scene(true) {}
 

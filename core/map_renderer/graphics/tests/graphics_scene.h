@@ -27,13 +27,13 @@ inline std::shared_ptr<Simple_marker_symbol> square_in(Color_RGBA color) {
 struct Graphics_scene {
     using Hits = std::vector<std::int64_t>;
 
-    explicit Graphics_scene(bool on_gpu) {
+    explicit Graphics_scene(bool on_gpu, int reference = 3857) {
         if (on_gpu)
             layer = Graphics_layer::create(nullptr);
         else
             layer = Graphics_canvas_layer::create(nullptr);
         layer->initialize(nullptr, nullptr, nullptr);
-        map.show(3857, {0, 0}, 1);
+        map.show(reference, {0, 0}, 1);
         map->add_layer(layer);
     }
 
