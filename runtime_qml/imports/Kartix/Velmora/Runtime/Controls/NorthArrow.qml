@@ -5,6 +5,8 @@ import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
 // An arrow that points to true north at the centre of a map. A double click turns the map north up.
+// On a map whose spatial reference does not say where on Earth it lies there is nothing to point to,
+// and no arrow.
 Item {
     id: arrow
 
@@ -35,24 +37,17 @@ Item {
         id: grid
 
         readonly property LinearUnit meter: LinearUnit {}
+        readonly property bool isOnEarth: !arrow.map || !arrow.map.spatialReference
+                                          || arrow.map.spatialReference.coordinateSystemType !== Enums.SpatialReferenceTypeLocal
         // The resolution is read for its signal, which tells of every change of the view.
-        readonly property real north: arrow.map && arrow.map.resolution > 0 ? directionOfNorth() : 0
-
-        // The map's grid need not point there: degrees clockwise from its y axis.
-        function directionOfNorth() {
-            const reference = arrow.map.spatialReference
-            const isStraight = !reference || reference.isAnyWebMercator
-                               || reference.coordinateSystemType !== Enums.SpatialReferenceTypeProjected
-            const center = isStraight ? null : arrow.map.extent.center
-            const further = center ? center.geodesicMove(100, 0, meter) : null
-            const angle = further ? Math.atan2(further.x - center.x, further.y - center.y) * 180 / Math.PI : 0
-            return Number((angle || 0).toFixed(4))
-        }
+        readonly property real north: arrow.map && arrow.map.resolution > 0
+                                      ? Controls.directionOfNorth(arrow.map.extent, meter) : 0
     }
 
     // What is dimmed: the opacity of the arrow itself, and of its image, is the app's.
     Item {
         anchors.fill: parent
+        visible: grid.isOnEarth
 
         Fader { id: fader; minumumOpacity: 0.25 }
 
@@ -69,6 +64,7 @@ Item {
 
     MouseArea {
         anchors.fill: parent
+        enabled: grid.isOnEarth
         hoverEnabled: true
         onEntered: fader.stop()
         onExited: fader.start()

@@ -29,7 +29,7 @@ Item {
 
     // Shows the whole of the tiles or of the base layer, north up.
     function zoomAll() {
-        inner.mapRotation = 0
+        inner.mapRotation = Controls.directionOfNorth(inner.fullExtent, meter)
         inner.extent = inner.fullExtent
     }
 
@@ -68,6 +68,7 @@ Item {
     }
 
     SimpleFillSymbol { id: fill }
+    LinearUnit { id: meter }
 
     Timer {
         interval: 1000

@@ -1,9 +1,22 @@
 .pragma library
+.import Kartix.Velmora.Runtime 1.0 as Runtime
 
 // A control that is declared inside a map, and names none, belongs to that one.
 function adoptParentMap(control) {
     if (!control.map && control.parent && control.parent.objectType === "Map")
         control.map = control.parent
+}
+
+// Where true north is in the middle of an extent, as a map's grid need not point there: degrees
+// clockwise from the y axis. `meter` is a LinearUnit.
+function directionOfNorth(extent, meter) {
+    const reference = extent ? extent.spatialReference : null
+    const isStraight = !reference || reference.isAnyWebMercator
+                       || reference.coordinateSystemType !== Runtime.Enums.SpatialReferenceTypeProjected
+    const center = isStraight ? null : extent.center
+    const further = center ? center.geodesicMove(100, 0, meter) : null
+    const angle = further ? Math.atan2(further.x - center.x, further.y - center.y) * 180 / Math.PI : 0
+    return Number((angle || 0).toFixed(4))
 }
 
 // Markup from a portal is not shown as such: it could fetch pictures from anywhere.
