@@ -462,6 +462,11 @@ TestCase {
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
         const steps = texts("direction")
+        const { x, y } = app.sheet.router.route.route.geometry.point(20)
+        const place = { x, y, spatialReference: { wkid: 102100 } }
+        map.observations.addFeature({ geometry: place, attributes: { Kind: 2 } })
+        map.zoomToResolution(1, place)
+        centreShows("#1f6fd0") // above the route
         lookUp("Marienkirche", "Marienkirche")
         compare([texts("direction"), shown("route").length, map.isRouteShown], [[], 1, true])
         click("directions")
@@ -923,7 +928,7 @@ TestCase {
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
                                      ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
-                                     ["Jahnstr ５ａ", ""], ["Turmstr. 9-11", ""]]) {
+                                     ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()

@@ -68,10 +68,11 @@ Card {
         isHurried = false
     }
 
-    // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a", but nothing in "17. Juni".
+    // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a" and "5-a", but nothing in
+    // "17. Juni".
     function housesIn(text) {
         const plain = (text || "").normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15).toLowerCase()
-        return (plain.match(/\d+\s?[a-z]?(?=[\s,/–-]|$)/g) || []).map(house => house.replace(/\s/, ""))
+        return (plain.match(/\d+[\s-]?[a-z]?(?=[\s,/–-]|$)/g) || []).map(house => house.replace(/[\s-]/, ""))
             .filter(house => parseInt(house) < 10000)
     }
 
