@@ -1,5 +1,6 @@
 #include "testing/qml_runner/test_files.h"
 
+#include "testing/peak_memory.h"
 #include "testing/qml_runner/script_errors.h"
 
 #include <QCoreApplication>
@@ -107,6 +108,10 @@ void TestFiles::remove(const QString& path) const {
 
 QUrl TestFiles::url(const QString& path) const {
     return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+}
+
+double TestFiles::peakMegabytes() const {
+    return peak_megabytes();
 }
 
 } // namespace Testing

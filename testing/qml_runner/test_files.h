@@ -47,6 +47,9 @@ public:
     Q_INVOKABLE void remove(const QString& path) const;
     Q_INVOKABLE QUrl url(const QString& path) const;
 
+    // See `peak_megabytes`.
+    Q_INVOKABLE double peakMegabytes() const;
+
 private:
     std::list<Temporary_folder> m_folders;
 };

@@ -77,16 +77,12 @@ TestCase {
         compare(request.errorText, "The response is too large")
     }
 
-    function peakMegabytes() {
-        return +/VmHWM:\s*(\d+)/.exec(TestFiles.readText("/proc/self/status"))[1] / 1024
-    }
-
     function test_anEndlessAnswerDoesNotFillTheMemory() {
-        const before = peakMegabytes()
+        const before = TestFiles.peakMegabytes()
         server.answer("*", { body: "a".repeat(100000), endless: true })
         fetch("GET", server.url("/"))
         compare([request.errorText, request.responseText], ["The response is too large", ""])
-        verify(peakMegabytes() - before < 250, "grew by " + (peakMegabytes() - before))
+        verify(TestFiles.peakMegabytes() - before < 250, "grew by " + (TestFiles.peakMegabytes() - before))
     }
 
     function test_sendsObjects_data() {

@@ -59,8 +59,9 @@ private slots:
         FileFolder folder;
         folder.setPath(home.path());
         const QString path = home.filePath("settings.ini");
+        const auto open = [&] { return std::unique_ptr<Settings>(folder.settingsFile("")); };
         const auto values = [&] {
-            const std::unique_ptr<Settings> store(folder.settingsFile(""));
+            const auto store = open();
             return QStringList{store->value("Bäume").toString(),
                                store->value("Straßen/Name").toString()};
         };
@@ -68,16 +69,16 @@ private slots:
         QVERIFY(FileUtility::writeFile(path, "Bäume=\"Eiche, ärztlich\"\na//b=ö\nlabel=\\xe4\n"
                                              "[Straßen]\nName=Łódź\n"));
         QCOMPARE(values(), written);
-        folder.settingsFile("")->setValue("count", 1);
+        open()->setValue("count", 1);
         QCOMPARE(values(), written);
         QCOMPARE(QSettings(path, QSettings::IniFormat).value("Bäume"), written[0]);
-        QCOMPARE(folder.settingsFile("")->value("label"), "ä");
+        QCOMPARE(open()->value("label"), "ä");
         QVERIFY(FileUtility::readFile(path).contains("b=\\xf6\n")); // no key to read it by
 
         QVERIFY(FileUtility::writeFile(path, QString("town=Köln\n").toLatin1()));
-        QCOMPARE(folder.settingsFile("")->value("town"), "Köln");
+        QCOMPARE(open()->value("town"), "Köln");
 
-        const std::unique_ptr<Settings> store(folder.settingsFile(""));
+        const auto store = open();
         for (const QString no : {"off", "No", "FALSE", "0"}) {
             store->setValue("gps", no);
             QVERIFY2(!store->boolValue("gps", true), qPrintable(no));

@@ -5,6 +5,7 @@
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/core/service_error.h"
+#include "testing/peak_memory.h"
 #include "utility_qt/file_utility.h"
 
 #include <QJsonDocument>
@@ -14,7 +15,6 @@
 #include <QTest>
 
 #include <sys/file.h>
-#include <sys/resource.h>
 
 #include <cmath>
 
@@ -53,12 +53,7 @@ private slots:
     // Packed, these 36 MB are 36 KB. As values they would take 1.4 GB.
     void textsThatWouldFillTheMemoryAreRefused() {
         const QByteArray many = "{\"a\":[0" + QByteArray(",{}").repeated(12'000'000) + "]}";
-        const auto peak_megabytes = [] {
-            rusage usage;
-            ::getrusage(RUSAGE_SELF, &usage);
-            return usage.ru_maxrss / 1024;
-        };
-        const auto before = peak_megabytes();
+        const double before = Testing::peak_megabytes();
         QVariantMap map;
         QVERIFY(!JSON_helper::load_JSON(map, QString::fromLatin1(many)));
         QVERIFY(map.isEmpty());
@@ -68,7 +63,7 @@ private slots:
         // Each object may become a layer's description.
         const QString layers = "{\"layers\":[{}" + QString(",{}").repeated(600'000) + "]}";
         QVERIFY(!JSON_helper::load_JSON(map, layers));
-        QVERIFY(peak_megabytes() - before < 700);
+        QVERIFY(Testing::peak_megabytes() - before < 700);
         QVERIFY(JSON_helper::load_JSON(map, layers.left(900'013) + "]}"));
     }
 

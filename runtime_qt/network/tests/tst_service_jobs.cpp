@@ -4,6 +4,7 @@
 #include "runtime_qt/network/tests/secured_server.h"
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
+#include "testing/peak_memory.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
@@ -34,11 +35,6 @@ Http_result transfer(Http_client& client, const Http_request& request) {
     });
     loop.exec();
     return result;
-}
-
-int peak_megabytes() {
-    const QString status = QString::fromUtf8(FileUtility::readFile("/proc/self/status"));
-    return QRegularExpression("VmHWM:\\s*(\\d+)").match(status).captured(1).toInt() / 1024;
 }
 
 HttpReply challenge(int status, const char* header) {
@@ -174,7 +170,7 @@ private slots:
         ScriptedServer server;
         server.answer("*", {.body = QByteArray(100'000, ' '), .endless = true});
         Http_client client;
-        const int before = peak_megabytes();
+        const double before = peak_megabytes();
         for (const auto method : {Http_request::Method::get, Http_request::Method::post_query}) {
             Http_request request(server.url("/?a=1"), {});
             request.method = method;
@@ -182,7 +178,7 @@ private slots:
             QCOMPARE(result.error_text, "The reply is too large.");
             QVERIFY(result.body.isEmpty());
         }
-        const int growth = peak_megabytes() - before;
+        const double growth = peak_megabytes() - before;
         QVERIFY2(growth < 250, qPrintable(QString::number(growth)));
     }
 
