@@ -24,6 +24,13 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#ifdef __SANITIZE_ADDRESS__
+// Libraries stay to the end: the leak checker knows by their names what to pass over.
+extern "C" __attribute__((visibility("default"))) int dlclose(void*) {
+    return 0;
+}
+#endif
+
 namespace {
 
 // Long enough for an app to load what it shows first; its maps may take longer.

@@ -173,7 +173,8 @@ private slots:
         listenUntil("ROWS");
         QVERIFY2(said.contains("ROWS"), said.right(5000));
         QVERIFY(app.waitForFinished());
-        QCOMPARE(app.exitCode(), 0);
+        said += app.readAll();
+        QVERIFY2(app.exitCode() == 0, said.right(5000));
         QCOMPARE(temporary.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
                  QStringList());
 
