@@ -231,7 +231,7 @@ Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
 
 FeatureTable& QmlFeatureTable::editableTable() const {
     if (!liveTable().isInitialized())
-        throw Exception(notInitialized);
+        throw Exception(m_table->reasonWithoutData(notInitialized));
     return *m_table;
 }
 

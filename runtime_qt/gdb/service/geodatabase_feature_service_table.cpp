@@ -150,6 +150,11 @@ QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {
                               : "";
 }
 
+QString GeodatabaseFeatureServiceTable::reasonWithoutData(const QString& usual) const {
+    const bool isOnItsWay = retry_.isWaiting() || (initialization_.is_running() && !isPreparing_);
+    return isOnItsWay ? "The feature service has not been reached yet." : usual;
+}
+
 void GeodatabaseFeatureServiceTable::initialize() {
     if (const QString refusal = whyNotInitialize(); !refusal.isEmpty())
         return emit initializeComplete(refusal);

@@ -51,6 +51,8 @@ public:
         return FeatureTableType::GeodatabaseFeatureServiceTable;
     }
 
+    QString reasonWithoutData(const QString& usual) const override;
+
     // These four can be set only until the table is initialized. An initialization that is under
     // way begins anew with them.
     QString url() const { return url_; }

@@ -357,7 +357,7 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
     if (url_.isEmpty())
         throw Job_failure("Service URL undefined");
     if (!isInitialized())
-        throw Job_failure("The feature table is not initialized");
+        throw Job_failure(reasonWithoutData("The feature table is not initialized"));
     if (!isEditable())
         throw Job_failure("Table has read only privileges");
     if (kind == Upload::features)

@@ -25,6 +25,8 @@ public:
 
     // Null until the table is initialized.
     const Data_source_ptr& dataSource() const { return source_; }
+    // What to say of an operation that needs the data, and would else say `usual`.
+    virtual QString reasonWithoutData(const QString& usual) const { return usual; }
 
     virtual FeatureTableType featureTableType() const { return FeatureTableType::NoType; }
     virtual QString tableName() const { return {}; }

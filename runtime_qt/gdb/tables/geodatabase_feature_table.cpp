@@ -145,7 +145,9 @@ void GeodatabaseFeatureTable::answerAttachmentInfos(Job<QList<AttachmentInfo>> j
     jobs_.start(
         std::move(job),
         [=, this](const auto& infos) { emit queryAttachmentInfosComplete(infos, featureId); },
-        [=, this](const ServiceError& error) { emit queryAttachmentInfosError(error, featureId); });
+        [=, this](const ServiceError& error) {
+            emit queryAttachmentInfosError(attachmentError(error), featureId);
+        });
 }
 
 void GeodatabaseFeatureTable::retrieveAttachment(qint64 featureId, qint64 attachmentId) {
@@ -164,8 +166,14 @@ void GeodatabaseFeatureTable::answerAttachment(Job<std::unique_ptr<GeodatabaseAt
             delete attachment;
     };
     jobs_.start(std::move(job), complete, [=, this](const ServiceError& error) {
-        emit retrieveAttachmentError(error, attachmentId, featureId);
+        emit retrieveAttachmentError(attachmentError(error), attachmentId, featureId);
     });
+}
+
+ServiceError GeodatabaseFeatureTable::attachmentError(const ServiceError& error) const {
+    if (isInitialized())
+        return error;
+    return {error.code(), reasonWithoutData(error.message()), error.details()};
 }
 
 void GeodatabaseFeatureTable::addAttachment(qint64 featureId,
@@ -190,6 +198,8 @@ void GeodatabaseFeatureTable::reportEdit(
     AttachmentEditResult result,
     void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&)) {
     result.setLayerId(featureServiceLayerId());
+    if (!isInitialized())
+        result.setError({-1, reasonWithoutData(result.error().description())});
     QMetaObject::invokeMethod(
         this, [=, this] { emit(this->*signal)(result); }, Qt::QueuedConnection);
 }

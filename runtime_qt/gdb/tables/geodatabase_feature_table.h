@@ -222,6 +222,7 @@ private:
     void keepAdded(qint64 id, Feature* feature);
     GeodatabaseFeature* ownFeature(qint64 id, Feature* feature) const;
     void updateRow(qint64 id, Feature& feature);
+    ServiceError attachmentError(const ServiceError& error) const;
     void reportEdit(AttachmentEditResult result,
                     void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&));
 

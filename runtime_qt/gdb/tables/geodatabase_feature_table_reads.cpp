@@ -106,9 +106,10 @@ void GeodatabaseFeatureTable::failQuery(const QString& error,
                                         void (GeodatabaseFeatureTable::*signal)(const QString&),
                                         const std::function<void()>& complete) {
     const QPointer<QObject> alive(this);
-    emit queryError(error);
+    const QString reason = isInitialized() ? error : reasonWithoutData(error);
+    emit queryError(reason);
     if (alive)
-        emit(this->*signal)(error);
+        emit(this->*signal)(reason);
     if (alive)
         complete();
 }

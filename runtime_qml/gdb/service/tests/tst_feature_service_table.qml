@@ -746,6 +746,37 @@ MapTestCase {
         verify(table.feature("2").geometry.x > 0)
     }
 
+    function test_untilTheServiceIsReachedEveryOperationSaysSo() {
+        service.troubleNext("LayerInfo", "LoginPage", "Before", 2)
+        retries.setClientPause(3000)
+        const table = newTable(0), reached = /has not been reached/, refusals = []
+        table.error.connect(error => refusals.push(error.description))
+        table.addFeature({ attributes: { Note: "early" } })
+        table.updateFeature("1", { attributes: { Note: "early" } })
+        table.deleteFeature("1")
+        compare(refusals.map(text => reached.test(text)), [true, true, true], refusals.join())
+
+        const failure = (operation, ...values) => {
+            run(table, operation, errored, ...values)
+            const result = table[operation + "Result"]
+            return result ? result.error.description : table[operation + "Error"]
+        }
+        const file = fileWith("early.txt", "early")
+        for (const call of [["queryIds", {}], ["queryFeatures", {}], ["queryAttachmentInfos", "1"],
+                            ["retrieveAttachment", "1", "1"], ["addAttachment", "1", file],
+                            ["updateAttachment", "1", "1", file], ["deleteAttachment", "1", "1"]])
+            verify(reached.test(failure(...call)), call[0])
+        run(table, "queryRelated", errored, { relationshipId: 0, objectIds: ["1"] })
+        verify(reached.test(table.relatedError), table.relatedError)
+        for (const operation of ["applyFeatureEdits", "applyAttachmentEdits"]) {
+            ignoreWarning(/not applied.*has not been reached/)
+            run(table, operation, errored)
+        }
+        retries.setClientPause(0)
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized, 30000)
+        verify(add(table, "in time") !== "-1")
+    }
+
     function test_aFailedStartCanBeRepeated() {
         service.requireLogin("ann", "right")
         const table = newTable(0)
