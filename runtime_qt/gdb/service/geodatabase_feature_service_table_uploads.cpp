@@ -368,8 +368,7 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
 // Asks the service which edits it has taken without an answer. Returns whether there were any.
 auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     constexpr int most_rows = 100; // in one answer of any service
-    const Unanswered_rows rows =
-        co_await on_pool(find_unanswered_rows, dataSource(), unansweredEdits_);
+    const Unanswered_rows rows = find_unanswered_rows(unansweredEdits_);
     QList<Query> queries;
     for (int first = 0; first < rows.ids.size(); first += most_rows) {
         queries.append(Query());
@@ -572,6 +571,9 @@ auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<Feat
 void GeodatabaseFeatureServiceTable::clearEdits() {
     GeodatabaseFeatureTable::clearEdits();
     disputedValues_.clear();
+    std::erase_if(unansweredEdits_, [this](const auto& row) {
+        return row.second.was_added && lookupObjectId(row.first) < 0;
+    });
     if (lostAttachments_.empty())
         return;
     logging_failure("Cannot read the attachments of " + tableName(), [&] {

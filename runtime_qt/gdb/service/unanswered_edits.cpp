@@ -41,6 +41,19 @@ std::optional<Row_values> read_present_row(Core_gdb::Table& table, std::int64_t 
     return version ? read_version(table, *version) : std::nullopt;
 }
 
+std::string global_id_of_version(const Core_cache::Data_source& source, Core_gdb::Table& table,
+                                 std::int64_t version) {
+    const std::string& field = source.get_global_id_field_name();
+    if (field.empty())
+        return {};
+    auto found =
+        Core_gdb::sql_of(*table.open_database_())
+            .query("select " + Core_gdb::quote_name(field) + " from " +
+                       Core_gdb::quote_name(source.get_table_name()) + " where gdb_archive_oid = ?",
+                   version);
+    return found.step() ? std::string(found[0].text()) : std::string();
+}
+
 // What was entered here and is still to be sent, given the row as the service has it.
 Row_values values_to_send(const Pending_row& row, const Row_values* sent, const Row_values& there) {
     Row_values values;
@@ -82,6 +95,31 @@ std::map<std::int64_t, Pending_row> read_updated_rows(Core_gdb::Table& table, co
     return updated;
 }
 
+// A new row that was deleted soon after it had been sent, or while it was, has left nothing here
+// that would tell the service. Returns whether that has any such row.
+bool delete_returned_rows(const Data_source_ptr& source, Core_gdb::Table& table,
+                          const Unanswered_edits& edits) {
+    const std::string name = Core_gdb::quote_name(source->get_table_name()),
+                      id_field = Core_gdb::quote_name(source->get_oid_field_name()),
+                      global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    Core_gdb::Table::Ids returned;
+    for (const auto& [id, sent] : edits) {
+        if (!sent.was_added || table.check_negative_id(id) != id)
+            continue;
+        auto found = Core_gdb::sql_of(*table.open_database_())
+                         .query("select " + id_field + " from " + name + " where " + global_id +
+                                    " = ?1 and gdb_to_date = " + Core_gdb::infinite_date +
+                                    " and not exists (select 1 from " + name + " where " +
+                                    id_field + " = ?2)",
+                                sent.global_id, id);
+        if (found.step())
+            returned.push_back(found[0].integer());
+    }
+    if (!returned.empty())
+        table.delete_rows(returned);
+    return !returned.empty();
+}
+
 } // namespace
 
 Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
@@ -94,27 +132,19 @@ Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t gene
         const auto version =
             Core_gdb::find_version(*table->open_database_(), table->describe(), id, moment);
         if (auto sent = version ? read_version(*table, *version) : std::nullopt)
-            edits[id] = {std::move(*sent), added_ids.contains(id)};
+            edits[id] = {std::move(*sent), added_ids.contains(id),
+                         global_id_of_version(*source, *table, *version)};
     }
     return edits;
 }
 
-Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits edits) {
-    const Core_renderer::Source_table table = source->lock_table();
-    const std::string& global_id = source->get_global_id_field_name();
+Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits) {
     Unanswered_rows rows;
     for (const auto& [id, sent] : edits) {
         if (!sent.was_added)
             rows.ids.append(id);
-        if (!sent.was_added || global_id.empty())
-            continue;
-        auto found = Core_gdb::sql_of(*table->open_database_())
-                         .query("select " + Core_gdb::quote_name(global_id) + " from " +
-                                    Core_gdb::quote_name(source->get_table_name()) + " where " +
-                                    Core_gdb::quote_name(source->get_oid_field_name()) + " = ?",
-                                std::int64_t(id));
-        if (found.step())
-            rows.global_ids.append(QString::fromStdString(std::string(found[0].text())));
+        else if (!sent.global_id.empty())
+            rows.global_ids.append(QString::fromStdString(sent.global_id));
     }
     return rows;
 }
@@ -149,6 +179,7 @@ bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& e
     const std::string name = Core_gdb::quote_name(source->get_table_name()),
                       id_field = Core_gdb::quote_name(source->get_oid_field_name()),
                       global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    const bool has_returned_rows = delete_returned_rows(source, *table, edits);
     // `cross join` begins with the pending rows, which are few.
     std::vector<std::pair<std::int64_t, std::int64_t>> pairs;
     for (auto found = Core_gdb::sql_of(database).query(
@@ -178,9 +209,10 @@ bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& e
         if (!values.empty())
             table->update(id, values);
     }
-    if (!pairs.empty())
+    const bool any = has_returned_rows || !pairs.empty();
+    if (any)
         source->dispatch_data_changed_({}, source->get_extent(), true);
-    return !pairs.empty();
+    return any;
 }
 
 Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,

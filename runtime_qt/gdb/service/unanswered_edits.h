@@ -16,6 +16,7 @@ namespace VorlRuntimeQt {
 struct Sent_row {
     Core_gdb::Row_values values;
     bool was_added = false;
+    std::string global_id; // empty if the table has none
 };
 using Unanswered_edits = std::map<qint64, Sent_row>; // by the ids that the rows had then
 
@@ -28,7 +29,7 @@ struct Unanswered_rows {
     QList<qint64> ids;
     QStringList global_ids;
 };
-Unanswered_rows find_unanswered_rows(Data_source_ptr source, Unanswered_edits edits);
+Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits);
 
 // Takes back from an import what the service has made of new rows that are on their way, and get
 // its ids once it has answered. The caller has a transaction.

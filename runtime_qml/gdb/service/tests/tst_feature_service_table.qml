@@ -506,6 +506,7 @@ MapTestCase {
             for (const [action, notes, files] of [["nothing", ["Valve"], ["photo"]], ["edit", ["Valve, closed"], ["photo"]],
                                                   ["delete", [], []], ["clear", ["Valve"], []]])
                 rows.push({ tag: action + (isSeen ? " once it is seen" : " before"), isSeen, action, notes, files })
+        rows.push({ tag: "delete while it is sent", action: "nothing", isSent: true, notes: [], files: [] })
         return rows
     }
     function test_aNewRowIsOneWithWhatTheServiceMadeOfIt(row) {
@@ -513,9 +514,15 @@ MapTestCase {
         const id = add(table, "Valve")
         attach(table, id, "new.txt", "photo")
         service.troubleNext("ApplyEdits", "Cut", "After")
-        run(table, "applyFeatureEdits", errored)
+        if (row.isSent) {
+            table.applyFeatureEdits()
+            tryVerify(() => service.requestCount("ApplyEdits") > 0)
+            verify(table.deleteFeature(id))
+            tryCompare(table, "applyFeatureEditsStatus", errored, 30000)
+        } else {
+            run(table, "applyFeatureEdits", errored)
+        }
         service.edit(0, { GlobalID: service.rows(0)[3].GlobalID, Count: 7 })
-        wait(100) // people take longer
         if (row.isSeen) {
             run(table, "queryServiceFeatures", completed, { where: "1=1" })
             compare([table.lookupObjectId(id), table.numberOfFeatures, table.feature("4").attributes.Count],
