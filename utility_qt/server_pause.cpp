@@ -2,6 +2,7 @@
 
 #include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QDateTime>
 #include <QDeadlineTimer>
@@ -70,6 +71,11 @@ std::chrono::milliseconds left(const QUrl& address) {
     const auto found = pauses.find(address.authority());
     const bool isLeft = found != pauses.end() && !found->second.isOver();
     return std::chrono::milliseconds(isLeft ? found->second.end.remainingTime() : 0);
+}
+
+std::chrono::milliseconds worthWaiting(const QUrl& address, std::chrono::milliseconds waited) {
+    const std::chrono::milliseconds pause = left(address);
+    return waited + pause < 6 * StalledAnswer::longestLull() ? pause : std::chrono::milliseconds(0);
 }
 
 } // namespace ServerPause

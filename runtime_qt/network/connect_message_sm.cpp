@@ -3,6 +3,7 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_pause.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -127,7 +128,18 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     const bool is_personal =
         message_.ends_with_sign_in && !request.token.isEmpty() && !request.is_changing();
     const Identity_manager_impl::Origin sign_in = is_personal ? token_.origin : nullptr;
-    std::optional<Http_result> outcome = co_await result_of(client_, std::move(request), sign_in);
+    std::optional<Http_result> outcome = co_await result_of(client_, request, sign_in);
+    QElapsedTimer since_asked;
+    since_asked.start();
+    for (auto pause = pause_after_(outcome, since_asked); pause.count() > 0;
+         pause = pause_after_(outcome, since_asked)) {
+        qInfo("%s is busy, and is asked again in %lld s.", qUtf8Printable(request.url.authority()),
+              static_cast<long long>(pause.count() / 1000));
+        co_await pause_for(pause);
+        outcome.reset();
+        if (!sign_in || !*sign_in)
+            outcome = co_await result_of(client_, request, sign_in);
+    }
     if (!outcome)
         fail_(Identity_manager_impl::signed_out_error());
     Http_result& result = *outcome;
@@ -162,6 +174,21 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     if (result.complete && result.body.size() <= NetworkUtility::longestRefusal)
         error_body_ = std::move(result.body);
     co_return code;
+}
+
+// How long to wait before the same is sent again, since the server has put it off. 0 if that is
+// the caller's to decide.
+std::chrono::milliseconds
+Connect_message_sm::pause_after_(const std::optional<Http_result>& outcome,
+                                 const QElapsedTimer& since_asked) const {
+    // An upload in parts changes no data yet.
+    const bool is_put_off = outcome && outcome->status > 0 &&
+                            NetworkUtility::passesByItself(outcome->status) &&
+                            (!outcome->outcome_unknown || message_.upload_in_parts);
+    if (!is_put_off || !(message_.waits_if_put_off || message_.is_changing()))
+        return std::chrono::milliseconds(0);
+    return ServerPause::worthWaiting(outcome->url,
+                                     std::chrono::milliseconds(since_asked.elapsed()));
 }
 
 Http_request Connect_message_sm::request_to_(const QUrl& url) const {

@@ -7,6 +7,7 @@
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/upload_response.h"
 
+#include <QElapsedTimer>
 #include <QStringList>
 #include <QTimer>
 
@@ -84,6 +85,8 @@ private:
     Job<bool> attempt_(Http_request request);
     Job<> send_next_(Http_request request);
     Job<Reply_code> send_(Http_request request);
+    std::chrono::milliseconds pause_after_(const std::optional<Http_result>& outcome,
+                                           const QElapsedTimer& since_asked) const;
     Http_request request_to_(const QUrl& url) const;
     Http_request service_request_() const;
     Http_request with_token_(Http_request request) const;

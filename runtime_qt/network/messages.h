@@ -87,6 +87,7 @@ struct Connect_message {
     bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
     bool changes = false;                 // a `get` that is to be sent at most once, like a `post`
     bool is_light = false;                // see Http_request
+    bool waits_if_put_off = false;        // as whatever changes something does; see Service_request
     bool ends_with_sign_in = false;       // unless it changes something; see Service_request
     std::chrono::milliseconds timeout{0}; // counts if it is longer than the usual one
 

@@ -126,6 +126,8 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
         return serviceError(500, "The service refuses this request.");
     case Trouble::Busy:
         return {.status = 503};
+    case Trouble::PutOff:
+        return {.status = 429, .headers = {{"Retry-After", "1"}}};
     case Trouble::LoginPage:
         return {200, {{"Content-Type", "text/html"}}, "<html><body>Please log in.</body></html>"};
     }

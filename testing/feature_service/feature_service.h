@@ -78,6 +78,7 @@ public:
             Hold,      // answers once `release` is called
             Refuse,    // answers with a service error, 500
             Busy,      // answers with status 503
+            PutOff,    // answers with status 429, and wants to be asked again after a second
             LoginPage, // answers with a web page, as a hotel's network does
         };
         enum Moment { Before, After }; // CutBody and Hold always come after

@@ -93,9 +93,9 @@ void QmlFeatureService::troubleNext(const QString& request, const QString& troub
                                     const QString& moment, int times) {
     using Trouble = FeatureService::Trouble;
     withScriptErrors(this, [&] {
-        const auto kind =
-            enumeratorNamed<Trouble::Kind>(trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall",
-                                                     "Hold", "Refuse", "Busy", "LoginPage"});
+        const auto kind = enumeratorNamed<Trouble::Kind>(
+            trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall", "Hold", "Refuse", "Busy",
+                      "PutOff", "LoginPage"});
         const auto when = enumeratorNamed<Trouble::Moment>(moment, {"Before", "After"});
         service().troubleNext(requestNamed(request), {kind, when}, times);
     });

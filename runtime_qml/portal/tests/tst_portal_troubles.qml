@@ -48,6 +48,14 @@ Item {
         start: task => task.addItem(item)
         check: task => compare([task.success, task.itemId], [true, "new"])
 
+        function test_whatABusyPortalHasPutOffIsSentAgain() {
+            const task = newTask()
+            server.answer(servicePath + annsContent + "/addItem",
+                          [{ status: 429, headers: { "Retry-After": "1" } }, { json: { id: "new" } }])
+            runTo(task, completed)
+            compare(task.itemId, "new")
+        }
+
         function test_aWebPageIsNamed() {
             const task = newTask()
             server.answer(servicePath + annsContent + "/addItem", { body: "<html>Welcome to our hotel</html>" })

@@ -156,6 +156,8 @@ private:
     struct Cache_reply;
 
     Service_request service() const { return {url_, sharedCredentials_}; }
+    // Edits that people have sent wait for a busy service.
+    Service_request uploadService() const { return service().waits_if_put_off(); }
     bool acceptsSetting();
     void startInitialization(bool isQuiet);
     Job<> initialize_();

@@ -382,7 +382,8 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     }
     QList<QByteArray> replies;
     for (const Query& query : std::as_const(queries)) {
-        const Service_request request = rowsRequest(query);
+        Service_request request = rowsRequest(query);
+        request.waits_if_put_off();
         try {
             replies.append(co_await request_json_text(request));
         } catch (const Job_failure& failure) {
@@ -449,9 +450,9 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
             throw Job_failure(*unsettled);
         Edit_batch_results results;
         if (pending.has_edits())
-            results = co_await send_edits(service(), pending.batch);
+            results = co_await send_edits(uploadService(), pending.batch);
         const QSet<qint64> missing =
-            co_await find_missing_features(service(), refused_ids(pending, results));
+            co_await find_missing_features(uploadService(), refused_ids(pending, results));
         if (!turn)
             turn = co_await turns_.take();
         note_feature_results(pending, results, missing);
@@ -495,7 +496,8 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
         co_return co_await deleteLostAttachment(id);
     }
     if (edit.editOperation() == EditOperationDelete)
-        co_return co_await delete_attachment(service(), layer, sharedCredentials_, featureId, id);
+        co_return co_await delete_attachment(uploadService(), layer, sharedCredentials_, featureId,
+                                             id);
     const auto stored = co_await on_pool(&Attachment_store::retrieve_existing_attachment,
                                          dataSource(), featureId, id);
     const bool isNew = edit.editOperation() == EditOperationAdd;
@@ -525,7 +527,7 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
     const Sent_file sent(file);
     std::optional<Found_attachment> arrived;
     if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
-        arrived = co_await find_lost_attachment(service(), featureId, lost->second);
+        arrived = co_await find_lost_attachment(uploadService(), featureId, lost->second);
     FeatureEditResult result;
     sentAttachments_[id] = {featureId, edit.globalId(), knownIds, {sent}};
     if (arrived && arrived->file == sent) {
@@ -554,13 +556,13 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
 auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<FeatureEditResult> {
     const Lost_attachment lost = lostAttachments_.at(id);
     const QList<qint64> feature{lost.feature_id};
-    const QSet<qint64> missing = co_await find_missing_features(service(), feature);
+    const QSet<qint64> missing = co_await find_missing_features(uploadService(), feature);
     std::optional<Found_attachment> arrived;
     if (missing.isEmpty())
-        arrived = co_await find_lost_attachment(service(), lost.feature_id, lost);
+        arrived = co_await find_lost_attachment(uploadService(), lost.feature_id, lost);
     FeatureEditResult result = successful_edit(id);
     if (arrived)
-        result = co_await delete_attachment(service(), QUrl(url_), sharedCredentials_,
+        result = co_await delete_attachment(uploadService(), QUrl(url_), sharedCredentials_,
                                             lost.feature_id, arrived->id);
     if (result.isSuccess())
         lostAttachments_.erase(id);
@@ -623,7 +625,7 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
             const bool mustList =
                 isNew ? !lostAttachments_.contains(id) && !known.contains(featureId) : id >= 0;
             if (mustList && featureId >= 0 && !listed.contains(featureId)) {
-                listed[featureId] = co_await list_attachments(service(), featureId);
+                listed[featureId] = co_await list_attachments(uploadService(), featureId);
                 for (const AttachmentInfo& info : std::as_const(listed[featureId]))
                     pending.known_ids.insert(info.attachmentId());
             }

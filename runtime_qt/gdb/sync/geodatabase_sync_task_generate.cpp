@@ -316,7 +316,7 @@ void GeodatabaseSyncTask::generateGeodatabase(const GenerateGeodatabaseParameter
                                    QString::number(parameters.hashValue() + qHash(url())));
     const auto run = std::make_shared<Run>();
     start_(
-        run, generate_(run, request(), parameters, path, recovery, useCachedJob),
+        run, generate_(run, request().waits_if_put_off(), parameters, path, recovery, useCachedJob),
         [this](const QString& made) { emit generateGeodatabaseComplete(made); }, failed);
 }
 

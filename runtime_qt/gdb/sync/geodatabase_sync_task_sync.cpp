@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/single_send.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
@@ -165,6 +166,7 @@ Service_request question_for_edits(const Connect_message& service, const QVarian
     Connect_message message(0, with_path_appended(service.url, "/synchronizeReplica"),
                             service.credentials);
     message.query_as_form = true;
+    message.waits_if_put_off = service.waits_if_put_off;
     return Service_request(message).add(items);
 }
 
@@ -189,7 +191,8 @@ void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& param
             outcome.errors && isTaken ? sorted_by_kind(*outcome.errors).release() : nullptr);
     };
     const auto run = std::make_shared<Run>();
-    const Connect_message service(0, QUrl(url()), credentials());
+    Connect_message service(0, QUrl(url()), credentials());
+    service.waits_if_put_off = true;
     start_(run, sync_(run, service, parameters, replica), complete, failed);
 }
 
@@ -523,6 +526,7 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
     Connect_message message(0, service.url, service.credentials, &delta, "file",
                             "application/octet-stream", true);
     message.upload_state = state;
+    message.waits_if_put_off = service.waits_if_put_off;
     Service_request upload(message);
     upload.on_upload([this, run, state, &record](const Upload_response& progress) {
         record.set_upload_state(*state);
@@ -536,7 +540,11 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
         if (failure.cause() != Job_failure::Cause::outcome_unknown)
             throw;
         // Whatever became of the file, the service has not been asked to apply it.
-        throw Job_failure({failure.error().code(), "File upload failed", failure.error().details()},
+        const QString reason =
+            failure.error().message().remove(NetworkUtility::outcomeUnknownText).trimmed();
+        throw Job_failure({failure.error().code(),
+                           QString("File upload failed. " + reason).trimmed(),
+                           failure.error().details()},
                           Job_failure::Cause::no_answer);
     }
     if (!response.is_success() || response.item_id().isEmpty())

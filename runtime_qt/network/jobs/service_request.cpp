@@ -185,12 +185,23 @@ struct Service_steps {
             !part.open(QIODevice::ReadWrite) || !part.seek(part.size()))
             throw Job_failure(download_failure("Unable to open file: " + part.fileName()));
 
-        const auto reply = manager_of(run).get_network_reply(message, part.size());
-        reply->set_out_stream(part);
-        co_await signal_of(reply.get(), &Network_reply::download_complete);
-        if (!reply->error().isEmpty())
-            throw Job_failure(reply->error(),
-                              reply->is_unanswered() ? Cause::no_answer : Cause::other);
+        QElapsedTimer since_asked;
+        since_asked.start();
+        for (bool is_whole = false; !is_whole;) {
+            const auto reply = manager_of(run).get_network_reply(message, part.size());
+            reply->set_out_stream(part);
+            co_await signal_of(reply.get(), &Network_reply::download_complete);
+            is_whole = reply->error().isEmpty();
+            std::chrono::milliseconds pause(0);
+            if (message.waits_if_put_off && reply->is_unanswered())
+                pause = ServerPause::worthWaiting(message.url,
+                                                  std::chrono::milliseconds(since_asked.elapsed()));
+            if (!is_whole && pause.count() == 0)
+                throw Job_failure(reply->error(),
+                                  reply->is_unanswered() ? Cause::no_answer : Cause::other);
+            if (!is_whole)
+                co_await pause_for(pause);
+        }
         part.close();
         co_await on_pool(put_download_in_place, part.fileName(), path);
     }
@@ -202,6 +213,7 @@ Service_request::Service_request(const QString& url, const Shared_credentials& c
 Service_request Service_request::below(const QString& path) const {
     Service_request result({0, with_path_appended(message_.url, path), message_.credentials});
     result.message_.ends_with_sign_in = message_.ends_with_sign_in;
+    result.message_.waits_if_put_off = message_.waits_if_put_off;
     return result;
 }
 
@@ -209,6 +221,7 @@ Service_request Service_request::at(const QString& url) const {
     const bool at_home = SecretUtility::mayReceiveSecretOf(QUrl(url), message_.url);
     Service_request result(url, at_home ? message_.credentials : Shared_credentials());
     result.message_.ends_with_sign_in = message_.ends_with_sign_in;
+    result.message_.waits_if_put_off = message_.waits_if_put_off;
     return result;
 }
 
@@ -242,6 +255,11 @@ Service_request& Service_request::post_with_query() {
 
 Service_request& Service_request::ends_with_sign_in() {
     message_.ends_with_sign_in = true;
+    return *this;
+}
+
+Service_request& Service_request::waits_if_put_off() {
+    message_.waits_if_put_off = true;
     return *this;
 }
 

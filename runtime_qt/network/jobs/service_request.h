@@ -45,6 +45,9 @@ public:
     // The request is for what only the user is to see. When he signs out, it fails at once. What
     // is made from it does the same.
     Service_request& ends_with_sign_in();
+    // A server that is busy, and says for how long, is asked once more after that. So is one that
+    // has put off a change. What is made from the request does the same.
+    Service_request& waits_if_put_off();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.
     Service_request& retries(int count, std::chrono::milliseconds pause);
     // The request means no work for the server, whose silence is then given up sooner.

@@ -187,9 +187,14 @@ bool Http_result::is_lost() const {
 ServiceError Http_result::service_error() const {
     constexpr int network_authentication_required = 511;
     const bool is_out_of_order = status > 0 && complete && NetworkUtility::passesByItself(status);
-    const QString reason = status == network_authentication_required ? NetworkUtility::webPageText
-                           : is_out_of_order ? NetworkUtility::outOfOrderText
-                                             : QString();
+    const auto pause = std::chrono::ceil<std::chrono::seconds>(ServerPause::left(url));
+    QString reason;
+    if (status == network_authentication_required)
+        reason = NetworkUtility::webPageText;
+    else if (is_out_of_order && pause.count() > 0)
+        reason = QString("The service is busy. Try again in %1 s.").arg(pause.count());
+    else if (is_out_of_order)
+        reason = NetworkUtility::outOfOrderText;
     if (outcome_unknown)
         return {error, NetworkUtility::withUnknownOutcome(reason), error_text};
     return {error, reason.isEmpty() ? error_text : reason, error_text};

@@ -13,8 +13,10 @@
 #include "utility_qt/multipart_body.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
+#include <QElapsedTimer>
 #include <QPixmap>
 #include <QScopeGuard>
 
@@ -214,31 +216,43 @@ Job<> PortalTask::exchange(Token token) {
         throw Job_failure(Portal_error::invalid_portal());
     const Shared_credentials sender = livePortal().sharedCredentials();
     const QString sender_name = signedInUsername();
-    const QString shown = has_token ? livePortal().token() : QString();
-    ServiceError refusal;
-    try {
-        co_await exchange_once_(shown);
-        co_return;
-    } catch (const Job_failure& failure) {
-        if (!has_token || failure.error().code() != invalid_token_code)
-            throw;
-        refusal = failure.error();
-    }
-
     // What one user has asked for is never done in the name of the next.
     const auto has_same_user = [&] {
         return livePortal().sharedCredentials() == sender && signedInUsername() == sender_name &&
                SecretUtility::mayReceiveSecretOf(url_, livePortal().url());
     };
-    if (!has_same_user())
-        throw Job_failure(refusal);
-    Portal_generate_oauth_token renewal;
-    renewal.setPortal(portal());
-    const bool is_renewed = co_await renewal.renew(shown, refusal);
-    if (!is_renewed || !has_same_user())
-        throw Job_failure(refusal);
-    const QString renewed = livePortal().token();
-    co_await exchange_once_(renewed);
+    QElapsedTimer since_asked;
+    since_asked.start();
+    for (bool is_renewed = false;;) {
+        const QString shown = has_token ? livePortal().token() : QString();
+        std::chrono::milliseconds pause(0);
+        ServiceError refusal;
+        try {
+            co_await exchange_once_(shown);
+            co_return;
+        } catch (const Job_failure& failure) {
+            refusal = failure.error();
+            // A change that a busy portal has put off is sent again once that is fit.
+            if (failure.cause() == Job_failure::Cause::no_answer && has_token &&
+                requestMethod() == PortalRequestMethodPost && !is_harmless_)
+                pause = ServerPause::worthWaiting(url_,
+                                                  std::chrono::milliseconds(since_asked.elapsed()));
+            const bool may_renew = has_token && !is_renewed && refusal.code() == invalid_token_code;
+            if (pause.count() == 0 && !may_renew)
+                throw;
+        }
+        if (pause.count() > 0) {
+            co_await pause_for(pause);
+        } else if (has_same_user()) {
+            Portal_generate_oauth_token renewal;
+            renewal.setPortal(portal());
+            is_renewed = co_await renewal.renew(shown, refusal);
+            if (!is_renewed)
+                throw Job_failure(refusal);
+        }
+        if (!has_same_user())
+            throw Job_failure(refusal);
+    }
 }
 
 Job<> PortalTask::exchange_once_(QString token) {

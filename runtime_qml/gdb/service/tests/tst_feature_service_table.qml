@@ -303,6 +303,21 @@ MapTestCase {
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
     }
 
+    function test_whatABusyServiceHasPutOffIsSentAgain() {
+        const table = filledTable()
+        editThree(table)
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "deleteAttachment", completed, "1", "1")
+        attach(table, "1", "photo.txt", "bytes")
+        for (const request of ["ApplyEdits", "AttachmentInfos", "AddAttachment", "DeleteAttachments"])
+            service.troubleNext(request, "PutOff")
+        run(table, "applyFeatureEdits", completed)
+        run(table, "applyAttachmentEdits", completed)
+        compare(serviceNotes(), ["geändert", "observation 2", "mine & yours"])
+        compare(service.attachments().map(file => file.text), ["bytes"])
+        compare(service.requestCount("ApplyEdits"), 2)
+    }
+
     function test_theListHasAttachmentsOfBothSides() {
         const table = filledTable()
         attach(table, "1", "new.txt", "new")

@@ -12,7 +12,8 @@ SyncTestCase {
         const rows = []
         for (const request of requests) {
             for (const trouble of ["Cut Before", "Cut After", "CutBody After", "Refuse Before",
-                                   "Refuse After", "Busy After", "LoginPage Before"]) {
+                                   "Refuse After", "Busy After", "PutOff Before",
+                                   "LoginPage Before"]) {
                 const [kind, moment] = trouble.split(" ")
                 // Without an answer a poll is repeated, after five seconds.
                 if (request !== "JobStatus" || kind === "Refuse")
@@ -23,9 +24,9 @@ SyncTestCase {
     }
 
     // Qt asks again by itself when a connection closes without a word, unless that changes something. An
-    // upload sends a part again.
+    // upload sends a part again. What a busy service has put off is asked for when it wants to be.
     function trouble(row) {
-        const isRepeated = (row.kind === "Cut" && ["Download", "RegisterUpload"].includes(row.request)) ||
+        const isRepeated = row.kind === "PutOff" || (row.kind === "Cut" && ["Download", "RegisterUpload"].includes(row.request)) ||
                            (/^Cut|Busy/.test(row.kind) && row.request === "UploadPart")
         service.troubleNext(row.request, row.kind, row.moment)
         return isRepeated
