@@ -261,10 +261,12 @@ void Service_table::setFetchError(const QString& reason) {
 // `present` are rows that the query does not leave out, and the cache has.
 Job<> Service_table::fillCache(Query query, QSet<qint64> present) {
     QByteArray answer = co_await fetchRows(query);
-    if (pendingRequest_)
+    const auto arrived = co_await on_pool(read_ids_if_cut, answer, objectIdField());
+    if (!arrived || pendingRequest_)
         co_return;
+    arrivedIds_ += arrived->values();
     Left_out_features rest =
-        co_await find_left_out_features(service(), query, answer, objectIdField(), present);
+        co_await find_left_out_features(service(), query, *arrived, objectIdField(), present);
     while (!rest.is_empty() && !pendingRequest_) {
         answer = co_await fetchRows(rest.next(query));
         arrivedIds_ += rest.note(answer);

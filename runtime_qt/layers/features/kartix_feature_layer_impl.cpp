@@ -364,15 +364,16 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
     auto features = co_await on_pool(read_query_reply, answer, -1);
     if (features->fields().isEmpty())
         features->setFields(layer_info_->fields());
-    if (!Left_out_features::may_follow(answer))
+    const QString id_field = layer_info_->objectIdField();
+    const auto arrived = co_await on_pool(read_ids_if_cut, answer, id_field);
+    if (!arrived)
         co_return features;
 
     // What has come shows at once. The former features of a map that never rests must not add up.
-    const QString id_field = layer_info_->objectIdField();
     if (graphic_ids().size() < Left_out_features::most)
         feature_graphics().insert(features->graphics());
     Left_out_features rest =
-        co_await find_left_out_features(service(), whole, answer, id_field, {});
+        co_await find_left_out_features(service(), whole, *arrived, id_field, {});
     if (!rest.is_empty()) {
         QSet<qint64> in_view(rest.ids().begin(), rest.ids().end());
         for (const Graphic* const feature : features->graphics())

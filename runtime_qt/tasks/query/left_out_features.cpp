@@ -31,7 +31,23 @@ qint64 read_object_id(JSON_parser& json, const std::string& id_field) {
     return id;
 }
 
-// Nothing for an answer that has left out no features.
+Job_failure too_many(qint64 count) {
+    return Job_failure(QString("%1 more are in view, and at most %2 are fetched.")
+                           .arg(count)
+                           .arg(Left_out_features::most));
+}
+
+// Once for each layer: a map that is moved would say it each time.
+void warn_of_lack(const QUrl& layer, const QString& reason) {
+    thread_local QSet<QString> told;
+    const QString name = layer.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
+    if (!told.contains(name))
+        qWarning("The map lacks features of %s: %s", qUtf8Printable(name), qUtf8Printable(reason));
+    told.insert(name);
+}
+
+} // namespace
+
 std::optional<QSet<qint64>> read_ids_if_cut(QByteArray answer, QString id_field) {
     if (!Left_out_features::may_follow(answer))
         return std::nullopt;
@@ -55,14 +71,6 @@ std::optional<QSet<qint64>> read_ids_if_cut(QByteArray answer, QString id_field)
     return is_cut ? std::optional(ids) : std::nullopt;
 }
 
-Job_failure too_many(qint64 count) {
-    return Job_failure(QString("%1 more are in view, and at most %2 are fetched.")
-                           .arg(count)
-                           .arg(Left_out_features::most));
-}
-
-} // namespace
-
 bool Left_out_features::may_follow(const QByteArray& answer) {
     const int flag = answer.lastIndexOf(flag_name);
     return flag >= 0 && answer.mid(flag + int(sizeof flag_name), 8).contains("true");
@@ -76,13 +84,15 @@ Query Left_out_features::next(Query query) const {
 }
 
 QList<qint64> Left_out_features::note(const QByteArray& answer) {
-    const QList<qint64> asked = ids_.mid(0, ids_per_answer_);
-    QList<qint64> done;
+    QList<qint64> done = ids_.mid(0, ids_per_answer_);
     if (const auto arrived = read_ids_if_cut(answer, id_field_))
-        std::ranges::copy_if(asked, std::back_inserter(done),
-                             [&](qint64 id) { return arrived->contains(id); });
-    if (done.isEmpty()) // a service that sends none of them is not asked for ever
-        done = asked;
+        done.erase(std::remove_if(done.begin(), done.end(),
+                                  [&](qint64 id) { return !arrived->contains(id); }),
+                   done.end());
+    if (done.isEmpty()) { // or it would be asked for ever
+        warn_of_lack(layer_, "The service sends others than those that it was asked for.");
+        ids_.clear();
+    }
     const QSet<qint64> gone(done.begin(), done.end());
     ids_.erase(
         std::remove_if(ids_.begin(), ids_.end(), [&](qint64 id) { return gone.contains(id); }),
@@ -90,15 +100,14 @@ QList<qint64> Left_out_features::note(const QByteArray& answer) {
     return done;
 }
 
-Job<Left_out_features> find_left_out_features(Service_request layer, Query query, QByteArray answer,
-                                              QString id_field, QSet<qint64> present) {
+Job<Left_out_features> find_left_out_features(Service_request layer, Query query,
+                                              QSet<qint64> arrived, QString id_field,
+                                              QSet<qint64> present) {
     Left_out_features rest;
+    rest.layer_ = layer.url();
     rest.id_field_ = id_field;
-    const std::optional<QSet<qint64>> arrived = co_await on_pool(read_ids_if_cut, answer, id_field);
-    if (!arrived)
-        co_return rest;
-    present.unite(*arrived);
-    rest.ids_per_answer_ = arrived->size();
+    present.unite(arrived);
+    rest.ids_per_answer_ = arrived.size();
 
     query.setReturnGeometry(false);
     query.setReturnCountOnly(true);
@@ -107,7 +116,7 @@ Job<Left_out_features> find_left_out_features(Service_request layer, Query query
     query.setReturnIdsOnly(true);
     const Service_request list = query_request(layer, query).light();
     try {
-        if (arrived->isEmpty())
+        if (arrived.isEmpty())
             throw Job_failure("The features have no ids.");
         const QVariantMap counted = co_await request_json(count);
         const qint64 left = counted["count"].toLongLong() - present.size();
@@ -126,9 +135,7 @@ Job<Left_out_features> find_left_out_features(Service_request layer, Query query
         if (failure.cause() != Job_failure::Cause::other)
             throw;
         rest.ids_.clear();
-        qWarning("The map lacks features of %s: %s",
-                 qUtf8Printable(layer.url().toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo)),
-                 qUtf8Printable(failure.error().message()));
+        warn_of_lack(layer.url(), failure.error().message());
     }
     co_return rest;
 }

@@ -11,7 +11,10 @@ namespace VorlRuntimeQt {
 // would lack them without a word, so whoever fills one asks on, by their ids:
 //
 //     QByteArray answer = co_await ask(query);
-//     Left_out_features rest = co_await find_left_out_features(layer, query, answer, "FID", {});
+//     const auto arrived = co_await on_pool(read_ids_if_cut, answer, "FID");
+//     if (!arrived)
+//         co_return;
+//     Left_out_features rest = co_await find_left_out_features(layer, query, *arrived, "FID", {});
 //     while (!rest.is_empty()) {
 //         answer = co_await ask(rest.next(query));
 //         rest.note(answer);
@@ -21,7 +24,7 @@ public:
     // Whoever looks at more has to come closer.
     static constexpr int most = 20'000;
 
-    // Whether an answer may have left out any. `find_left_out_features` looks closely.
+    // Whether an answer may have left out any. `read_ids_if_cut` looks closely.
     static bool may_follow(const QByteArray& answer);
 
     bool is_empty() const { return ids_.empty(); }
@@ -33,18 +36,23 @@ public:
     QList<qint64> note(const QByteArray& answer);
 
 private:
-    friend Job<Left_out_features> find_left_out_features(Service_request, Query, QByteArray,
+    friend Job<Left_out_features> find_left_out_features(Service_request, Query, QSet<qint64>,
                                                          QString, QSet<qint64>);
 
+    QUrl layer_;
     QString id_field_;
     QList<qint64> ids_;
     int ids_per_answer_ = 0;
 };
 
-// What `answer` lacks, but for those that are `present` already. If they are too many, or the
-// service cannot tell, there are none, and a line in the log.
-Job<Left_out_features> find_left_out_features(Service_request layer, Query query, QByteArray answer,
-                                              QString id_field, QSet<qint64> present);
+// The ids of the features in an answer that has left out others. Nothing for any other answer.
+std::optional<QSet<qint64>> read_ids_if_cut(QByteArray answer, QString id_field);
+
+// What the query finds beside those that have `arrived` with its answer, or are `present` already.
+// If they are too many, or the service cannot tell, there are none, and a line in the log.
+Job<Left_out_features> find_left_out_features(Service_request layer, Query query,
+                                              QSet<qint64> arrived, QString id_field,
+                                              QSet<qint64> present);
 
 // For a caller who gets this one answer and no more: a line in the log if it lacks any.
 void warn_of_left_out_features(const QByteArray& answer, const QUrl& asked);

@@ -447,6 +447,21 @@ private slots:
         QCOMPARE(queries(), before + 1);
     }
 
+    void aServiceThatSendsTheSamePageForEverIsLeftAlone() {
+        FeatureService service;
+        service.setRowLimit(1);
+        constexpr char ofGivenRows[] = "*/0/query?objectIds=*";
+        service.server().answer(ofGivenRows, jsonReply(R"({"exceededTransferLimit":true,
+            "features":[{"attributes":{"OBJECTID":1,"Note":"observation 1"}}]})"));
+        GeodatabaseFeatureServiceTable table(service.url(0));
+        QCOMPARE(table.initializeAndWait(), "");
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("lacks features.*others than"));
+        table.refreshFeatures(
+            true, Envelope(1475000, 7085000, 1478000, 7087000, table.spatialReference()));
+        QTRY_VERIFY(!table.isFetching());
+        QCOMPARE(service.server().requestCount(ofGivenRows), 1);
+    }
+
     void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {
         FeatureService service;
         auto table = std::make_unique<GeodatabaseFeatureServiceTable>(service.url(0));
