@@ -138,7 +138,8 @@ public:
     QmlTimeExtent* timeInterval() const;
     void setTimeInterval(QmlTimeExtent* interval);
     // What the layer fetches by itself: the features in view, as at first, none but those that are
-    // selected, or all of them once. Writing it starts no query.
+    // selected, or all of them once. If the service leaves more than 20,000 out of its first
+    // answer, the layer lacks those, and the log says so. Writing it starts no query.
     QmlEnums::QueryMode operationMode() const {
         return enumCast<QmlEnums::QueryMode>(rt()->operationMode());
     }

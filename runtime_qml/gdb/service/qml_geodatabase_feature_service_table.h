@@ -13,6 +13,9 @@ class GeodatabaseFeatureServiceTable;
 // queried and edited while online. Its edits go into a temporary cache, and reach the service when
 // they are applied. One that was refused, or whose answer was lost, stays pending.
 //
+// A map fetches the features in view also where the service needs several answers for them. If more
+// than 20,000 are missing from the first, it shows only some, and the log says so.
+//
 // `queryServiceFeatures`, `applyFeatureEdits` and `applyAttachmentEdits` return at once. Each has a
 // status that becomes `InProgress`, and then `Completed` or `Errored`:
 // `queryServiceFeaturesStatus`, `applyFeatureEditsStatus` and `applyAttachmentEditsStatus`.
@@ -97,7 +100,8 @@ public:
     // false, the edits that were not applied yet are undone at once.
     Q_INVOKABLE void refreshFeatures(bool preserveEdits = true);
 
-    // Asks the service itself, with a Query or its JSON.
+    // Asks the service itself, with a Query or its JSON. The result has no more features than the
+    // service puts into one answer.
     Q_INVOKABLE void queryServiceFeatures(const QVariant& query);
     QmlEnums::QueryFeaturesStatus queryServiceFeaturesStatus() const {
         return m_query.currentStatus<QmlEnums::QueryFeaturesStatus>();

@@ -43,7 +43,8 @@ public:
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // Takes a Query or its JSON. `queryTaskStatus` tells of the outcome.
+    // Takes a Query or its JSON. `queryTaskStatus` tells of the outcome. The result has no more
+    // features than the service puts into one answer, but all ids if the query `returnIdsOnly`.
     Q_INVOKABLE void execute(const QVariant& query);
     // What the last successful query has found. Null before.
     QmlFeatureSet* queryResult() const { return m_query.keptResult<QmlFeatureSet>(); }
