@@ -56,7 +56,8 @@ public:
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 
-    // The Compass of Qt Sensors for the compass mode. Anything else is refused.
+    // The Compass of Qt Sensors for the compass mode. Anything else is refused. The map turns by
+    // the azimuth that it gives, which counts from magnetic north.
     QObject* compass() const { return m_compass; }
     void setCompass(QObject* compass);
 

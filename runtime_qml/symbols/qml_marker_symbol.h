@@ -23,8 +23,9 @@ class QmlMarkerSymbol : public QmlSymbol {
     // heed it.
     QML_PROPERTY(float, yAnchor, setYAnchor, rtMarkerSymbol())
     // A marker that is aligned to the screen stays upright while the map turns; in feature layers
-    // and static graphics layers it leans until they are drawn anew. Where an attribute of the
-    // features turns their markers, it counts from north, and they turn with the map.
+    // and static graphics layers it leans until they are drawn anew. One that is aligned to north
+    // turns with the map, and its angle and its renderer's count from true north, wherever that is
+    // in the map's grid. So do all markers of a feature layer that an attribute turns.
     QML_PROPERTY(QmlEnums::MarkerAngleAlignment, alignment, setAlignment, rtMarkerSymbol())
 
 public:
