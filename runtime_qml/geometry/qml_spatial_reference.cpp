@@ -34,7 +34,7 @@ void QmlSpatialReference::setWkid(int wkid) {
 }
 
 void QmlSpatialReference::setWkt(const QString& wkt) {
-    if (wkt == m_reference.text())
+    if (wkt == this->wkt())
         return;
     assign(SpatialReference(wkt));
     if (!wkt.isEmpty() && m_reference.isEmpty())

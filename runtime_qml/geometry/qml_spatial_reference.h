@@ -50,7 +50,7 @@ public:
     void setWkid(int wkid);
     // The system as well-known text. Writing a text that cannot be read raises `error` and leaves
     // the spatial reference empty.
-    QString wkt() const { return m_reference.text(); }
+    QString wkt() const { return m_reference.exchangedText(); }
     void setWkt(const QString& wkt);
     // The unit of the coordinates. Writing one makes this a local system in that unit. Null when
     // empty.
@@ -84,7 +84,7 @@ public:
 
     // A verbosity outside -1 to 1 raises `error`, and gives an empty text.
     Q_INVOKABLE QString extendedWkt(int verbosity) {
-        return guarded(QString(), [&] { return m_reference.extendedText(verbosity); });
+        return guarded(QString(), [&] { return m_reference.exchangedText(verbosity); });
     }
 
     // The point's x and y count as coordinates of this system, and the text in WGS 84. What cannot

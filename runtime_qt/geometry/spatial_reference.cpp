@@ -1,5 +1,6 @@
 #include "runtime_qt/geometry/spatial_reference.h"
 
+#include "core/geometry/references/exchanged_text.h"
 #include "core/geometry/references/heights.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "runtime_qt/core/json_helper.h"
@@ -142,6 +143,11 @@ QString SpatialReference::text() const {
 
 QString SpatialReference::extendedText(int verbosity) const {
     return QString::fromStdString(impl_ ? core()->get_text_extended(verbosity) : std::string());
+}
+
+QString SpatialReference::exchangedText(int verbosity) const {
+    return QString::fromStdString(impl_ ? Core_geometry::text_for_other_programs(*core(), verbosity)
+                                        : std::string());
 }
 
 void SpatialReference::fromJson(const QString& json) {

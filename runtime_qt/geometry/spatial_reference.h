@@ -53,6 +53,9 @@ public:
     QString text() const;
     QString extendedText(int verbosity) const;
 
+    // The same in words that other programs know, too. Services get the others.
+    QString exchangedText(int verbosity = -1) const;
+
     // {"wkid": ..., "wkt": ...}. Where the id is absent or names no known system, "latestWkid"
     // counts, and then the text. "vcsWkid", "latestVcsWkid" or the text name the vertical system.
     void fromJson(const QString& json);

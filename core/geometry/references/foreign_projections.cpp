@@ -305,12 +305,7 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
 
 } // namespace
 
-std::string_view projected_part(std::string_view text) {
-    text = Common::Ascii::trim(text);
-    const bool combined = text.starts_with("COMPD_CS") || text.starts_with("HVCOORDSYS");
-    text.remove_prefix(combined ? std::min(text.find("PROJCS["), text.size()) : 0);
-    if (!text.starts_with("PROJCS"))
-        return {};
+std::string_view first_object(std::string_view text) {
     int depth = 0;
     bool quoted = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -322,6 +317,13 @@ std::string_view projected_part(std::string_view text) {
             return text.substr(0, i + 1);
     }
     return text;
+}
+
+std::string_view projected_part(std::string_view text) {
+    text = Common::Ascii::trim(text);
+    const bool combined = text.starts_with("COMPD_CS") || text.starts_with("HVCOORDSYS");
+    text.remove_prefix(combined ? std::min(text.find("PROJCS["), text.size()) : 0);
+    return text.starts_with("PROJCS") ? first_object(text) : std::string_view();
 }
 
 bool may_mean_another_projection(std::string_view text) {
@@ -346,26 +348,36 @@ std::string with_own_projection(const std::string& text) {
     return is_known || !renamed.empty() ? parts.write() : std::string();
 }
 
+std::optional<double> scale_that_turns(const PE::PeCoordsys& system) {
+    if (system.getType() != PE_TYPE_PROJCS)
+        return std::nullopt;
+    const auto& projected = static_cast<const PE::PeProjcs&>(system);
+    const PE::PeParameter* scale = projected.getParameters()[PE_SLOT_SCALE_FACTOR];
+    char name[PE_NAME_MAX];
+    const std::string_view projection = projected.getProjection()->getName(name);
+    if (!scale || std::ranges::find(turned_by_scale, projection) == std::end(turned_by_scale))
+        return std::nullopt;
+    return scale->getValue();
+}
+
+bool turn_half_round(PE::PeCoordsys& system) {
+    if (!scale_that_turns(system))
+        return false;
+    PE::PeParameter** parameters = static_cast<const PE::PeProjcs&>(system).getParameters();
+    for (const int slot : {PE_SLOT_SCALE_FACTOR, PE_SLOT_FALSE_EASTING, PE_SLOT_FALSE_NORTHING})
+        if (PE::PeParameter* parameter = parameters[slot])
+            parameter->setValue(0 - parameter->getValue());
+    return true;
+}
+
 void turn_to_stated_axes(PE::PeCoordsys& system, const std::string& text) {
     const Stated_axes stated(text);
     if (stated.axes == Axes::east_and_north || stated.projection_is(south_orientated))
         return; // the latter has its axes by its nature
     if (stated.projection_is("Krovak") && stated.axes == Axes::south_and_west)
         return;
-    if (stated.axes == Axes::west_and_south && system.getType() == PE_TYPE_PROJCS) {
-        const auto& projected = static_cast<const PE::PeProjcs&>(system);
-        PE::PeParameter** parameters = projected.getParameters();
-        PE::PeParameter* scale = parameters[PE_SLOT_SCALE_FACTOR];
-        char name[PE_NAME_MAX];
-        const std::string_view projection = projected.getProjection()->getName(name);
-        if (scale && std::ranges::find(turned_by_scale, projection) != std::end(turned_by_scale)) {
-            for (const int slot :
-                 {PE_SLOT_SCALE_FACTOR, PE_SLOT_FALSE_EASTING, PE_SLOT_FALSE_NORTHING})
-                if (PE::PeParameter* parameter = parameters[slot])
-                    parameter->setValue(0 - parameter->getValue());
-            return;
-        }
-    }
+    if (stated.axes == Axes::west_and_south && turn_half_round(system))
+        return;
     throw_invalid_argument_exception(
         "its coordinates count along other axes than the projection can have");
 }

@@ -1,5 +1,6 @@
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/references/exchanged_text.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/references/tests/support.h"
 
@@ -161,6 +162,10 @@ TEST(Spatial_references, rarer_projections_of_other_programs_lie_where_they_say)
         EXPECT_THROW(Spatial_reference::create(text_of("8044", edition)),
                      Invalid_argument_exception); // southings, then westings
     }
+    const std::string southern =
+        replaced(text_of("2048", PJ_WKT1_GDAL), "_South_Orientated", " (South Orientated)");
+    EXPECT_EQ(Spatial_reference::create(replaced(southern, "Transverse_", "Transverse "))->get_ID(),
+              2048);
     const std::string robinson = proj_as_wkt(
         nullptr, made("+proj=robin +datum=WGS84 +type=crs").get(), PJ_WKT2_2019, nullptr);
     EXPECT_THROW(Spatial_reference::create(robinson), Invalid_argument_exception);
@@ -172,6 +177,15 @@ TEST(Spatial_references, axes_of_other_programs_count_as_they_are_named) {
     const std::string site = "+proj=etmerc +lon_0=19 +k=0.9999 +x_0=2000 +y_0=4000000 +units=ft";
     const std::string cone = "+proj=lcc +lat_0=-34 +lat_1=-33 +lat_2=-35 +lon_0=19";
     const Point_2D cape_town{18.4241, -33.9249}, prague{14.42, 50.09};
+    const auto place_by_proj = [](const PJ* system, Point_2D place) {
+        const Proj_ptr geographic(proj_crs_get_geodetic_crs(nullptr, system), proj_destroy);
+        const Proj_ptr as_named(
+            proj_create_crs_to_crs_from_pj(nullptr, geographic.get(), system, nullptr, nullptr),
+            proj_destroy);
+        const Proj_ptr way(proj_normalize_for_visualization(nullptr, as_named.get()), proj_destroy);
+        const PJ_XY found = proj_trans(way.get(), PJ_FWD, proj_coord(place.x, place.y, 0, 0)).xy;
+        return Point_2D{found.x, found.y};
+    };
     const struct {
         std::string definition;
         Point_2D place;
@@ -192,12 +206,7 @@ TEST(Spatial_references, axes_of_other_programs_count_as_they_are_named) {
     for (const auto& [definition, place, is_expressible] : cases) {
         const std::string ending = definition[0] == '+' ? " +ellps=WGS84 +type=crs" : "";
         const Proj_ptr system(proj_create(nullptr, (definition + ending).c_str()), proj_destroy);
-        const Proj_ptr geographic(proj_crs_get_geodetic_crs(nullptr, system.get()), proj_destroy);
-        const Proj_ptr as_named(proj_create_crs_to_crs_from_pj(nullptr, geographic.get(),
-                                                               system.get(), nullptr, nullptr),
-                                proj_destroy);
-        const Proj_ptr way(proj_normalize_for_visualization(nullptr, as_named.get()), proj_destroy);
-        const PJ_XY expected = proj_trans(way.get(), PJ_FWD, proj_coord(place.x, place.y, 0, 0)).xy;
+        const Point_2D expected = place_by_proj(system.get(), place);
         for (const PJ_WKT_TYPE edition : {PJ_WKT1_GDAL, PJ_WKT2_2019}) {
             const char* const options[] = {"OUTPUT_AXIS=YES", nullptr};
             std::string text = proj_as_wkt(nullptr, system.get(), edition, options);
@@ -209,9 +218,19 @@ TEST(Spatial_references, axes_of_other_programs_count_as_they_are_named) {
                 EXPECT_THROW(Spatial_reference::create(text), Invalid_argument_exception);
                 continue;
             }
+            const auto own = Spatial_reference::create(text);
             Point_2D found = place;
-            Projection_utils::PE_geog_to_proj(*Spatial_reference::create(text), &found, 1);
-            EXPECT_LT(Point_2D::distance(found, {expected.x, expected.y}), 0.002);
+            Projection_utils::PE_geog_to_proj(*own, &found, 1);
+            EXPECT_LT(Point_2D::distance(found, expected), 0.002);
+
+            for (const int verbosity : {-1, 0, 1}) { // and so the other way round
+                const std::string written = text_for_other_programs(*own, verbosity);
+                const Proj_ptr read(proj_create(nullptr, written.c_str()), proj_destroy);
+                ASSERT_TRUE(read) << written;
+                EXPECT_LT(Point_2D::distance(place_by_proj(read.get(), place), expected), 0.002)
+                    << written;
+                EXPECT_TRUE(Spatial_reference::create(written)->equal_horizontal(*own)) << written;
+            }
         }
     }
 }
