@@ -27,7 +27,8 @@ public:
     virtual VorlRuntimeQt::Unit* rtUnit() const { return m_unit.get(); }
     QObject* rtObject() const override { return rtUnit(); }
 
-    // The number of the unit, such as 9001 for the metre. Writing one that names no unit raises
+    // The number of the unit, such as 9001 for the metre. 0 for one that only the text of a spatial
+    // reference defines. Writing one that names no unit raises
     // `error` and changes nothing.
     int wkid() const { return m_unit->wkid(); }
     // An id that names no unit raises an error and changes nothing. One of another type is taken.
@@ -72,7 +73,7 @@ public:
     QmlLinearUnit(QmlEnums::LinearUnitCode code, QObject* parent)
         : QmlUnit(std::make_unique<VorlRuntimeQt::LinearUnit>(code), parent) {}
     QmlLinearUnit(const VorlRuntimeQt::Unit* unit, QObject* parent)
-        : QmlUnit(std::make_unique<VorlRuntimeQt::LinearUnit>(unit->wkid()), parent) {}
+        : QmlUnit(std::make_unique<VorlRuntimeQt::LinearUnit>(*unit, nullptr), parent) {}
 
     // All of them, always the same objects.
     static QQmlListProperty<QmlLinearUnit> linearUnits();
@@ -105,7 +106,7 @@ public:
     QmlAngularUnit(QmlEnums::AngularUnitCode code, QObject* parent)
         : QmlUnit(std::make_unique<VorlRuntimeQt::AngularUnit>(code), parent) {}
     QmlAngularUnit(const VorlRuntimeQt::Unit* unit, QObject* parent)
-        : QmlUnit(std::make_unique<VorlRuntimeQt::AngularUnit>(unit->wkid()), parent) {}
+        : QmlUnit(std::make_unique<VorlRuntimeQt::AngularUnit>(*unit, nullptr), parent) {}
 
     // All of them, always the same objects.
     static QQmlListProperty<QmlAngularUnit> angularUnits();
@@ -138,7 +139,7 @@ public:
     QmlAreaUnit(QmlEnums::AreaUnitCode code, QObject* parent)
         : QmlUnit(std::make_unique<VorlRuntimeQt::AreaUnit>(code), parent) {}
     QmlAreaUnit(const VorlRuntimeQt::Unit* unit, QObject* parent)
-        : QmlUnit(std::make_unique<VorlRuntimeQt::AreaUnit>(unit->wkid()), parent) {}
+        : QmlUnit(std::make_unique<VorlRuntimeQt::AreaUnit>(*unit, nullptr), parent) {}
 
     // All of them, always the same objects.
     static QQmlListProperty<QmlAreaUnit> areaUnits();

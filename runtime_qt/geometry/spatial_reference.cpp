@@ -55,16 +55,20 @@ private:
         const auto& unit = core->get_unit();
         if (!unit)
             return nullptr;
-        if (unit->get_ID() <= 0)
-            return unit_of_size(static_cast<UnitType>(unit->get_unit_type()),
-                                unit->get_unit_to_base_factor());
-        switch (unit->get_unit_type()) {
-        case Core_geometry::Unit::linear:
-            return std::make_unique<LinearUnit>(unit->get_ID());
-        case Core_geometry::Unit::angular:
-            return std::make_unique<AngularUnit>(unit->get_ID());
-        case Core_geometry::Unit::area:
-            return std::make_unique<AreaUnit>(unit->get_ID());
+        const auto type = static_cast<UnitType>(unit->get_unit_type());
+        if (unit->get_ID() <= 0) {
+            if (auto known = unit_of_size(type, unit->get_unit_to_base_factor()))
+                return known;
+        }
+        switch (type) {
+        case UnitType::Linear:
+            return std::make_unique<LinearUnit>(unit);
+        case UnitType::Angular:
+            return std::make_unique<AngularUnit>(unit);
+        case UnitType::Area:
+            return std::make_unique<AreaUnit>(unit);
+        case UnitType::NoType:
+            break;
         }
         return nullptr;
     }

@@ -37,6 +37,12 @@ constexpr std::array service_unit_names = {
 Unit::Unit(int wkid, QObject* parent)
     : Object(parent), core_(Core_geometry::Unit::create(wkid)), wkid_(wkid) {}
 
+Unit::Unit(const Unit& same, QObject* parent)
+    : Object(parent), core_(same.core_), wkid_(same.wkid_) {}
+
+Unit::Unit(std::shared_ptr<Core_geometry::Unit> core, QObject* parent)
+    : Object(parent), core_(std::move(core)), wkid_(std::max(core_->get_ID(), 0)) {}
+
 Unit* Unit::create(int wkid, QObject* parent) {
     if (is_listed(angular_wkids, wkid))
         return new AngularUnit(wkid, parent);
@@ -48,16 +54,20 @@ Unit* Unit::create(int wkid, QObject* parent) {
 }
 
 Unit* Unit::clone(QObject* parent) const {
-    return new Unit(wkid(), parent);
+    return new Unit(*this, parent);
 }
 LinearUnit* LinearUnit::clone(QObject* parent) const {
-    return new LinearUnit(wkid(), parent);
+    return new LinearUnit(*this, parent);
 }
 AngularUnit* AngularUnit::clone(QObject* parent) const {
-    return new AngularUnit(wkid(), parent);
+    return new AngularUnit(*this, parent);
 }
 AreaUnit* AreaUnit::clone(QObject* parent) const {
-    return new AreaUnit(wkid(), parent);
+    return new AreaUnit(*this, parent);
+}
+
+bool Unit::operator==(const Unit& other) const {
+    return wkid() == other.wkid() && (wkid() > 0 || core_->equals(*other.core_));
 }
 
 UnitType Unit::unitType() const {

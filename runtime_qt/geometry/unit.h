@@ -34,8 +34,8 @@ enum class VorlUnit {
     Decimeters,
 };
 
-// A unit of length, angle or area, known by its well-known id. It never changes. All constructors
-// throw the core's invalid-argument error for an id that names no unit.
+// A unit of length, angle or area, known by its well-known id. It never changes. A constructor
+// throws the core's invalid-argument error for an id that names no unit.
 class Unit : public Object {
     Q_OBJECT
 
@@ -45,6 +45,10 @@ public:
     static constexpr int squareMeter = 109404;
 
     explicit Unit(int wkid, QObject* parent = nullptr);
+    Unit(const Unit& same, QObject* parent);
+
+    // That of a spatial reference. It has the id 0 if only a text defines it, by its size.
+    explicit Unit(std::shared_ptr<Core_geometry::Unit> core, QObject* parent = nullptr);
 
     // A LinearUnit, AngularUnit or AreaUnit; null for an id outside the published lists.
     static Unit* create(int wkid, QObject* parent = nullptr);
@@ -53,7 +57,7 @@ public:
     // The id that the unit was made with, even if its definition has since been renumbered.
     int wkid() const { return wkid_; }
     UnitType unitType() const;
-    bool operator==(const Unit& other) const { return wkid() == other.wkid(); }
+    bool operator==(const Unit& other) const;
 
     QString name() const;
     QString displayName() const;

@@ -210,6 +210,15 @@ TestCase {
         compare(at(0, 0, wgs84).geodesicDistance(at(1, 0, mercator)), null)
         fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree, 90, kilometre).x, 1, 1e-9)
         fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree * 1000, 90).x, 1, 1e-9)
+
+        // Without a unit they count in the grid's own, even in one that has no name here.
+        const inPaces = make("SpatialReference", {wkt: make("SpatialReference", {wkid: 32633}).wkt.replace(
+                                                       /UNIT\["Meter",1.0\]/, 'UNIT["Pace",0.75]')})
+        compare([inPaces.unit.wkid, inPaces.unit.name], [0, "Pace"])
+        const start = at(500000, 0, inPaces), end = start.geodesicMove(100, 90)
+        fuzzyCompare(end.x - start.x, 100 * 0.9996, 1e-3)
+        fuzzyCompare(start.geodesicDistance(end).distance, 100, 1e-3)
+        fuzzyCompare(start.geodesicDistance(end, kilometre).distance, 0.075, 1e-6)
     }
 
     function test_ellipse_and_sector() {

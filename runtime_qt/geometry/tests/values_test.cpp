@@ -228,7 +228,9 @@ TEST(Units, of_a_system_are_known_by_their_size) {
         ASSERT_NE(in_unit, text);
         const SpatialReference reference(in_unit);
         ASSERT_FALSE(reference.isEmpty()) << factor;
-        EXPECT_EQ(reference.unit() ? reference.unit()->wkid() : 0, wkid) << factor;
+        ASSERT_TRUE(reference.unit()) << factor;
+        EXPECT_EQ(reference.unit()->wkid(), wkid) << factor;
+        EXPECT_NEAR(reference.unit()->unitToBaseFactor(), std::stod(factor), 1e-9) << factor;
     }
 }
 
