@@ -465,7 +465,7 @@ private:
                     take_other_fields_(rows, pending->second, *version);
                 replaced_.note_pending(rows, pending->second, *version);
                 copiers.of_versions->copy_row(*version);
-                if (!local_row)
+                if (!find_version(*local_, table_->describe(), pending->second, latest_moment))
                     changed_deletions_.insert(pending->second);
             }
             report(Feature_has_pending_edits_exception("", this_library),

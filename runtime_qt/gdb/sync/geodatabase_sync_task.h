@@ -132,6 +132,7 @@ private:
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
     Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
+                                SyncGeodatabaseParameters parameters,
                                 Sync_process_recovery_info& record);
     Job<> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                            Sync_process_recovery_info& record);

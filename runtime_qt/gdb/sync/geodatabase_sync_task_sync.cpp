@@ -212,7 +212,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
                                       replica.path());
     if (record.is_asked() && !record.sync_complete() &&
         parameters.syncDirection() == SyncDirectionBidirectional)
-        co_await returnOthersFeatures_(run, service, replica, record);
+        co_await returnOthersFeatures_(run, service, replica, parameters, record);
     bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
     // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
     // them. That costs an upload that was cut only if there is such a change, and one that the
@@ -408,14 +408,15 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
 // An upload without an answer may take effect only when it is named again, and delete features on
 // which others have worked since. Then another one goes in its place.
 auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message address,
-                                                Replica replica, Sync_process_recovery_info& record)
-    -> Job<> {
+                                                Replica replica,
+                                                SyncGeodatabaseParameters parameters,
+                                                Sync_process_recovery_info& record) -> Job<> {
     const bool hasDeletions = co_await on_pool(&Replica::has_deletions, replica);
     if (!hasDeletions)
         co_return;
     QFile delta(record.next_others_delta_path() + ".part");
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    const SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
+    const SyncGeodatabaseParameters request = replica.with_present_generations(parameters);
     const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
     if (isAny)
         co_await on_pool(&Replica::return_features_in, replica, delta.fileName());

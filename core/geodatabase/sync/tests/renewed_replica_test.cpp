@@ -179,6 +179,33 @@ TEST_P(Renewed_replica, takes_what_others_go_on_to_change) {
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
+// Well 3 is back, for what somebody else has done to it. Then its photo is replaced here.
+TEST_P(Renewed_replica, keeps_what_is_done_to_parts_that_have_returned) {
+    Attachment photo;
+    photo.set_data({1, 2, 3});
+    Attachment_manager& manager = *ours->get_attachment_manager_();
+    manager.add_attachment(3, photo);
+    database->create_delta_database(true, false);
+    acknowledge_upload(*database, {wells, photos}, {});
+    Cursor file = database->open<Table>(photos)->query();
+    ASSERT_TRUE(file.next());
+    Row_values values;
+    for (const Field_definition& field : file.describe())
+        values.emplace(field.get_name(), Row_value(file[field.get_name()], {}));
+    copy->open<Table>(photos)->insert(values, true);
+
+    ours->delete_rows({3});
+    database->create_delta_database(true, false);
+    serve(*copy, {{"Key", 3}, {"Depth", 31}});
+    renew_replica(database, copy, false);
+    photo.set_data({4, 5});
+    manager.update_attachment(photo);
+    renew_replica(database, copy, false);
+    const std::vector<Attachment> left = manager.get_attachments(3);
+    ASSERT_EQ(left.size(), 1);
+    EXPECT_EQ(manager.get_data(left[0].get_id()), (Blob{4, 5}));
+}
+
 // An upload has gone over somebody's depth, which the new copy gets back. Then it is changed again.
 TEST_P(Renewed_replica, leaves_to_others_what_it_has_restored_for_them) {
     ours->update(1, {{"Local", "mine"}});
