@@ -73,40 +73,37 @@ Job<> Connect_message_sm::run() {
 
 // Sends a request until the service has taken it. `token_` is then what it went with.
 Job<> Connect_message_sm::check_for_authentication(Http_request request) {
-    for (bool is_taken = false; !is_taken;) {
+    for (;;) {
         try {
-            is_taken = co_await attempt_(request);
+            co_await attempt_(request);
+            co_return;
         } catch (const Begin_anew&) { // at once
         }
     }
 }
 
-Job<bool> Connect_message_sm::attempt_(Http_request request) {
+Job<> Connect_message_sm::attempt_(Http_request request) {
     begin_attempt_();
     const bool has_token = check_for_cached_credential_();
     const Reply_code code = co_await send_(with_token_(request));
     if (has_token && code == Reply_code::invalid_token) {
         invalid_cached_token();
-        co_return false;
+        throw Begin_anew();
     }
-    if (code == Reply_code::ok) {
-        if (has_token)
-            secured_service();
-        co_return true;
-    }
-    if (has_token || !message_.may_sign_in)
+    if (!has_token && code == Reply_code::ok)
+        co_return; // nobody has to sign in
+    if (code != Reply_code::ok && (has_token || !message_.may_sign_in))
         fail_();
     if (code == Reply_code::credentials_rejected) {
         if (!take_http_account_())
             co_await invalid_credentials();
-        co_return false;
+        throw Begin_anew();
     }
-    if (code != Reply_code::authentication_required)
+    if (code == Reply_code::authentication_required)
+        co_await authentication_required(request);
+    else if (code != Reply_code::ok)
         fail_();
-    const bool is_taken = co_await authentication_required(request);
-    if (is_taken)
-        secured_service();
-    co_return is_taken;
+    secured_service();
 }
 
 // The same for a request that follows another, whose token it goes with first. What came with an

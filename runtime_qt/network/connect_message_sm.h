@@ -22,16 +22,18 @@ namespace VorlRuntimeQt {
 //   run                          one request, or `upload_in_parts_` with one after another
 //     check_for_authentication   sends it with the token that is cached for its server, or without
 //       authentication_required  when the service wants a token: gets one, and sends it with that
+//         begin_sign_in_         lets one request at a time sign in at the server
+//         renew_server_sign_in_  has the sign-in renewed that whoever has no account has borrowed
 //         info_page              finds out who gives tokens for this server
-//         renew_sign_in_         has the sign-in renewed that whoever has no account has borrowed
-//         get_token_             from the server or its portal, for an account or a portal's token
-//           sign_in_with_oauth_  or from an OAuth endpoint, for a code, a secret or a refresh token
+//         get_token_             signs in, and at a portal's server once more with its token
+//           sign_in_at_token_service_  for an account or a portal's token
+//           sign_in_with_oauth_        for a code, a secret or a refresh token
 //       take_http_account_       takes what others have answered, if the server asks by HTTP
 //       invalid_credentials      when the account is refused: asks the application for another
 //
-// A sign-in that another request has begun at the same server is waited for, and not repeated.
-// Then, as with another account, the request is sent anew. Whatever a step has no use for fails the
-// request, and `reply_bytes_` says why. Lives in its client's thread.
+// A step that returns has done its work. One that cannot go on throws: `Begin_anew` has the request
+// sent anew, with a sign-in or an account that has turned up elsewhere, and `Failed` ends it;
+// `reply_bytes_` then says why. Lives in its client's thread.
 class Connect_message_sm : public QObject {
     Q_OBJECT
 
@@ -54,9 +56,7 @@ signals:
     void upload_status(const VorlRuntimeQt::Upload_response& response);
 
 private:
-    // Thrown to end the request with what `reply_bytes_` holds.
     struct Failed {};
-    // Thrown to send it anew, with a sign-in that has turned up elsewhere.
     struct Begin_anew {};
 
     // A wait for something outside of the request, and the receiver of the signals that may end it.
@@ -82,7 +82,7 @@ private:
 
     // The request itself: connect_message_sm.cpp.
     Job<> check_for_authentication(Http_request request);
-    Job<bool> attempt_(Http_request request);
+    Job<> attempt_(Http_request request);
     Job<> send_next_(Http_request request);
     Job<Reply_code> send_(Http_request request);
     std::chrono::milliseconds pause_after_(const std::optional<Http_result>& outcome,
@@ -95,53 +95,59 @@ private:
     [[noreturn]] void fail_(const ServiceError& error);
     [[noreturn]] void fail_without_answer_(const char* reason);
     QString resource_() const;
+    static Identity_manager_impl& identities_() { return *Identity_manager_impl::instance_impl(); }
 
-    // Tokens and accounts: token_authentication.cpp.
-    void begin_attempt_();
-    bool check_for_cached_credential_();
-    void invalid_cached_token();
+    // Getting a token: token_authentication.cpp.
+    Job<> authentication_required(Http_request request);
     bool take_given_token_();
-    Job<bool> authentication_required(Http_request request);
     Job<> info_page();
     Job<> read_info_page_();
-    bool is_at_portal_(const QUrl& url) const;
-    Identity_manager_impl::Entry if_of_portal_(const Identity_manager_impl::Entry& entry) const;
-    Identity_manager_impl::Entry portal_credential_() const;
-    void take_portal_token_();
-    Job<bool> renew_sign_in_(Renewing whose, Identity_manager_impl::Entry entry, QString url);
-    Job<bool> renew_server_sign_in_();
-    Job<bool> renew_portal_sign_in_();
-    void forget_portal_token_();
-    Job<bool> get_token_();
+    Job<> get_token_();
+    Job<bool> sign_in_at_token_service_();
     Http_request token_request_();
     Job<> token_server();
     Job<bool> is_token_of_user_();
+    void store_token_();
     void store_sign_in_(const Identity_manager_impl::Origin& origin,
                         const std::function<void(Credential_values&)>& change);
-    void store_token_();
-    void secured_service();
     void invalid_token();
-    bool refuses_account_() const;
+    void secured_service();
+
+    // What others have got already: borrowed_sign_ins.cpp.
+    bool check_for_cached_credential_();
+    void invalid_cached_token();
+    Job<> renew_server_sign_in_();
+    Job<> renew_portal_sign_in_();
+    Job<bool> renew_sign_in_(Renewing whose, Identity_manager_impl::Entry entry, QString url);
+    void take_portal_token_();
+    void forget_portal_token_();
+    Identity_manager_impl::Entry portal_credential_() const;
+    Identity_manager_impl::Entry if_of_portal_(const Identity_manager_impl::Entry& entry) const;
+    bool is_at_portal_(const QUrl& url) const;
+    bool is_hosted_portal_() const;
+    bool may_borrow_sign_in_() const;
+
+    // Accounts, and taking turns: credentials_challenge.cpp.
+    void begin_attempt_();
+    Job<> begin_sign_in_();
     Job<> invalid_credentials();
-    QString server_() const;
-    Job<bool> begin_sign_in_();
-    bool has_account_of_(const Identity_manager_impl::Sign_in& other) const;
-    void learn_from_others_();
     bool begin_question_();
     Job<> join_question_();
+    Job<> wait_for_application_(Wait& wait);
+    Job<> wait_for_sign_in_(Wait& wait);
+    void learn_from_others_();
+    [[noreturn]] void fail_for_want_of_sign_in_() const;
+    void end_sign_in_();
     bool take_http_account_();
     void keep_http_account_();
-    void end_sign_in_();
-    Job<> wait_for_application_(Wait& wait);
-    [[noreturn]] void fail_for_want_of_sign_in_() const;
-    Job<> wait_for_sign_in_(Wait& wait);
-    bool may_borrow_sign_in_() const;
+    QString server_() const;
 
     // OAuth: oauth_authorization.cpp.
     Job<QUrl> sign_in_with_oauth_();
     QUrl oauth_endpoint_() const;
     QString authorization_url_() const;
     Job<> check_oauth_code();
+    Job<> ask_for_oauth_code_(Wait& wait);
     Http_request generate_oauth_token() const;
     bool store_oauth_reply_();
     void release_oauth_code_();
@@ -151,7 +157,6 @@ private:
     // Uploads: file_upload.cpp.
     void set_multipart_body_(Http_request& request, const QByteArray& data,
                              const QString& file_name, const QVariantMap& fields) const;
-    Http_request form_request_(const QUrl& url) const;
     Job<> upload_in_parts_();
     bool is_answered_() const;
     Job<> register_upload_(Upload_state& state);
@@ -172,27 +177,30 @@ private:
 
     Token token_; // that the request goes out with
     QStringList refused_tokens_;
-    Credential_values tried_; // the credentials as this attempt found them, or as last asked about
-    bool is_signing_in_ = false;
-    bool is_asking_ = false;                 // the application
-    Identity_manager_impl::Sign_in sign_in_; // what it has come to so far
-    QByteArray refusal_;                     // the service's, when it wanted a token
-    // Over when another request's sign-in at this server has ended since the attempt began.
-    std::unique_ptr<Wait> others_;
-    Identity_manager_impl::Sign_in others_sign_in_;
-    bool is_credential_cached_ = false; // since the attempt began
+    QByteArray refusal_; // the service's, when it wanted a token
     QUrl token_service_;
     QString owning_system_;
     bool probe_with_https_ = false;
     // The service's server redirects from http to https. A token would go by http first.
     bool moved_to_https_ = false;
+    Identity_manager_impl::Origin own_sign_in_; // of the message's credentials, as it began
+
     std::optional<Token> portal_token_; // to exchange for a token of the server
     // Whose sign-in that token comes from, unless this request has got it by itself.
     Identity_manager_impl::Origin portal_sign_in_;
-    Identity_manager_impl::Origin own_sign_in_; // of the message's credentials, as it began
     bool ignore_cached_portal_ = false;
     Renewing renewing_ = Renewing::nothing;
     std::vector<Shared_credentials> renewed_; // or tried to: each has one chance
+
+    Credential_values tried_; // the credentials as this attempt found them, or as last asked about
+    bool is_signing_in_ = false;
+    bool is_asking_ = false;                 // the application
+    Identity_manager_impl::Sign_in sign_in_; // what it has come to so far
+    // Over when another request's sign-in at this server has ended since the attempt began.
+    std::unique_ptr<Wait> others_;
+    Identity_manager_impl::Sign_in others_sign_in_;
+    bool is_credential_cached_ = false; // since the attempt began
+
     QString oauth_code_;
     bool refresh_token_dropped_ = false;
 

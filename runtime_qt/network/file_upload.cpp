@@ -54,14 +54,6 @@ void Connect_message_sm::set_multipart_body_(Http_request& request, const QByteA
     request.body.append("--" + boundary + "--");
 }
 
-// Posts the URL's query, which the URL also keeps.
-Http_request Connect_message_sm::form_request_(const QUrl& url) const {
-    Http_request request = request_to_(url);
-    request.method = Http_request::Method::post;
-    request.body = form_of_query(url);
-    return request;
-}
-
 // Nothing of this changes data: the service has yet to be asked for something to do with the file.
 Job<> Connect_message_sm::upload_in_parts_() {
     QFile& file = *message_.upload_device;
@@ -179,7 +171,10 @@ Http_request Connect_message_sm::multipart_upload_commit(const QUrl& upload, int
     QUrl url = with_path_appended(upload, "/commit");
     AddUrlQueryItem(url, "parts", numbers.join(u','));
     AddUrlQueryItem(url, "checksum", QString::fromLatin1(checksum.toHex()));
-    return form_request_(url);
+    Http_request request = request_to_(url);
+    request.method = Http_request::Method::post;
+    request.body = form_of_query(url); // which the URL also keeps
+    return request;
 }
 
 // Passes on what the last reply says of the upload, and fails if that is no success.

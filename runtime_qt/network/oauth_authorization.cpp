@@ -68,45 +68,49 @@ Job<> Connect_message_sm::check_oauth_code() {
             return values;
         });
         if (!oauth_code_.isEmpty())
-            Identity_manager_impl::instance_impl()->note_answer(message_.credentials);
+            identities_().note_answer(message_.credentials);
         if (!now.refresh_token.isEmpty() || !oauth_code_.isEmpty())
             co_return;
         if (renewing_ != Renewing::nothing)
             fail_();
-        bool is_invalid = false;
-        const auto on_auth_code_complete = [&](const QString& authorization_url,
-                                               const QString& code) {
-            if (QUrl(authorization_url)
-                    .toString()
-                    .compare(authorization_url_(), Qt::CaseInsensitive) != 0)
-                return;
-            is_invalid = code.isEmpty();
-            message_.credentials->update([&](Credential_values& values) {
-                if (values.oauth_code_in_use.isEmpty() && values.refresh_token.isEmpty())
-                    values.oauth_code = code;
-            });
-            wait.end();
-        };
-        if (now.oauth_code_in_use.isEmpty()) {
-            if (!IdentityManager::isOAuthCodeRequiredConnected())
-                fail_({401, "You are not authorized to access this information",
-                       "Invalid credentials"});
-            sign_in_ = {refusal_, now.username, now.password};
-            if (!begin_question_()) {
-                co_await join_question_();
-                throw Begin_anew();
-            }
-            Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
-            connect(identities, &Identity_manager_impl::oauth_code_complete, &wait,
-                    on_auth_code_complete, Qt::QueuedConnection);
-            identities->ask_for_oauth_code(authorization_url_());
-        }
-        co_await wait_for_application_(wait);
-        if (is_invalid)
-            fail_({-1, "Invalid OAuth code", "An invalid OAuth authorization code was supplied."});
+        if (now.oauth_code_in_use.isEmpty())
+            co_await ask_for_oauth_code_(wait);
+        else
+            co_await wait_for_application_(wait);
         if (may_borrow_sign_in_())
             throw Begin_anew();
     }
+}
+
+// The credentials hold the code that the application answers with.
+Job<> Connect_message_sm::ask_for_oauth_code_(Wait& wait) {
+    if (!IdentityManager::isOAuthCodeRequiredConnected())
+        fail_({401, "You are not authorized to access this information", "Invalid credentials"});
+    const Credential_values now = message_.credentials->values();
+    sign_in_ = {refusal_, now.username, now.password};
+    if (!begin_question_()) {
+        co_await join_question_();
+        throw Begin_anew();
+    }
+    bool is_invalid = false;
+    const auto on_auth_code_complete = [&](const QString& authorization_url, const QString& code) {
+        const QString url = QUrl(authorization_url).toString();
+        if (url.compare(authorization_url_(), Qt::CaseInsensitive) != 0)
+            return;
+        is_invalid = code.isEmpty();
+        message_.credentials->update([&](Credential_values& values) {
+            if (values.oauth_code_in_use.isEmpty() && values.refresh_token.isEmpty())
+                values.oauth_code = code;
+        });
+        wait.end();
+    };
+    const QObject receiver;
+    connect(&identities_(), &Identity_manager_impl::oauth_code_complete, &receiver,
+            on_auth_code_complete, Qt::QueuedConnection);
+    identities_().ask_for_oauth_code(authorization_url_());
+    co_await wait_for_application_(wait);
+    if (is_invalid)
+        fail_({-1, "Invalid OAuth code", "An invalid OAuth authorization code was supplied."});
 }
 
 Http_request Connect_message_sm::generate_oauth_token() const {
