@@ -97,13 +97,13 @@ void Shape_file::name_attributes_() {
     attribute_columns_ = attributes_.size() - unread.size();
 
     std::set<std::string, Geodatabase::iless> taken{id_column_name, shape_column_name};
-    std::vector<D_base_file::Field_header*> nameless;
+    std::vector<D_base_file::Field_header*> to_rename;
     for (auto& field : attributes_) {
         if (!is_usable_field_name(field.name) || !taken.insert(field.name).second)
-            nameless.push_back(&field);
+            to_rename.push_back(&field);
     }
     std::map<std::string, int, Geodatabase::iless> last_numbers;
-    for (auto* field : nameless) {
+    for (auto* field : to_rename) {
         const std::string stem =
             is_usable_field_name(field->name) && is_usable_field_name(field->name + '_')
                 ? field->name + '_'
@@ -313,7 +313,7 @@ std::vector<std::int32_t> Shape_file::search_envelopes_(const Constraints& const
             }
         };
         add(box);
-        // The boxes of wide shapes, which cross the middle.
+        // Wide shapes may lie where their boxes do not reach. All those boxes cross the middle.
         if (const Geometry::Envelope_2D& world = get_repeating_world_(); !world.is_empty())
             add({world.get_center().x, box.ymin, world.get_center().x, box.ymax});
     }

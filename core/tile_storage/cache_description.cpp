@@ -43,7 +43,7 @@ public:
         return value;
     }
 
-    // -1 for what does not fit, which is as unusable for each of them.
+    // A number too large for an int gives -1, which is of no more use.
     int integer(const std::string& path) const {
         const double value = number(path);
         return std::abs(value) <= INT_MAX ? int(value) : -1;
@@ -80,8 +80,9 @@ bool is_usable(const Cache_configuration& cache) {
            std::ranges::all_of(cache.levels, has_resolution);
 }
 
-// Calls `read` with the name of each member of the object whose start `json` stands on, and `json`
-// on the member's value. What it leaves unread is skipped, like any value that is no object.
+// Calls `read` with the name of each member of the object at which `json` stands; `json` then
+// stands at the member's value. What `read` leaves unread is skipped, and so is a value that is no
+// object.
 template <class Read>
 void read_members(JSON_parser& json, Read read) {
     if (json.current_token() != JSON_token::start_object)
@@ -126,7 +127,8 @@ void read_service_contents(JSON_parser& json, Service_description& description) 
     });
 }
 
-// The legend is the second member of a resource whose first names it so.
+// The resource with the legend begins with the name "legend", behind which stands the legend
+// itself.
 void read_service_resource(JSON_parser& json, Service_description& description) {
     int position = 0;
     bool is_legend = false;

@@ -135,7 +135,7 @@ private:
     void searchPortal();
     void startSearch(int start);
     void processResponse(const QVariantMap& response);
-    bool maySearchOn(const QVariantMap& response);
+    bool countPage(const QVariantMap& response);
     void onSearchFailed(const VelmoraError& cause);
     void endSearch();
     void mergePortalItems(int first);

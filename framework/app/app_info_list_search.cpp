@@ -8,10 +8,10 @@
 namespace {
 
 constexpr int entriesPerPage = 50;
-// A search ends when the portal has no more pages. One that invents them has an end here: no portal
-// publishes so many apps, nor that many while it is searched.
+// A portal that invents pages must not keep a search going for ever. No real one has so many, or
+// gets so many new entries while it is searched.
 constexpr int largestPageCount = 2000;
-constexpr int lateEntries = 1000;
+constexpr int mostLateEntries = 1000;
 
 } // namespace
 
@@ -73,13 +73,14 @@ void AppInfoList::startSearch(int start) {
 
 // Counts a page. False if the search has gone beyond what the portal announced at first, or beyond
 // all measure.
-bool AppInfoList::maySearchOn(const QVariantMap& response) {
+bool AppInfoList::countPage(const QVariantMap& response) {
     if (++m_searchPages == 1)
         m_announcedEntries = response.value("total").toInt();
     m_searchBytes += m_searchRequest.responseData().size();
     return m_searchPages < largestPageCount &&
            m_searchBytes <= NetworkUtility::largestAnswerInMemory &&
-           (m_announcedEntries <= 0 || m_portalItems.size() - lateEntries <= m_announcedEntries);
+           (m_announcedEntries <= 0 ||
+            m_portalItems.size() - mostLateEntries <= m_announcedEntries);
 }
 
 void AppInfoList::processResponse(const QVariantMap& response) {
@@ -102,7 +103,7 @@ void AppInfoList::processResponse(const QVariantMap& response) {
         scanFolders();
     else
         mergePortalItems(known);
-    const bool mayGoOn = maySearchOn(response);
+    const bool mayGoOn = countPage(response);
     if (nextStart > m_searchStart && bringsNew && !mayGoOn) {
         qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "The search does not end" << nextStart;
         onSearchFailed(VelmoraError("The portal's search does not end",

@@ -71,7 +71,8 @@ Military_rule_engine::Answer Military_rule_engine::work_out_(const std::string& 
         answer.geometry_type = engine->get_geometry_type(sic);
         answer.conversion_type = engine->get_geometry_conversion_type(sic);
 
-        // Some engines accept any code of their scheme. Such a unit must not vanish from the map.
+        // Some engines accept any code of their scheme, even one that the dictionary lacks. What it
+        // stands for must not vanish from the map.
         if (!engine->has_item(answer.keys.front()))
             answer.keys.front() = engine->unknown_symbol_json_id();
     }

@@ -40,8 +40,8 @@ private:
     class Destination_observer;
     struct Searcher; // what a thread has for itself
 
-    // On an edge from which a destination can be reached. The cost is that from behind the edge's
-    // junction.
+    // An edge from which a destination can be reached, and what the rest of the way costs from
+    // behind the junction at the edge's end.
     struct Path_marker {
         std::int64_t edge;
         int destination;

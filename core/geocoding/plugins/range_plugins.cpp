@@ -91,8 +91,8 @@ private:
         return first % 2 == 1 ? Enum_parity::parity_odd : Enum_parity::parity_even;
     }
 
-    // Such a house, like "20A" or "20 1/2", lies behind its number, so the last number cannot be
-    // it.
+    // A house like "20A" or "20 1/2" lies behind the one with its number, and so outside a range
+    // that ends with that.
     bool lies_behind_number_(std::size_t group) const {
         return house.groups.size() == from.groups.size() + 1 ||
                (house.fraction.numerator != 0 && group + 1 == house.groups.size() &&

@@ -86,9 +86,9 @@ std::string MGRS_grid_renderer::modulo_100KM_label_(int coordinate, char suffix)
     return std::to_string(square + within_square).substr(1, has_five_digits ? 5 : 2) + suffix;
 }
 
-// Every so manyth column has the northings, and every so manyth row the eastings. Where two such
-// lines meet stands the designation of the square to the north-east. Where there is no room for
-// all, the designations at every fifth line come first, and the others last.
+// One column in `label_step_` has the northings, and one row in as many the eastings. Where two
+// such lines meet stands the designation of the square to the north-east. Where there is no room
+// for all, the designations at every fifth line come first, and the others last.
 void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
                                                 const Request& request) const {
     using enum Grid_sequences::Horizontal;

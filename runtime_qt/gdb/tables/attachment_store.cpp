@@ -60,7 +60,7 @@ public:
         return result_;
     }
 
-    void name(const Attachment& stored) {
+    void take_ids_of(const Attachment& stored) {
         result_.setAttachmentObjectId(stored.get_id());
         result_.setAttachmentGlobalId(Util::guid_to_text(stored.get_global_id()));
         if (!stored.get_parent_global_id().is_nil())
@@ -199,7 +199,7 @@ AttachmentEditResult add_attachment(const Data_source_ptr& source, qint64 featur
             return source->describe()->get_attachments_enabled()
                        ? unknown_error
                        : "The table takes no attachments.";
-        edit.name(*stored);
+        edit.take_ids_of(*stored);
         return nullptr;
     });
 }
@@ -218,7 +218,7 @@ AttachmentEditResult update_attachment(const Data_source_ptr& source, qint64 fea
             std::optional<Attachment> stored = find_attachment(row, attachment_id);
             if (!stored)
                 return "The specified attachment to update was not found.";
-            edit.name(*stored);
+            edit.take_ids_of(*stored);
             if (!copy_given_parts(*attachment, *stored))
                 return "The attachment to update was located but no valid attributes were found to "
                        "update.";
@@ -237,7 +237,7 @@ AttachmentEditResult delete_attachment(const Data_source_ptr& source, qint64 fea
                         const auto stored = find_attachment(row, attachment_id);
                         if (!stored)
                             return "The specified attachment to delete was not found.";
-                        edit.name(*stored);
+                        edit.take_ids_of(*stored);
                         row.delete_attachment(*stored);
                         return nullptr;
                     });
