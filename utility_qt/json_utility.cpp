@@ -166,6 +166,13 @@ QVariant JsonUtility::toVariant(const QString& json) {
     return json.isEmpty() ? QVariant() : toVariant(json.toUtf8(), mayHoldNull(json));
 }
 
+QString JsonUtility::textOf(const QVariant& value) {
+    if (!holdsMap(value) && !holdsList(value))
+        return value.toString();
+    const auto document = QJsonDocument::fromVariant(withUtcDates(value));
+    return QString::fromUtf8(document.toJson(QJsonDocument::Compact));
+}
+
 QVariant JsonUtility::unwrapped(const QVariant& value) {
     return value.userType() == qMetaTypeId<QJSValue>() ? value.value<QJSValue>().toVariant()
                                                        : value;

@@ -39,6 +39,9 @@ public:
     // Invalid for an empty text.
     static QVariant toVariant(const QString& json);
 
+    // Of a map or a list its JSON, of anything else its text, as a field of a form has them.
+    static QString textOf(const QVariant& value);
+
     // The map or list in place of a script's object or array, which the engine hands to a QVariant
     // parameter as a QJSValue. Any other variant as it is.
     static QVariant unwrapped(const QVariant& value);

@@ -1,6 +1,7 @@
 #include "utility_qt/string_utility.h"
 
 #include "utility_qt/file_utility.h"
+#include "utility_qt/plain_value.h"
 
 #include <QDebug>
 
@@ -88,11 +89,15 @@ QByteArray StringUtility::toStringData(const QString& text, int encoding) {
 QByteArray StringUtility::toValueData(const QJSValue& value, int encoding) {
     if (value.isString()) // an empty one arrives as a null text, but is not nothing
         return toStringData("" + value.toString(), encoding);
+    if (const QVariant bytes = PlainValue::bytesOfView(value); bytes.isValid())
+        return bytes.toByteArray();
     const QVariant variant = value.toVariant();
     // The engine hands every QByteArray to scripts as an ArrayBuffer, which is not isVariant().
     if (variant.userType() == QMetaType::QByteArray ||
-        (value.isVariant() && variant.canConvert<QByteArray>()))
-        return variant.toByteArray();
+        (value.isVariant() && variant.canConvert<QByteArray>())) {
+        const QByteArray bytes = variant.toByteArray();
+        return bytes.isNull() ? QByteArray("") : bytes;
+    }
     qWarning() << Q_FUNC_INFO
                << (value.isVariant() ? "Unsupported variant type:" : "Unsupported data type:")
                << variant;

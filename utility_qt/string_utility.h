@@ -27,7 +27,7 @@ public:
         return withPlainCharacters(withoutInvisible(text));
     }
 
-    // A script's string in the encoding, or the bytes it holds (an ArrayBuffer). Null, with a
-    // warning, for any other value.
+    // A script's string in the encoding, or the bytes it holds (an ArrayBuffer or a view of one).
+    // Null, with a warning, for any other value.
     static QByteArray toValueData(const QJSValue& value, int encoding);
 };

@@ -6,6 +6,7 @@
 #include "framework/utility/enum_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 
 #include <QDirIterator>
 
@@ -13,10 +14,15 @@ namespace {
 
 const QString itemKeyPrefix = "itemInfo/";
 
-QVariant storableValue(const QVariant& value) {
-    const QVariant plain = JsonUtility::unwrapped(value);
-    return plain.userType() == QMetaType::QDateTime ? plain.toDateTime().toMSecsSinceEpoch()
-                                                    : plain;
+// What cannot be stored leaves the member as it is.
+void store(const QVariant& value, const QString& key, QVariantMap& info) {
+    const PlainValue plain(value);
+    if (plain.isRefused())
+        qWarning().noquote() << "An app's" << key << "cannot be stored:" << plain.refusal();
+    else if (plain.value().userType() == QMetaType::QDateTime)
+        info[key] = plain.value().toDateTime().toMSecsSinceEpoch();
+    else
+        info[key] = plain.value();
 }
 
 QDateTime timeOf(const QVariant& milliseconds) {
@@ -167,7 +173,7 @@ QVariant AppInfo::propertyValue(const QString& name, const QVariant& defaultValu
 }
 
 void AppInfo::setAppInfoValue(const QString& key, const QVariant& value) {
-    m_appInfo[key] = storableValue(value);
+    store(value, key, m_appInfo);
 }
 
 int AppInfo::versionPart(const char* name, int defaultValue) const {
@@ -231,7 +237,7 @@ void AppInfo::setItemInfoValue(const QString& key, const QVariant& value) {
         {"licenseInfo", &AppInfo::licenseInfoChanged},
         {"accessInformation", &AppInfo::accessInformationChanged},
         {"tags", &AppInfo::tagsChanged}};
-    m_itemInfo[key] = storableValue(value);
+    store(value, key, m_itemInfo);
     if (const auto changed = changes.value(key))
         emit(this->*changed)();
     emit itemInfoChanged();

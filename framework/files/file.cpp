@@ -57,6 +57,7 @@ bool File::open(int openMode) {
         emit errorChanged();
         return false;
     }
+    m_refusal.clear();
     m_hasLostBytes = false;
     m_swapsUtf16 = false;
     emit pathChanged();
@@ -133,7 +134,13 @@ QVariant File::readAll() {
 }
 
 void File::write(const QJSValue& data) {
-    writeBytes(StringUtility::toValueData(data, m_textEncoding));
+    const QByteArray bytes = StringUtility::toValueData(data, m_textEncoding);
+    m_refusal = bytes.isNull() ? "Only texts and bytes can be written." : "";
+    if (bytes.isNull()) {
+        m_hasLostBytes = true;
+        emit errorChanged();
+    }
+    writeBytes(bytes);
 }
 
 void File::writeBytes(const QByteArray& bytes) {

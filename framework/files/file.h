@@ -86,8 +86,8 @@ public:
     bool isWritable() const { return m_file.isWritable(); }
     bool textMode() const { return m_file.isTextModeEnabled(); }
     void setTextMode(bool enabled);
-    int error() const { return m_file.error(); }
-    QString errorString() const { return m_file.errorString(); }
+    int error() const { return m_refusal.isEmpty() ? int(m_file.error()) : int(ErrorWrite); }
+    QString errorString() const { return m_refusal.isEmpty() ? m_file.errorString() : m_refusal; }
     qint64 position() const { return m_file.pos(); }
     void setPosition(qint64 position);
     bool atEnd() const { return m_file.atEnd(); }
@@ -110,7 +110,8 @@ public:
     Q_INVOKABLE QVariant read(qint64 length);
     // What is left of the file, as an ArrayBuffer.
     Q_INVOKABLE QVariant readAll();
-    // A string, in `textEncoding`, or an ArrayBuffer.
+    // A string, in `textEncoding`, or an ArrayBuffer or a view of one. Anything else writes
+    // nothing, and is an `error`.
     Q_INVOKABLE void write(const QJSValue& data);
 
 signals:
@@ -127,6 +128,7 @@ private:
 
     QFile m_file;
     int m_textEncoding = 0;
+    QString m_refusal; // of the last `write`
     bool m_hasLostBytes = false;
     bool m_swapsUtf16 = false; // the file began with the other byte order's mark
 };

@@ -7,6 +7,7 @@
 #include "framework/settings/settings.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/string_utility.h"
 
 #include <filesystem>
@@ -388,8 +389,10 @@ bool FileFolder::writeFile(const QString& fileName, const QVariant& content,
                            const QVariantMap& options) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    const QVariant value = JsonUtility::unwrapped(content);
-    if (!value.canConvert<QByteArray>()) { // would empty the file
+    const QVariant view = PlainValue::bytesOfView(content.value<QJSValue>());
+    const QVariant value = view.isValid() ? view : JsonUtility::unwrapped(content);
+    const bool isNull = value.userType() == QMetaType::Nullptr;
+    if (isNull || !value.canConvert<QByteArray>()) { // would empty the file
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << value.typeName();
         return false;
     }
@@ -409,12 +412,14 @@ QVariantMap FileFolder::readJsonFile(const QString& fileName) const {
 bool FileFolder::writeJsonFile(const QString& fileName, const QVariant& json) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    const QVariant value = JsonUtility::unwrapped(json);
-    if (value.userType() != QMetaType::QVariantMap && value.userType() != QMetaType::QJsonObject) {
-        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << value.typeName();
+    const PlainValue plain(json);
+    if (plain.isRefused() || plain.value().userType() != QMetaType::QVariantMap) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:"
+                                  << (plain.isRefused() ? plain.refusal()
+                                                        : plain.value().typeName());
         return false;
     }
-    return JsonUtility::writeFile(filePath(fileName), value.toMap());
+    return JsonUtility::writeFile(filePath(fileName), plain.map());
 }
 
 QString FileFolder::readTextFile(const QString& fileName) const {

@@ -5,6 +5,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/single_send.h"
 
@@ -155,7 +156,10 @@ void NetworkRequest::open(const QString& method, const QUrl& url, bool async) {
 void NetworkRequest::send(const QVariant& body) {
     m_requestBody = body;
     emit requestBodyChanged();
-    const QVariant plain = JsonUtility::withUtcDates(JsonUtility::unwrapped(body));
+    const PlainValue value(body);
+    if (value.isRefused())
+        return setErrorText("The body cannot be sent: " + value.refusal());
+    const QVariant plain = JsonUtility::withUtcDates(value.value());
     if (plain.isNull() || plain.userType() == QMetaType::QString) {
         sendBytes(m_url, plain.toString().toUtf8());
     } else if (plain.canConvert<QVariantMap>()) {
@@ -168,7 +172,9 @@ void NetworkRequest::send(const QVariant& body) {
     }
 }
 
-void NetworkRequest::sendMap(const QVariantMap& fields) {
+void NetworkRequest::sendMap(QVariantMap fields) {
+    for (QVariant& field : fields)
+        field = JsonUtility::textOf(field);
     QByteArray query = m_url.query(QUrl::FullyEncoded).toLatin1();
     for (auto field = fields.begin(); field != fields.end(); ++field) {
         if (NetworkFormData::isFileReference(*field, m_uploadPrefix))

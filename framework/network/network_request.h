@@ -239,7 +239,7 @@ private:
 
     // Up to the start of the transfer: network_request.cpp.
     bool checkReadyState();
-    void sendMap(const QVariantMap& fields);
+    void sendMap(QVariantMap fields);
     void sendFormData(const QVariantMap& fields);
     void sendBytes(const QUrl& url, const QByteArray& body);
     bool beginTransfer();

@@ -1,5 +1,8 @@
 #include "framework/network/url_info.h"
 
+#include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
+
 #include <QUrlQuery>
 
 void UrlInfo::setUrl(const QUrl& url) {
@@ -76,7 +79,7 @@ void UrlInfo::setQueryParameters(const QVariantMap& parameters) {
     QUrlQuery query;
     query.setQueryDelimiters(m_valueDelimiter, m_pairDelimiter);
     for (auto parameter = parameters.begin(); parameter != parameters.end(); ++parameter)
-        query.addQueryItem(parameter.key(), parameter->toString());
+        query.addQueryItem(parameter.key(), JsonUtility::textOf(PlainValue(*parameter).value()));
     m_url.setQuery(query);
     emit urlChanged();
 }

@@ -6,6 +6,7 @@
 #include "framework/settings/settings_base.h"
 #include "framework/utility/damaged_json.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 
 #include <QFileDevice>
 #include <QMetaProperty>
@@ -73,7 +74,14 @@ void Settings::remove(const QString& key) {
 void Settings::setValue(const QString& key, const QVariant& value, const QVariant& defaultValue) {
     if (key.isEmpty())
         return;
-    const QVariant plain = JsonUtility::unwrapped(value);
+    const bool isJson = format() == jsonFormat();
+    const PlainValue stored(value,
+                            isJson ? PlainValue::Stays::Nothing : PlainValue::Stays::QtTypes);
+    if (stored.isRefused()) {
+        qWarning().noquote() << "The setting" << key << "cannot be stored:" << stored.refusal();
+        return;
+    }
+    const QVariant& plain = stored.value();
     if (isBlankSetting(plain) ||
         (!defaultValue.isNull() && plain == JsonUtility::unwrapped(defaultValue))) {
         remove(key);

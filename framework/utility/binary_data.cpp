@@ -3,6 +3,7 @@
 #include "framework/base/debug.h"
 #include "framework/base/velmora_object.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/string_utility.h"
 
 static bool isTooLarge(int size) {
@@ -34,7 +35,8 @@ void BinaryData::setSize(int size) {
 }
 
 void BinaryData::setData(const QVariant& data) {
-    const QVariant value = JsonUtility::unwrapped(data);
+    const QVariant view = PlainValue::bytesOfView(data.value<QJSValue>());
+    const QVariant value = view.isValid() ? view : JsonUtility::unwrapped(data);
     if (value.canConvert<QByteArray>())
         replace(value.toByteArray());
     else if (value.canConvert<QString>())

@@ -5,6 +5,7 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/secret_utility.h"
 
 #include <mutex>
@@ -71,8 +72,12 @@ QString QmlObject::described(const QVariant& value) {
     const QVariant plain = JsonUtility::unwrapped(value);
     if (const auto* const object = plain.value<QObject*>())
         return "a " + objectType(object);
-    const QString text =
-        plain.canConvert<QVariantMap>() ? JsonUtility::toString(plain.toMap()) : plain.toString();
+    const QVariant shown = PlainValue(plain).value();
+    if (shown.userType() == QMetaType::QVariantList)
+        return "a list";
+    const QString text = shown.userType() == QMetaType::QVariantMap
+                             ? JsonUtility::toString(shown.toMap())
+                             : plain.toString();
     return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qml/base/qml_object_factory.h"
 
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 
 #include <vector>
 
@@ -16,7 +17,9 @@ void QmlObjectFactory::addFactory(Factory factory) {
 
 QObject* QmlObjectFactory::create(const QString& typeName, const QVariant& parameters,
                                   QObject* parent) {
-    const QVariantMap json = JsonUtility::unwrapped(parameters).toMap();
+    const QVariant given = JsonUtility::unwrapped(parameters);
+    const QVariantMap json =
+        given.userType() == QMetaType::QVariantMap ? given.toMap() : PlainValue(given).map();
     for (const Factory factory : objectFactories) {
         if (QObject* object = factory(typeName, json, parent))
             return object;

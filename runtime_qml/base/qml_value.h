@@ -2,6 +2,9 @@
 
 #include "runtime_qml/base/qml_object.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
+
+#include <QDebug>
 
 // This is the base of a wrapper that holds a copy of a runtime value. Its text and its JSON are the
 // value's, as far as that has `toString`, `toJson` and `fromVariantMap`. The derived class inherits
@@ -21,8 +24,11 @@ public:
         if (const auto* wrapper = dynamic_cast<const QmlValue*>(plain.value<QObject*>()))
             return wrapper->m_value;
         Value value;
-        if (plain.canConvert<QVariantMap>())
-            value.fromVariantMap(plain.toMap());
+        const PlainValue members(plain);
+        if (members.isRefused())
+            qWarning().noquote() << members.refusal();
+        else if (members.value().userType() == QMetaType::QVariantMap)
+            value.fromVariantMap(members.map());
         return value;
     }
 

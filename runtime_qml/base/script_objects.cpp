@@ -3,6 +3,7 @@
 #include "runtime_qml/base/script_references.h"
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QQmlComponent>
@@ -143,7 +144,9 @@ QObject* QmlUtility::createObject(QQmlEngine* engine, const QStringList& imports
     if (!component->isError() && !component->isReady())
         qCCritical(CATEGORY_UTILITY) << Q_FUNC_INFO << "Component not ready";
 
-    const QVariantMap properties = JsonUtility::unwrapped(parameters).toMap();
+    const QVariant given = JsonUtility::unwrapped(parameters); // the objects in it stay objects
+    const QVariantMap properties =
+        given.userType() == QMetaType::QVariantMap ? given.toMap() : PlainValue(given).map();
     std::unique_ptr<QObject> object;
     std::optional<QString> refused;
     if (component->isReady())

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/gdb/qml_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table_iterator.h"
+#include "utility_qt/script_call.h"
 
 using namespace VorlRuntimeQt;
 
@@ -13,15 +14,17 @@ QmlFeature* wrapOwnedFeature(Feature* feature) {
     return wrapper;
 }
 
-void QmlFeatureIterator::visit(QJSValue function,
+void QmlFeatureIterator::visit(const QJSValue& function,
                                const std::function<QJSValue(QJSEngine&)>& nextElement) {
     QJSEngine* const engine = qjsEngine(this);
     if (!function.isCallable() || !engine)
         return;
     // The steps are counted, as the function may move the cursor.
     m_iterator->toFront();
-    for (qint64 left = m_iterator->size(); left > 0 && m_iterator->hasNext(); --left)
-        function.call({nextElement(*engine)});
+    for (qint64 left = m_iterator->size(); left > 0 && m_iterator->hasNext(); --left) {
+        if (!ScriptCall::succeeds(function, {nextElement(*engine)}))
+            return;
+    }
 }
 
 QmlFeature* QmlFeatureQueryIterator::next() {

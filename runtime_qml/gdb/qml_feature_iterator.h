@@ -30,8 +30,9 @@ public:
     }
 
 protected:
-    // Rewinds, and calls `function` with each element, whatever that returns or throws.
-    void visit(QJSValue function, const std::function<QJSValue(QJSEngine&)>& nextElement);
+    // Rewinds, and calls `function` with each element. An exception ends it, and goes on to the
+    // script that has called.
+    void visit(const QJSValue& function, const std::function<QJSValue(QJSEngine&)>& nextElement);
 
     const Shared m_iterator;
 };
@@ -40,7 +41,7 @@ protected:
 //
 // `size` says how many there are, as a text, and `hasNext` whether `next` gives another one.
 // `reset` goes back to the start; `first` does that and gives the first one. `each` calls a
-// function with each of them, from the start.
+// function with each of them, from the start, until that throws an exception.
 class QmlFeatureQueryIterator : public QmlFeatureIterator {
     Q_OBJECT
     Q_PROPERTY(QString size READ size CONSTANT)
@@ -65,7 +66,7 @@ public:
 //
 // `size` says how many there are, as a text, and `hasNext` whether `next` gives another one.
 // `reset` goes back to the start; `first` does that and gives the first one. `each` calls a
-// function with each of them, from the start.
+// function with each of them, from the start, until that throws an exception.
 class QmlAggregateFeatureIterator : public QmlFeatureIterator {
     Q_OBJECT
     Q_PROPERTY(QString size READ size CONSTANT)

@@ -2,9 +2,12 @@
 
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/geometry/qml_geometry.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature.h"
+#include "utility_qt/plain_value.h"
 
 #include <QTimer>
 
@@ -18,7 +21,7 @@ constexpr char notInitialized[] = "The feature table is not initialized";
 const char* troubleWith(const QVariant& value) {
     const int type = value.userType();
     if (type == QMetaType::QVariantMap || type == QMetaType::QVariantList ||
-        type == QMetaType::QStringList || value.value<QObject*>())
+        type == QMetaType::QStringList)
         return "is an object or a list.";
     return type == QMetaType::QDateTime && !value.toDateTime().isValid() ? "is no valid date."
                                                                          : nullptr;
@@ -43,37 +46,27 @@ void checkMembers(const QVariantMap& json) {
     }
 }
 
-// The reader of JSON skips what it does not understand, which an edit must not do without a word.
-Feature* featureToStore(QVariantMap json, QObject* parent) {
-    checkMembers(json);
-    const QVariant shape = json.take(QStringLiteral("geometry"));
-    const bool hasShape = !shape.isNull() && shape != QVariantMap();
-    const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
-    if (hasShape && geometry.isNull())
-        throw Exception("The feature's geometry cannot be read: " + QmlObject::described(shape));
-    if (hasShape && geometry.isEmpty() && !isMarkedAsEmpty(shape))
-        throw Exception("The feature's geometry has no coordinates: " +
-                        QmlObject::described(shape));
-    QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
-    for (auto entry = attributes.begin(); entry != attributes.end();) {
-        if (!entry->isValid()) { // a script's undefined
-            entry = attributes.erase(entry);
-            continue;
-        }
-        if (const char* const trouble = troubleWith(*entry))
-            throw Exception("The attribute " + entry.key() + ' ' + trouble);
-        ++entry;
-    }
-    if (json.contains(QStringLiteral("attributes")))
-        json[QStringLiteral("attributes")] = attributes;
-    Feature* const feature = QmlFeature::rtFeature(json, parent);
-    feature->setGeometry(geometry);
-    // JSON has no infinite numbers, but a row that another program has written may have one.
-    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
-        if (entry->userType() == QMetaType::Double && !std::isfinite(entry->toDouble()))
-            feature->setAttributeValue(entry.key(), *entry);
-    }
-    return feature;
+bool isNoShape(const QVariant& shape) {
+    return shape.isNull() || shape == QVariantMap();
+}
+
+// An app that has misspelt a place, or has none yet, gives null for it.
+void warnOfMissingPlace(const QVariant& feature) {
+    const QVariantMap json = JsonUtility::unwrapped(feature).toMap();
+    const auto shape = json.find(QStringLiteral("geometry"));
+    if (shape != json.end() && isNoShape(*shape))
+        qWarning("A feature is added without a place: its geometry is null, undefined or empty.");
+}
+
+// `feature.attributes.Note = "x"` changes a copy, and the feature would be stored as it was.
+void warnOfChangedCopy(const QVariant& value) {
+    const auto* const wrapper =
+        qobject_cast<QmlFeature*>(JsonUtility::unwrapped(value).value<QObject*>());
+    const auto* const feature =
+        wrapper ? qobject_cast<const GeodatabaseFeature*>(wrapper->rtFeature()) : nullptr;
+    if (feature && !feature->beforeChanges() && wrapper->isLastCopyChanged())
+        qWarning("A feature is stored as it was: only a copy of its attributes or its geometry has "
+                 "changed. Call setAttributeValue, or assign the copy to the feature.");
 }
 
 // A text that is no number reads as 0, and a GeoPackage may have a row of that id.
@@ -89,6 +82,25 @@ QList<qint64> rowIds(const QStringList& texts) {
 }
 
 } // namespace
+
+Geometry QmlFeatureTable::geometryToStore(const QVariant& value) {
+    const QVariant shape = JsonUtility::unwrapped(value);
+    if (isNoShape(shape))
+        return {};
+    const Geometry geometry = QmlGeometry::rtGeometry(shape);
+    if (geometry.isNull())
+        throw Exception("The feature's geometry cannot be read: " + described(shape));
+    return geometry;
+}
+
+QVariantMap QmlFeatureTable::attributesToStore(const QVariant& value) {
+    const QVariantMap attributes = plainAttributes(value);
+    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
+        if (const char* const trouble = troubleWith(*entry))
+            throw Exception("The attribute " + entry.key() + ' ' + trouble);
+    }
+    return attributes;
+}
 
 QmlFeatureTable::QmlFeatureTable(FeatureTable* table, QObject* parent, WrapperCaching caching)
     : QmlObject(parent, caching), m_table(table) {
@@ -224,9 +236,31 @@ Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
     const QVariant plain = JsonUtility::unwrapped(value);
     if (const auto* wrapper = qobject_cast<QmlFeature*>(plain.value<QObject*>()))
         return wrapper->rtFeature();
-    if (plain.canConvert<QVariantMap>())
+    if (plain.userType() == QMetaType::QVariantMap)
         return featureToStore(plain.toMap(), parent);
+    if (const PlainValue members(plain); members.value().userType() == QMetaType::QVariantMap)
+        return featureToStore(members.map(), parent);
     throw Exception("Neither a Feature nor its JSON: " + described(value));
+}
+
+// The reader of JSON skips what it does not understand, which an edit must not do without a word.
+Feature* QmlFeatureTable::featureToStore(QVariantMap json, QObject* parent) {
+    checkMembers(json);
+    const QVariant shape = json.take(QStringLiteral("geometry"));
+    const Geometry geometry = geometryToStore(shape);
+    if (!geometry.isNull() && geometry.isEmpty() && !isMarkedAsEmpty(shape))
+        throw Exception("The feature's geometry has no coordinates: " + described(shape));
+    const QVariantMap attributes = attributesToStore(json.value(QStringLiteral("attributes")));
+    if (json.contains(QStringLiteral("attributes")))
+        json[QStringLiteral("attributes")] = attributes;
+    Feature* const feature = QmlFeature::rtFeature(json, parent);
+    feature->setGeometry(geometry);
+    // JSON has no infinite numbers, but a row that another program has written may have one.
+    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
+        if (entry->userType() == QMetaType::Double && !std::isfinite(entry->toDouble()))
+            feature->setAttributeValue(entry.key(), *entry);
+    }
+    return feature;
 }
 
 FeatureTable& QmlFeatureTable::editableTable() const {
@@ -263,6 +297,8 @@ QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
         std::vector<QPointer<QObject>> owners;
         for (const Feature* feature : given)
             owners.emplace_back(feature ? feature->parent() : nullptr);
+        if (table.hasGeometry())
+            std::for_each(features.begin(), features.end(), warnOfMissingPlace);
         const QList<qint64> ids = table.addFeatures(given);
         // The features are handed back, so that they last exactly as long as a script can reach
         // them.
@@ -290,6 +326,7 @@ bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVaria
                 QString("There are %1 features for %2 ids.").arg(features.size()).arg(ids.size()));
         QObject madeFromJson;
         const QList<Feature*> given = rtFeatures(features, &madeFromJson);
+        std::for_each(features.begin(), features.end(), warnOfChangedCopy);
         return !given.contains(nullptr) && table.updateFeatures(ids, given);
     });
 }

@@ -136,7 +136,13 @@ protected:
     // The same, and throws if it has no data.
     VorlRuntimeQt::FeatureTable& editableTable() const;
 
+    // What a script gives for a new feature or an edit. Null and undefined give nothing; what
+    // cannot be stored throws.
+    static VorlRuntimeQt::Geometry geometryToStore(const QVariant& value);
+    static QVariantMap attributesToStore(const QVariant& value);
+
 private:
+    static VorlRuntimeQt::Feature* featureToStore(QVariantMap json, QObject* parent);
     const VorlRuntimeQt::FeatureTable& anyTable() const;
     QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
     void connectSignals();

@@ -268,7 +268,7 @@ QmlFeature* LocalTable::createFeatureWithTemplate(QmlFeatureTemplate* featureTem
         return nullptr;
     return guarded<QmlFeature*>(nullptr, [&] {
         return wrapNewFeature(table().createFeatureWithTemplate(featureTemplate->rtValue(),
-                                                                QmlGeometry::rtGeometry(geometry)));
+                                                                geometryToStore(geometry)));
     });
 }
 
@@ -277,8 +277,8 @@ QmlFeature* LocalTable::createFeatureWithType(QmlFeatureType* featureType,
     if (!isGiven(featureType, "feature type"))
         return nullptr;
     return guarded<QmlFeature*>(nullptr, [&] {
-        return wrapNewFeature(table().createFeatureWithType(featureType->rtValue(),
-                                                            QmlGeometry::rtGeometry(geometry)));
+        return wrapNewFeature(
+            table().createFeatureWithType(featureType->rtValue(), geometryToStore(geometry)));
     });
 }
 
@@ -286,11 +286,11 @@ QmlFeature* LocalTable::createNewFeature(QObject* parent) {
     return wrapNewFeature(table().createNewFeature(parent));
 }
 
-QmlFeature* LocalTable::createNewFeature(const QVariantMap& attributes, const QVariant& geometry,
+QmlFeature* LocalTable::createNewFeature(const QVariant& attributes, const QVariant& geometry,
                                          QObject* parent) {
     return guarded<QmlFeature*>(nullptr, [&] {
-        return wrapNewFeature(
-            table().createNewFeature(attributes, QmlGeometry::rtGeometry(geometry), parent));
+        return wrapNewFeature(table().createNewFeature(attributesToStore(attributes),
+                                                       geometryToStore(geometry), parent));
     });
 }
 

@@ -214,8 +214,8 @@ public:
                                                   const QVariant& geometry);
     // A new feature for this table. `addFeature` stores it.
     Q_INVOKABLE QmlFeature* createNewFeature(QObject* parent = nullptr);
-    Q_INVOKABLE QmlFeature* createNewFeature(const QVariantMap& attributes,
-                                             const QVariant& geometry, QObject* parent = nullptr);
+    Q_INVOKABLE QmlFeature* createNewFeature(const QVariant& attributes, const QVariant& geometry,
+                                             QObject* parent = nullptr);
 
     // Who made the feature, or last changed it, and when. Empty if the table doesn't record that.
     Q_INVOKABLE QmlEditInfo* editInfo(const QVariant& feature, QmlEnums::ActionType action);

@@ -1,9 +1,11 @@
 #include "runtime_qml/geometry/qml_geometry.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/geometry/qml_line.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qml/geometry/qml_multi_point.h"
+#include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
@@ -27,11 +29,19 @@ Geometry QmlGeometry::rtGeometry(const QVariant& value) {
     const QVariant plain = JsonUtility::unwrapped(value);
     if (const auto* wrapper = qobject_cast<const QmlGeometry*>(plain.value<QObject*>()))
         return wrapper->rtGeometry();
-    return plain.canConvert<QVariantMap>() ? toRtGeometry(plain.value<QVariantMap>()) : Geometry();
+    return toRtGeometry(plain);
 }
 
-Geometry QmlGeometry::toRtGeometry(const QVariantMap& json) {
-    return GeometryEngine::fromJsonToGeometry(JsonUtility::toString(json));
+Geometry QmlGeometry::toRtGeometry(const QVariant& json) {
+    try {
+        const QVariantMap members = plainGeometry(json).toMap();
+        return members.isEmpty()
+                   ? Geometry()
+                   : GeometryEngine::fromJsonToGeometry(JsonUtility::toString(members));
+    } catch (const std::exception&) {
+        qWarning().noquote() << VorlRuntimeQt::message_of_current_exception();
+        return {};
+    }
 }
 
 QVariantMap QmlGeometry::toVariantMap(const Geometry& geometry) {

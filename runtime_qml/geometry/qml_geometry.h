@@ -35,9 +35,10 @@ public:
         return rtGeometry().spatialReference();
     }
 
-    // From a wrapper or from an object in the services' JSON form; null from anything else.
+    // From a wrapper or from an object in the services' JSON form; null from anything else. A
+    // warning says what is wrong with such an object.
     static VorlRuntimeQt::Geometry rtGeometry(const QVariant& value);
-    static VorlRuntimeQt::Geometry toRtGeometry(const QVariantMap& json);
+    static VorlRuntimeQt::Geometry toRtGeometry(const QVariant& json);
     static QVariantMap toVariantMap(const VorlRuntimeQt::Geometry& geometry);
 
     QString toText() const override;

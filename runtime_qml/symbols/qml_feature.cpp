@@ -6,6 +6,7 @@
 #include "runtime_qml/services/qml_field.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 
 using namespace VorlRuntimeQt;
 
@@ -18,6 +19,22 @@ QVariant withoutInvalidDate(const Feature& feature, const QVariant& value) {
     return isInvalid && !qobject_cast<const Graphic*>(&feature) ? QVariant(qQNaN()) : value;
 }
 
+// Invalid for what no attribute can be, and for undefined.
+QVariant storable(const QVariant& value) {
+    const QVariant plain = PlainValue(value).value();
+    const int type = plain.userType();
+    const bool isOne = type != QMetaType::QVariantMap && type != QMetaType::QVariantList &&
+                       type != QMetaType::QStringList;
+    return isOne ? plain : QVariant();
+}
+
+QString textOfLeftOut(const QStringList& names) {
+    return names.isEmpty() ? QString()
+                           : "An attribute is a text, a number, a date or a truth value, so these "
+                             "are left out: " +
+                                 names.join(", ");
+}
+
 // Null, which an invalid variant would not be there.
 QVariant forScript(const QVariant& value) {
     if (!value.isValid())
@@ -25,6 +42,18 @@ QVariant forScript(const QVariant& value) {
     const bool isWhole =
         value.userType() == QMetaType::LongLong || value.userType() == QMetaType::ULongLong;
     return isWhole && std::abs(value.toDouble()) >= 0x1p53 ? QVariant(value.toString()) : value;
+}
+
+// The attributes that a script has read last, of any feature.
+struct LastCopy {
+    QPointer<const QmlFeature> feature;
+    QVariantMap given;
+    QJSValue copy;
+};
+
+LastCopy& lastCopy() {
+    static auto* const last = new LastCopy; // which the engine may outlive
+    return *last;
 }
 
 QVariantMap forScript(QVariantMap values) {
@@ -49,10 +78,25 @@ QString QmlFeature::attributesLeftOut(const QVariantMap& given, const Feature& f
             feature.attributeValue(entry.key()).toString().isEmpty())
             names.append(entry.key());
     }
-    return names.isEmpty() ? QString()
-                           : "An attribute is a text, a number, a date or a truth value, so these "
-                             "are left out: " +
-                                 names.join(", ");
+    return textOfLeftOut(names);
+}
+
+QString QmlFeature::makeStorable(QVariantMap& values) const {
+    QStringList leftOut;
+    for (const QString& name : values.keys()) {
+        QVariant& value = values[name];
+        if (!value.isValid())
+            continue;
+        value = withoutInvalidDate(*m_feature, storable(value));
+        if (value.isValid())
+            continue;
+        leftOut += name;
+        if (const auto former = m_feature->findAttribute(name))
+            value = forScript(*former);
+        else
+            values.remove(name);
+    }
+    return textOfLeftOut(leftOut);
 }
 
 QString QmlFeature::leftOut(const QVariantMap& json) const {
@@ -87,7 +131,7 @@ QVariantMap QmlFeature::json() const {
 }
 
 void QmlFeature::setJson(const QVariantMap& json) {
-    const auto read = [&] { m_feature->fromVariantMap(withPlainGeometry(json)); };
+    const auto read = [&] { m_feature->fromVariantMap(withPlainMembers(json)); };
     const QPointer<QmlFeature> alive(this); // scripts are told, and may take the graphic away
     if (!m_feature || !succeeds(read, QmlEnums::CategoryProperty) || !alive || !m_feature)
         return;
@@ -100,6 +144,7 @@ void QmlFeature::setJson(const QVariantMap& json) {
 QmlGeometry* QmlFeature::geometry() const {
     QmlGeometry* const copy =
         m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
+    m_lastGeometry = copy;
     return isCaching() ? copy : keptPart(this, copy); // a graphic may move for days
 }
 
@@ -115,15 +160,40 @@ QVariantMap QmlFeature::attributes() const {
     return m_feature ? forScript(m_feature->attributes()) : QVariantMap();
 }
 
+QVariant QmlFeature::readAttributes() const {
+    const QVariantMap values = attributes();
+    QJSEngine* const engine = qjsEngine(this);
+    if (!engine)
+        return values;
+    LastCopy& last = lastCopy();
+    last = {this, values, engine->toScriptValue(values)};
+    return QVariant::fromValue(last.copy);
+}
+
+bool QmlFeature::isLastCopyChanged() const {
+    if (m_feature && m_lastGeometry && !m_lastGeometry->rtGeometry().isEmpty() &&
+        m_lastGeometry->rtGeometry() != m_feature->geometry())
+        return true;
+    const LastCopy& last = lastCopy();
+    return last.feature == this && JsonUtility::toString(last.copy.toVariant().toMap()) !=
+                                       JsonUtility::toString(last.given);
+}
+
+void QmlFeature::writeAttributes(const QVariant& attributes) {
+    succeeds([&] { setAttributes(plainAttributes(attributes)); }, QmlEnums::CategoryProperty);
+}
+
+void QmlFeature::writeTypedAttributes(const QVariant& attributes) {
+    succeeds([&] { setTypedAttributes(plainAttributes(attributes)); }, QmlEnums::CategoryProperty);
+}
+
 void QmlFeature::setAttributes(const QVariantMap& attributes) {
     if (!m_feature)
         return;
     QVariantMap values = attributes;
-    for (QVariant& value : values)
-        value = withoutInvalidDate(*m_feature, value);
+    const QString missing = makeStorable(values);
     if (!succeeds([&] { m_feature->setAttributes(values); }))
         return;
-    const QString missing = attributesLeftOut(values, *m_feature);
     const QPointer<QmlFeature> alive(this);
     tell(&QmlFeature::attributesChanged);
     if (alive)
@@ -139,14 +209,11 @@ QVariant QmlFeature::attributeValue(const QString& fieldName) const {
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
     if (!m_feature)
         return;
-    const QVariant plain = withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value));
-    if (!succeeds([&] { m_feature->setAttributeValue(fieldName, plain); }))
-        return;
-    const QString missing = attributesLeftOut({{fieldName, plain}}, *m_feature);
-    const QPointer<QmlFeature> alive(this);
-    tell(&QmlFeature::attributesChanged);
-    if (alive)
-        tellLeftOut(missing);
+    const QVariant plain = withoutInvalidDate(*m_feature, storable(value));
+    if (!plain.isValid())
+        return tellLeftOut(textOfLeftOut({fieldName}));
+    if (succeeds([&] { m_feature->setAttributeValue(fieldName, plain); }))
+        tell(&QmlFeature::attributesChanged);
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {

@@ -13,8 +13,9 @@ class QmlFeature : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString uniqueId READ uniqueId CONSTANT)
     Q_PROPERTY(QStringList attributeNames READ attributeNames NOTIFY attributesChanged)
-    Q_PROPERTY(QVariantMap attributes READ attributes WRITE setAttributes NOTIFY attributesChanged)
-    Q_PROPERTY(QVariantMap typedAttributes READ typedAttributes WRITE setTypedAttributes NOTIFY
+    Q_PROPERTY(
+        QVariant attributes READ readAttributes WRITE writeAttributes NOTIFY attributesChanged)
+    Q_PROPERTY(QVariant typedAttributes READ typedAttributes WRITE writeTypedAttributes NOTIFY
                    attributesChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -59,13 +60,21 @@ public:
     // The values by their names. Writing replaces all of them. Whole numbers beyond 2^53, which a
     // script would round, are texts. A table takes them back.
     QVariantMap attributes() const;
+    QVariant readAttributes() const;
+    // Whether a script has changed what it got by its last read of `attributes` or `geometry`,
+    // which are copies.
+    bool isLastCopyChanged() const;
+    // What a script assigns, which may also be the row of a model.
+    void writeAttributes(const QVariant& attributes);
+    void writeTypedAttributes(const QVariant& attributes);
     virtual void setAttributes(const QVariantMap& attributes);
 
     // One value, whose name may be in any letter case. Undefined if there is none,
     // which is not the same as null.
     Q_INVOKABLE QVariant attributeValue(const QString& fieldName) const;
     // Changes or adds one value. The letter case of the name counts. A feature that came from a
-    // table changes there only once it is given back to the table.
+    // table changes there only once it is given back to the table. What no attribute can be, such
+    // as undefined or an object, raises an error, and changes nothing.
     Q_INVOKABLE void setAttributeValue(const QString& fieldName, const QVariant& value);
     // The letter case of the name counts.
     Q_INVOKABLE void removeAttribute(const QString& fieldName);
@@ -91,7 +100,10 @@ protected:
     // After the feature has been replaced as a whole.
     virtual void emitAllChanged() { emitPropertiesChanged(); }
 
-    // Raises an error for what a feature has left out of the JSON that it was given, if anything.
+    // The values in the form that attributes have. Of what has none, the feature keeps what it has.
+    // The text names these, if there are any.
+    QString makeStorable(QVariantMap& values) const;
+    // Raises an error for what a feature has left out of what it was given, if anything.
     void tellLeftOut(const QString& leftOut);
     // Names it. Empty if there is nothing.
     virtual QString leftOut(const QVariantMap& json) const;
@@ -102,6 +114,7 @@ private:
     void tell(void (QmlFeature::*changed)());
 
     const QPointer<VorlRuntimeQt::Feature> m_feature;
+    mutable QPointer<QmlGeometry> m_lastGeometry;
 };
 
 // This factory makes the wrapper that suits a runtime feature.

@@ -60,7 +60,7 @@ Graphic* QmlGraphic::readGraphic(const QVariant& value, QObject* parent) {
     if (plain.userType() != QMetaType::QVariantMap)
         throw Exception("Neither a Graphic nor its JSON: " + described(value));
     auto graphic = std::make_unique<Graphic>(parent);
-    graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainGeometry(plain.toMap())));
+    graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainMembers(plain.toMap())));
     return graphic.release();
 }
 

@@ -1,4 +1,6 @@
+import QtQuick 2.15
 import QtTest 1.15
+import QtPositioning 5.15
 import Kartix.Velmora 1.0
 import Testing 1.0
 
@@ -34,6 +36,9 @@ TestCase {
         verify(folder.writeFile("copy", folder.readFile("bytes")))
         compare(String(folder.readFile("copy", { encode: "hex" })), "00ff")
         verify(!folder.writeFile("a.txt", undefined))
+        verify(!folder.writeFile("a.txt", null))
+        verify(folder.writeFile("view", new Uint8Array(folder.readFile("bytes")).subarray(1)))
+        compare(String(folder.readFile("view", { encode: "hex" })), "ff")
         verify(!folder.writeTextFile("a.txt", undefined))
         for (const noObject of [undefined, null, [1, 2], '{"a": 1}'])
             verify(!folder.writeJsonFile("a.txt", noObject), String(noObject))
@@ -44,6 +49,20 @@ TestCase {
         verify(folder.writeJsonFile("c.json", { visits: [{ when }] }))
         compare(folder.readJsonFile("c.json").visits[0].when, when.toISOString())
         verify(!folder.writeTextFile("missing/e.txt", "text"))
+    }
+
+    ListModel { id: sprayings; ListElement { product: "copper"; dose: 2.5; plots: [ListElement { name: "A" }] } }
+    QtObject { id: circle; property var self: circle }
+
+    function test_jsonFilesHaveWhatObjectsHold() {
+        const row = { product: "copper", dose: 2.5, plots: [{ name: "A" }] }
+        verify(folder.writeJsonFile("c.json", { rows: [sprayings.get(0)], all: sprayings, size: Qt.size(1, 2), none: null,
+                                                at: QtPositioning.coordinate(3, 4, 5) }))
+        compare(folder.readJsonFile("c.json"), { rows: [row], all: [row], size: { width: 1, height: 2 }, none: undefined,
+                                                at: { latitude: 3, longitude: 4, altitude: 5, isValid: true } })
+        ignoreWarning(/a\.b\[1\]\.self holds itself/)
+        verify(!folder.writeJsonFile("c.json", { a: { b: [1, circle] } }))
+        compare(folder.readJsonFile("c.json").rows, [row])
     }
 
     function test_copies() {
@@ -107,6 +126,20 @@ TestCase {
         file.close()
         compare(fileErrors.count, 1)
         verify(file.error !== File.NoError)
+    }
+
+    function test_whatIsNeitherTextNorBytesIsAnError() {
+        const file = folder.file("p.txt")
+        verify(file.open(File.OpenModeWriteOnly))
+        for (const odd of [12.5, ["a"], { a: 1 }, null, undefined]) {
+            file.write(odd)
+            verify(file.error !== File.NoError && file.errorString && !file.flush())
+            file.write("")
+            compare(file.error, File.NoError)
+        }
+        file.write(new Uint8Array(folder.readFile("a.txt")).subarray(1, 3))
+        file.close()
+        compare(folder.readTextFile("p.txt"), "23")
     }
 
     function test_fileInfo() {

@@ -95,9 +95,9 @@ TestCase {
         request.responseType = "JSON"
         request.headers.userAgent = "Surveyor"
         request.headers.json = { "X-Note": "a\r\nX-Forged: b" }
-        fetch(row.tag.toLowerCase(), server.url("/a?f=json"), { b: "1+1=é&#%41", a: 1 })
+        fetch(row.tag.toLowerCase(), server.url("/a?f=json"), { b: "1+1=é&#%41", a: 1, c: { at: Qt.point(1, 2) }, d: [1, "x"] })
         const seen = server.requests()[0]
-        compare([seen.method, seen[row.place]], [row.tag, { f: "json", a: "1", b: "1+1=é&#%41" }])
+        compare([seen.method, seen[row.place]], [row.tag, { f: "json", a: "1", b: "1+1=é&#%41", c: '{"at":{"x":1,"y":2}}', d: '[1,"x"]' }])
         compare([seen.headers["user-agent"], seen.headers["x-forged"]], ["Surveyor", undefined])
         compare([request.statusText.slice(0, 3), request.responseHeaders["X-Reply"], request.progress], ["200", "yes", 1])
         verify(request.response.ok === null)

@@ -18,6 +18,18 @@ private slots:
         QCOMPARE(FileUtility::readFile(path + ".damaged"), cut);
     }
 
+    void aValueReadsAlikeAtTheNextStart() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("app.json");
+        const QVariantMap point{{"x", 1.5}, {"y", 2.0}};
+        for (int start = 0; start < 2; ++start) {
+            Settings settings(path, Settings::jsonFormat());
+            if (start == 0)
+                settings.setValue("view", QVariantMap{{"centre", QPointF(1.5, 2)}});
+            QCOMPARE(settings.value("view").toMap()["centre"], QVariant(point));
+        }
+    }
+
     void aFullDiskLeavesTheOldFile() {
         const QTemporaryDir folder;
         const QString path = folder.filePath("app.json");

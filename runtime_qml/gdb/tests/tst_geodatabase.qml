@@ -231,6 +231,97 @@ TestCase {
         compare([trees.numberOfFeatures, trees.feature(id).attributes.Name], ["7", "there"])
     }
 
+    ListModel { id: form }
+    QtObject { id: formObject; property string name: "object" }
+    Repeater { id: formRows; model: form; Item { readonly property var row: model } }
+    SpatialReference { id: degrees; wkid: 4326 }
+
+    function bytes(...values) {
+        const buffer = new ArrayBuffer(values.length)
+        new Uint8Array(buffer).set(values)
+        return buffer
+    }
+
+    // `name` is what the table has then; without one, the value is refused.
+    function test_aValueIsStoredAsItIsOrRefused_data() {
+        return [{ tag: "URL", value: Qt.resolvedUrl("file:///a.jpg"), name: "file:///a.jpg" },
+                { tag: "bytes", value: bytes(0x6f, 0xc3, 0xa9), name: "oé" },
+                { tag: "colour", value: Qt.rgba(1, 0, 0, 1), name: "#ff0000" },
+                { tag: "bytes that are no text", value: bytes(0xff, 0xfe) },
+                { tag: "point", value: Qt.point(1, 2) }, { tag: "object", value: { a: 1 } },
+                { tag: "list", value: ["a"] }, { tag: "QtObject", value: formObject }]
+    }
+
+    function test_aValueIsStoredAsItIsOrRefused(row) {
+        const before = trees.feature("2").attributes.Name, stored = row.name || before
+        compare(trees.updateFeature("2", {attributes: {Name: row.value}}), "name" in row)
+        compare(trees.feature("2").attributes.Name, stored)
+        trees.updateFeature("2", {attributes: {Name: before}})
+        const log = make(logComponent)
+        for (const write of [tree => tree.setAttributeValue("Name", row.value),
+                             tree => tree.attributes = Object.assign(tree.attributes, {Name: row.value})]) {
+            const tree = trees.feature("2"), heard = log.warnings.length
+            write(tree)
+            compare(log.warnings.length - heard, row.name ? 0 : 1)
+            verify(trees.updateFeature("2", tree))
+            compare(trees.feature("2").attributes.Name, stored)
+            trees.updateFeature("2", {attributes: {Name: before}})
+        }
+        const added = trees.createNewFeature({Name: row.value}, null)
+        compare(added !== null, "name" in row)
+        compare(trees.addFeature({attributes: {Name: row.value}}) !== "-1", "name" in row)
+    }
+
+    function test_attributesMayComeFromAModel() {
+        form.clear()
+        form.append({ Name: "row", Height: 2.5 })
+        for (const [values, name] of [[form.get(0), "row"], [formRows.itemAt(0).row, "row"], [formObject, "object"]]) {
+            verify(trees.updateFeature("2", {attributes: values}))
+            compare(trees.feature("2").attributes.Name, name)
+            const tree = trees.feature("3")
+            tree.attributes = values
+            verify(trees.updateFeature("3", tree))
+            compare(trees.feature("3").attributes.Name, name)
+            compare(trees.feature(trees.addFeature(trees.createNewFeature(values, point(1)))).attributes.Name, name)
+        }
+        compare(trees.feature("3").attributes.Height, 2.5)
+    }
+
+    function test_aPlaceIsInItsSpatialReference_data() {
+        return [{ tag: "object", reference: degrees }, { tag: "text", reference: { wkid: "4326" } },
+                { tag: "unknown", reference: { wkid: 999999 }, refused: true },
+                { tag: "number", reference: 4326, refused: true }]
+    }
+
+    function test_aPlaceIsInItsSpatialReference(row) {
+        const place = { x: 13.26, y: 53.55, spatialReference: row.reference }
+        const id = trees.addFeature({ geometry: place, attributes: { Name: "here" } })
+        compare(id === "-1", !!row.refused)
+        compare(trees.updateFeature("2", { geometry: place }), !row.refused)
+        verify(trees.feature("2").geometry.x > 300000)
+        const around = { xmin: 13.25, ymin: 53.54, xmax: 13.27, ymax: 53.56, spatialReference: row.reference }
+        trees.queryIds({ geometry: around })
+        tryVerify(() => trees.queryIdsStatus !== Enums.QueryIdsStatusInProgress)
+        compare(trees.queryIdsStatus === Enums.QueryIdsStatusErrored, !!row.refused)
+        if (!row.refused)
+            compare(Array.from(trees.queryIdsResults).sort().join(), id + ",2")
+    }
+
+    function test_anEditThatWouldBeLostIsHeard() {
+        const log = make(logComponent)
+        const warnings = edit => {
+            const before = log.warnings.length
+            edit()
+            return log.warnings.length - before
+        }
+        const tree = trees.feature("2")
+        compare(warnings(() => trees.updateFeature("2", tree)), 0)
+        compare(warnings(() => { tree.attributes.Name = "new"; trees.updateFeature("2", tree) }), 1)
+        compare(warnings(() => { tree.geometry.x += 5; trees.updateFeature("2", tree) }), 1)
+        compare(warnings(() => trees.addFeature({ geometry: null, attributes: { Name: "nowhere" } })), 1)
+        compare(warnings(() => trees.addFeature({ attributes: { Name: "nowhere" } })), 0)
+    }
+
     function test_aFileIsWholeOnceItsPathIsTakenAway() {
         const path = survey.path
         for (const id of ["1", "2"])
@@ -256,12 +347,31 @@ TestCase {
         tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
         collect()
         const names = []
-        iterator.each(feature => { names.push(feature.attributes.Name); throw "ignored" })
+        iterator.each(feature => names.push(feature.attributes.Name))
         compare(names, ["tree 2", "tree 4", "tree 6"])
         compare(iterator.next(), null)
         compare(iterator.first().uniqueId, "2")
         verify(iterator.featureTable === trees)
         compare(trees.queryFeaturesResult.iterator.first(), {total: 42})
+    }
+
+    function test_anExceptionEndsEachAndReachesTheCaller() {
+        for (const query of [{}, {outStatistics: [{statisticType: "sum", onStatisticField: "Height",
+                                                   outStatisticFieldName: "total"}]}]) {
+            trees.queryFeatures(query)
+            tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+            for (const thrown of [new TypeError("slip"), "text", undefined]) {
+                const seen = []
+                let caught = "nothing"
+                try {
+                    trees.queryFeaturesResult.iterator.each(row => { seen.push(row); throw thrown })
+                } catch (error) {
+                    caught = error
+                }
+                verify(caught === thrown)
+                compare(seen.length, 1)
+            }
+        }
     }
 
     // The names are those of a Query's properties or of its JSON.

@@ -10,7 +10,7 @@ using namespace VorlRuntimeQt;
 namespace {
 
 QVariantMap readableQuery(const QVariantMap& json) {
-    const QVariantMap plain = withPlainGeometry(json);
+    const QVariantMap plain = withPlainMembers(json);
     const QVariant shape = plain.value(QStringLiteral("geometry"));
     if (shape.isNull() || shape == QVariantMap() || shape == QString())
         return plain;

@@ -165,6 +165,16 @@ std::vector<std::shared_ptr<Core_gdb::Domain>> domains_of(const Core_cache::Data
     return domains;
 }
 
+// The core would leave such a corner out.
+void require_numbers(const Geometry& geometry) {
+    const auto* const vertices =
+        dynamic_cast<const Core_geometry::Multi_vertex_geometry*>(geometry.getImpl()->core().get());
+    if (vertices && !std::ranges::all_of(vertices->get_points(), [](const auto& corner) {
+            return std::isfinite(corner.x) && std::isfinite(corner.y);
+        }))
+        throw Exception("The geometry has a corner whose coordinates are no numbers.");
+}
+
 // Leaves out a shape that is the stored one.
 void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const Geometry& geometry,
                const Geometry& stored = {}) {
@@ -172,6 +182,7 @@ void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const G
         return;
     if (!table.hasGeometry())
         throw Exception("The table has no geometry.");
+    require_numbers(geometry);
     Geometry shape = in_spatial_reference(geometry, table.spatialReference(), stored);
     shape.setSpatialReference(table.spatialReference());
     if (shape != stored)
