@@ -7,7 +7,7 @@
 #include "framework/player/app_view.h"
 #include "player_version.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QIcon>
 #include <QQuickItem>
 #include <QSocketNotifier>
@@ -128,7 +128,7 @@ int main(int argc, char** argv) {
     QCoreApplication::setApplicationVersion(playerVersion);
     if (wantsText({argv, static_cast<size_t>(argc)}))
         showText(argc, argv);
-    QGuiApplication application(argc, argv);
+    QApplication application(argc, argv); // for the dialogs and menus of Qt.labs.platform
     Logging::hideSecretsOnStandardError();
     QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
 

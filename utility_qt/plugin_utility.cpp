@@ -7,8 +7,15 @@
 void PluginUtility::installTranslator(QQmlEngine* engine, const QString& pluginName,
                                       const QLoggingCategory& log) {
     auto* translator = new QTranslator(engine);
-    const QLocale language(QLocale::system().uiLanguages().value(0));
-    if (translator->load(pluginName + '_' + language.name(), ":/languages") &&
-        !translator->isEmpty() && !QCoreApplication::installTranslator(translator))
-        qCDebug(log) << Q_FUNC_INFO << "installTranslator() Failed";
+    const auto speak = [translator, pluginName, &log](const QString& language) {
+        QCoreApplication::removeTranslator(translator);
+        if (translator->load(pluginName + '_' + QLocale(language).name(), ":/languages") &&
+            !translator->isEmpty() && !QCoreApplication::installTranslator(translator))
+            qCDebug(log) << Q_FUNC_INFO << "installTranslator() Failed";
+    };
+    speak(QLocale::system().uiLanguages().value(0));
+    QObject::connect(engine, &QJSEngine::uiLanguageChanged, translator, [engine, speak] {
+        speak(engine->uiLanguage());
+        engine->retranslate();
+    });
 }

@@ -3,6 +3,7 @@
 #include "framework/app/app.h"
 #include "framework/base/debug.h"
 #include "framework/base/version.h"
+#include "framework/core/environment.h"
 #include "framework/settings/ini_format.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/secret_utility.h"
@@ -19,6 +20,11 @@ AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m
     connect(engine(), &QQmlEngine::exit, this, &AppView::end, Qt::QueuedConnection);
     connect(engine(), &QQmlEngine::warnings, this, &AppView::onWarnings);
     engine()->setOutputWarningsToStandardError(!player); // or each would be logged twice
+    engine()->setUiLanguage(QLocale().bcp47Name());
+    connect(engine(), &QJSEngine::uiLanguageChanged, this, [this] {
+        translate();
+        engine()->retranslate();
+    });
     setResizeMode(SizeRootObjectToView);
     addImportPath("qml", true);
     addImportPath(":/imports", false);
@@ -65,14 +71,18 @@ void AppView::addImportPath(const QString& path, bool check) {
 }
 
 // With Qt's own texts, as QQmlApplicationEngine does it.
-void AppView::translate(const QString& appFolder) {
+void AppView::translate() {
     m_translators.clear();
+    const QString chosen = engine()->uiLanguage();
+    // The user's own may have others to fall back on.
+    const QLocale language =
+        chosen.isEmpty() || chosen == QLocale().bcp47Name() ? QLocale() : QLocale(chosen);
     const std::pair<QString, QString> sources[] = {
         {"qtbase", QLibraryInfo::location(QLibraryInfo::TranslationsPath)},
-        {"qml", appFolder + "/i18n"}};
+        {"qml", m_appFolder + "/i18n"}};
     for (const auto& [name, folder] : sources) {
         auto translator = std::make_unique<QTranslator>();
-        if (translator->load(QLocale(), name, "_", folder, ".qm") &&
+        if (translator->load(language, name, "_", folder, ".qm") &&
             QCoreApplication::installTranslator(translator.get()))
             m_translators.push_back(std::move(translator));
     }
@@ -104,6 +114,8 @@ bool AppView::loadApplet(const QString& path) {
     if (const QString name = info.storeName();
         m_player && m_player->keepsAppsApart() && !name.isEmpty())
         giveOwnStores(name);
+    // Some modules read theirs when they are imported, as Qt Quick Controls does its style.
+    Environment::setValues(info.appInfoValue("environment").toMap(), true);
     if (const QString file = info.path() + "/appinfo.json";
         QFileInfo::exists(file) && !QJsonDocument::fromJson(FileUtility::readFile(file)).isObject())
         qCWarning(FRAMEWORK_PLAYER) << "Not a JSON object:" << file;
@@ -117,7 +129,8 @@ bool AppView::loadApplet(const QString& path) {
     if (minimum.height() > 0)
         setMinimumHeight(minimum.height());
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Applet source:" << info.source();
-    translate(info.path());
+    m_appFolder = info.path();
+    translate();
     setSource(info.source());
     // For an app without a size, Qt makes the window as large as its minimum: 0 high with just a
     // width.

@@ -15,7 +15,7 @@ class App;
 // and "buildNum". It closes when the app quits.
 //
 // An app's texts appear in the user's language if its folder has their translation, for example
-// i18n/qml_de.qm.
+// i18n/qml_de.qm, and in another one once the app sets `Qt.uiLanguage`.
 class VELMORA_EXPORT AppView : public QQuickView {
     Q_OBJECT
 
@@ -47,10 +47,11 @@ public slots:
 
 private:
     void end(int exitCode);
-    void translate(const QString& appFolder);
+    void translate();
     void giveOwnStores(const QString& name);
 
     QPointer<AppletsPlayer> m_player;
+    QString m_appFolder;
     std::vector<std::unique_ptr<QTranslator>>
         m_translators; // each leaves the application by itself
 };

@@ -100,6 +100,16 @@ private slots:
         QCOMPARE(textIn("de_AT"), "de Baum");
         QCOMPARE(textIn("ja"), "ja Baum");
         QCOMPARE(textIn("fr"), "Tree");
+
+        write(folder.filePath("appinfo.json"), "{\"environment\": {\"STYLE_OF_APP\": \"Own\"}}");
+        AppView view(&player);
+        QVERIFY(view.loadApplet(folder.path()));
+        QCOMPARE(qgetenv("STYLE_OF_APP"), "Own"); // also without an App that reads it
+        for (const auto& [language, text] :
+             {std::pair("ja", "ja Baum"), {"de", "de Baum"}, {"en", "Tree"}}) {
+            view.engine()->setUiLanguage(language);
+            QCOMPARE(view.rootObject()->property("text"), text);
+        }
         QLocale::setDefault(QLocale::system());
     }
 
