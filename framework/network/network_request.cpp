@@ -56,6 +56,7 @@ NetworkRequest::NetworkRequest(QObject* parent)
 }
 
 NetworkRequest::~NetworkRequest() {
+    leaveChange();
     releaseReply();
     delete m_ownManager;
 }

@@ -22,6 +22,10 @@ class NetworkFormData;
 // body that breaks off is gone on with, if the server can send the rest. After a failure the next
 // `send` goes on with the file, if it asks for the same and the server still has the same version.
 //
+// If the object goes first, as with a page that closes, a request that changes something still
+// arrives, such as a POST. Only the log tells then if it fails, or if the app ends before. A GET or
+// HEAD ends with the object.
+//
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
@@ -252,6 +256,8 @@ private:
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
     void releaseReply();
+    void leaveChange();
+    void finishFor(NetworkRequest& owner);
     void askBeside();
     void takeBeside();
     void dropBeside();

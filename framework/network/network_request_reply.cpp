@@ -169,6 +169,51 @@ void NetworkRequest::releaseReply() {
     std::exchange(m_reply, nullptr)->deleteLater();
 }
 
+// What may change something on the server is left to another object until it has been answered.
+void NetworkRequest::leaveChange() {
+    if (!m_reply || !m_reply->isRunning() || m_transfer.stopping || m_readyState == LOADING ||
+        m_reply->operation() == QNetworkAccessManager::GetOperation ||
+        m_reply->operation() == QNetworkAccessManager::HeadOperation)
+        return;
+    if (m_manager)
+        (new NetworkRequest(m_manager))->finishFor(*this);
+    else
+        qWarning().noquote() << m_method << SecretUtility::masked(m_url)
+                             << "was under way when the app ended. It may not have arrived.";
+}
+
+void NetworkRequest::finishFor(NetworkRequest& owner) {
+    QNetworkReply* const reply = std::exchange(owner.m_reply, nullptr);
+    reply->disconnect(&owner);
+    for (const QObject* body : reply->findChildren<QObject*>())
+        body->disconnect(&owner);
+    m_manager = owner.m_manager;
+    if (m_ownManager = std::exchange(owner.m_ownManager, nullptr); m_ownManager) {
+        m_ownManager->disconnect(&owner);
+        connect(m_ownManager, &QNetworkAccessManager::authenticationRequired, this,
+                &NetworkRequest::onAuthenticationRequired);
+    }
+    m_transfer.verb = owner.m_transfer.verb;
+    m_transfer.challengeAnswered = owner.m_transfer.challengeAnswered;
+    m_url = owner.m_url;
+    m_method = owner.m_method;
+    m_followRedirects = false; // they only lead to what the server shows next
+    m_ignoreSslErrors = owner.m_ignoreSslErrors;
+    m_user = owner.m_user;
+    m_password = owner.m_password;
+    m_realm = owner.m_realm;
+    m_readyState = ReadyStateSending;
+    watch(reply);
+    connect(this, &NetworkRequest::readyStateChanged, this, [this] {
+        if (m_errorCode != 0 || m_status >= StatusCodeBadRequest)
+            qWarning().noquote() << m_method << SecretUtility::masked(m_url)
+                                 << "failed after its NetworkRequest had gone:"
+                                 << (m_errorText.isEmpty() ? m_statusText : m_errorText);
+        disconnect(this, &NetworkRequest::readyStateChanged, nullptr, nullptr);
+        deleteLater();
+    });
+}
+
 void NetworkRequest::abort() {
     stop(QNetworkReply::OperationCanceledError, "Operation canceled");
 }

@@ -365,13 +365,29 @@ TestCase {
         compare([request.errorCode, request.response], [-1, "kept"])
     }
 
-    function test_destroyedDuringAnUpload() {
+    function test_aChangeArrivesWithoutItsObject() {
         TestFiles.writeText(folder + "/big", "x".repeat(5000000))
+        server.answer("/up", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }, {}])
+        server.answer("/full", { status: 507 })
+        const send = (path, method, body) => {
+            const doomed = requests.createObject(null, { url: server.url(path), method: method, uploadPrefix: "@",
+                                                         user: "bob", password: "pw" })
+            doomed.send(body)
+            doomed.destroy()
+        }
+        send("/up", "POST", { file: "@" + folder + "/big" })
+        tryVerify(() => server.requestCount("/up") === 2, 20000)
+        compare(server.requests()[1].files.file.content.byteLength, 5000000)
+
+        ignoreWarning(/PUT .*full failed after its NetworkRequest had gone/)
+        send("/full", "PUT", "note")
+        tryVerify(() => server.requestCount("/full") === 1)
+
         unvisited.answer("*", { stall: true })
-        const doomed = requests.createObject(null, { url: unvisited.url("/"), uploadPrefix: "@" })
-        doomed.send({ file: "@" + folder + "/big" })
-        tryVerify(() => doomed.progress > 0 && unvisited.openConnections() > 0)
-        doomed.destroy()
+        const asking = requests.createObject(null, { url: unvisited.url("/") })
+        asking.send()
+        tryVerify(() => unvisited.openConnections() > 0)
+        asking.destroy()
         tryVerify(() => unvisited.openConnections() === 0)
     }
 
