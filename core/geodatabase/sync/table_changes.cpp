@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
+#include "core/geodatabase/tables/stated_extent.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -165,6 +166,8 @@ bool Table::is_edited(std::int64_t id, const Moment& since) {
 void Table::revert_changes(Difference_from from, const Moment& moment) {
     const auto transaction = open_database_()->start_transaction();
     undo_edits(*database_, definition_, get_query_moment(from, moment).to_julian_date());
+    state_extent_anew(*this);
+    extent_stamp_ = {};
     if (database_->belongs_to_replica_(definition_.get_name()) &&
         !database_->determine_if_has_local_replica_())
         database_->change_replica_([&](Sync_replica_definition& replica) {

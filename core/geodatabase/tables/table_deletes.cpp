@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
+#include "core/geodatabase/tables/stated_extent.h"
 
 #include <deque>
 
@@ -270,6 +271,8 @@ void Table::cascade_deletes(const Ids& ids, bool change_tracked) {
 }
 
 void Table::delete_own_rows_(const Ids& ids, bool change_tracked) {
+    refresh_extent_();
+    const bool reached_border = reach_border(*this, definition_.get_extent_(), ids);
     stamp_after_last_upload_();
     const auto command = create_command_();
     command->set_table_to_write(change_tracked ? get_source_name_() : definition_.get_name());
@@ -278,6 +281,10 @@ void Table::delete_own_rows_(const Ids& ids, bool change_tracked) {
     command->execute();
     if (database_->get_database_type() == Database_type::geopackage && exists_(ids))
         throw No_rows_affected_exception("A trigger has kept a row.", this_library);
+    if (reached_border) {
+        state_extent_anew(*this);
+        extent_stamp_ = {};
+    }
     touch_geopackage_contents_();
 }
 
@@ -290,6 +297,8 @@ void Table::truncate_table() {
         if (relationship.requires_table_())
             database_->execute_sql_("delete from " + quote_name(relationship.get_name()));
     }
+    state_extent_anew(*this);
+    extent_stamp_ = {};
     touch_geopackage_contents_();
     transaction->commit();
 }

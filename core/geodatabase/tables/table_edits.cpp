@@ -450,6 +450,12 @@ void Table::write_changes_(std::int64_t id, const Changes& changes) {
     std::vector<std::string> names;
     for (const auto& [field, value] : changes)
         names.push_back(field->get_name());
+    const bool moves = std::ranges::any_of(changes, [](const auto& change) {
+        return change.first->get_type() == Value_type::geometry;
+    });
+    if (moves)
+        refresh_extent_();
+    const bool reached_border = moves && reach_border(*this, definition_.get_extent_(), {id});
     const auto command = create_write_command_();
     command->set_fields_to_write(std::move(names));
     command->prepare(Database_command::Type::update);
@@ -465,6 +471,10 @@ void Table::write_changes_(std::int64_t id, const Changes& changes) {
     command->bind(++parameter, id);
     if (!run_edit(*database_, definition_.get_name(), *command) && exists_({id}))
         throw No_rows_affected_exception("A trigger has dropped the change.", this_library);
+    if (reached_border) {
+        state_extent_anew(*this);
+        extent_stamp_ = {};
+    }
     include_in_extent_(envelope);
     touch_geopackage_contents_();
 }

@@ -177,7 +177,7 @@ TEST_F(Catalog, a_rewrite_keeps_rows_extent_index_and_the_next_id) {
     EXPECT_EQ(rows("select OBJECTID, \"Title \"\"1\"\"\" from Wells"), "1|a;2|b");
     EXPECT_EQ(rows("select * from Named"), "1;2");
     EXPECT_EQ(rows("select table_name, minx, maxx from GDB_Layers where layer_id > 1"),
-              "WELLS|10.0|30.0");
+              "WELLS|10.0|20.0");
     const auto table = database->open<Table>("Wells");
     EXPECT_TRUE(table->describe() == definition);
     EXPECT_THAT(ids_near(*table, 20), ElementsAre(2));
@@ -328,6 +328,30 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     Cursor row = view->query({"who", "id = " + std::to_string(high)});
     ASSERT_TRUE(row.next());
     EXPECT_EQ(row.get_id(), high);
+}
+
+TEST(Geopackage_catalog, states_the_extent_of_the_rows_that_are_left) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('wells', 'features');
+        insert into gpkg_geometry_columns values ('wells', 'geom', 'POINT', 4326, 0, 0);
+        create table wells (fid INTEGER PRIMARY KEY, geom POINT))");
+    const auto database = Database::open_database(path);
+    const auto wells = database->open<Table>("wells");
+    const auto add = [&](double x) {
+        return wells->insert({{"geom", std::make_shared<Geometry::Point>(x, 5)}});
+    };
+    const auto stated = [&] {
+        Cursor row = database->query("select max_x from gpkg_contents");
+        return row.next() && !row[0].is_null() ? row[0].as<double>() : -1;
+    };
+    const std::int64_t near = add(1), far = add(90);
+    EXPECT_EQ(stated(), 90);
+    wells->delete_rows({far});
+    EXPECT_EQ(stated(), 1);
+    wells->delete_rows({near});
+    EXPECT_EQ(stated(), -1);
 }
 
 TEST(Geopackage_catalog, reports_edits_that_a_trigger_drops) {

@@ -515,6 +515,35 @@ TEST(Transaction, stores_nothing_more_once_sqlite_has_rolled_it_back) {
     EXPECT_NEAR(table->get_extent()->get_box().xmin, 3, 1e-6);
 }
 
+TEST(Table, has_the_extent_of_its_rows_also_after_some_have_gone) {
+    for (const bool tracked : {false, true}) {
+        const auto database = Database::create_memory_database();
+        const auto table = create(*database, places("p", tracked));
+        const auto extent = [&] {
+            const auto box = database->open<Table>("p")->get_extent()->get_box();
+            return std::pair(std::round(box.xmin), std::round(box.xmax));
+        };
+        table->insert(place(1));
+        table->insert(place(2));
+        const std::int64_t misplaced = table->insert(place(90));
+        EXPECT_EQ(extent(), std::pair(1.0, 90.0));
+        table->update(misplaced, place(50));
+        EXPECT_EQ(extent(), std::pair(1.0, 50.0));
+        table->delete_rows({misplaced});
+        EXPECT_EQ(extent(), std::pair(1.0, 2.0));
+
+        // That of a large table is found once somebody asks.
+        const auto transaction = database->start_transaction();
+        for (int i = 0; i < 1100; ++i)
+            table->insert(place(3));
+        const std::int64_t far = table->insert(place(80));
+        table->delete_rows({far});
+        table->insert(place(4));
+        transaction->commit();
+        EXPECT_EQ(extent(), std::pair(1.0, 4.0));
+    }
+}
+
 // Of many rows in a transaction, the index, the extent and the next id are written together.
 TEST(Transaction, keeps_everything_about_many_new_rows_in_step) {
     const auto scattered = [](int size) {
