@@ -3,6 +3,7 @@
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/canvas/canvas_drawable.h"
 #include "core/map_renderer/layers/group_layer.h"
+#include "core/map_renderer/view/flat_view.h"
 
 #include <utility>
 
@@ -78,6 +79,42 @@ Drawable_list::~Drawable_list() {
 void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map) {
     drawable->bind_drawable_to_map_(map);
     entries_.push_back({std::move(drawable), nullptr});
+}
+
+void Map::Layer_manager::fit_view(const Geometry::Envelope_2D& extent, double world_width) {
+    Display_properties& display = *display_properties;
+    const double fitted = units_per_pixel_to_fit(extent, display.width(), display.height());
+    Geometry::Point_2D center = extent.get_center();
+    if (!display.is_wrap_around())
+        center.x = x_in_flat_view(center.x, display.maximum_extent(), world_width);
+    display.set_view(center, display.display_anchor(), display.scale_from_units_per_pixel(fitted),
+                     display.rotation());
+    note_fitted(extent);
+}
+
+void Map::Layer_manager::note_fitted(const Geometry::Envelope_2D& extent) {
+    fitted_ = {extent, display_properties->map_anchor(), display_properties->scale(),
+               display_properties->rotation(), std::chrono::steady_clock::now()};
+}
+
+void Map::Layer_manager::resize_view(int viewport_x, int viewport_y, int width, int height,
+                                     double world_width) {
+    const bool grows = grows_into_place_();
+    display_properties->update_window_size(viewport_x, viewport_y, width, height);
+    if (grows)
+        fit_view(Geometry::Envelope_2D(fitted_->extent), world_width);
+}
+
+// A map in a panel that unfolds is first shown with a few pixels. What fits into those is not the
+// scale for the whole, so the extent counts until the map has its size or somebody moves it.
+bool Map::Layer_manager::grows_into_place_() const {
+    constexpr int few_pixels = 100;
+    constexpr std::chrono::seconds longest_pause(1); // between two steps of a transition
+    const Display_properties& display = *display_properties;
+    return fitted_ && fitted_->anchor == display.map_anchor() &&
+           fitted_->scale == display.scale() && fitted_->rotation == display.rotation() &&
+           (std::min(display.width(), display.height()) < few_pixels ||
+            std::chrono::steady_clock::now() - fitted_->time < longest_pause);
 }
 
 std::shared_ptr<Map::Layer_manager> Map::Layer_manager::copy() const {

@@ -3,6 +3,8 @@
 #include "core/map_renderer/layers/drawable.h"
 #include "core/map_renderer/map/map.h"
 
+#include <chrono>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // The drawables of a frame in drawing order, each bound to the map for as long as it is listed.
@@ -66,11 +68,29 @@ public:
 
     const std::vector<Layer_ptr>& layers() const { return layers_; }
 
+    // These need a view. The world's width is that of the map.
+    void fit_view(const Geometry::Envelope_2D& extent, double world_width);
+    void resize_view(int viewport_x, int viewport_y, int width, int height, double world_width);
+    // After an extent has been fitted into the view.
+    void note_fitted(const Geometry::Envelope_2D& extent);
+
     std::shared_ptr<Display_properties> display_properties;
     Drawable_list drawables;
 
 private:
+    // The view as it was when an extent was last fitted into it.
+    struct Fitted_view {
+        Geometry::Envelope_2D extent;
+        Geometry::Point_2D anchor;
+        double scale;
+        double rotation;
+        std::chrono::steady_clock::time_point time;
+    };
+
+    bool grows_into_place_() const;
+
     std::vector<Layer_ptr> layers_;
+    std::optional<Fitted_view> fitted_;
 };
 
 // Calls `visit` for `layer` and, if that is a group, for all that it holds.

@@ -152,8 +152,13 @@ void Map::set_spatial_reference_(Spatial_reference_ptr spatial_reference) {
 
 bool Map::initialize_layer_manager_(std::unique_lock<std::mutex>& lock) {
     const bool existed = display_();
-    if (!existed)
+    if (!existed) {
+        const bool shows_extent = requested_.map_anchor.is_NAN() &&
+                                  !(requested_.units_per_pixel > 0) && !(requested_.scale > 0);
         layer_manager_->display_properties = create_display_properties_();
+        if (display_() && shows_extent)
+            layer_manager_->note_fitted(requested_.initial_extent);
+    }
     const bool exists = display_();
     lock.unlock();
     if (exists && !existed && spatial_reference_callback_)
@@ -224,8 +229,8 @@ void Map::set_viewport(int x, int y, int width, int height) {
     if (stored == std::tie(x, y, width, height))
         return;
     stored = std::tie(x, y, width, height);
-    if (auto* display = display_())
-        display->update_window_size(x, y, width, height);
+    if (display_())
+        layer_manager_->resize_view(x, y, width, height, world_width_);
     initialize_layer_manager_(lock);
 }
 

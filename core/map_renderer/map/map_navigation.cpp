@@ -251,14 +251,8 @@ void Map::set_extent(const Envelope_2D& extent) {
     std::unique_lock lock(mutex_);
     requested_.initial_extent = extent;
     make_room_for_(extent);
-    if (auto* display = display_(); display && has_area(extent)) {
-        const double fitted = units_per_pixel_to_fit(extent, display->width(), display->height());
-        Point_2D center = extent.get_center();
-        if (!display->is_wrap_around())
-            center.x = x_in_flat_view(center.x, display->maximum_extent(), world_width_);
-        display->set_view(center, display->display_anchor(),
-                          display->scale_from_units_per_pixel(fitted), display->rotation());
-    }
+    if (display_() && has_area(extent))
+        layer_manager_->fit_view(extent, world_width_);
     initialize_layer_manager_(lock);
 }
 

@@ -189,6 +189,19 @@ TEST(Map, may_start_with_a_layer_without_data_or_in_a_single_place) {
     EXPECT_NEAR(first_width({100, 50, 100, 50}), 1000, 10);
 }
 
+TEST(Map, shows_its_extent_also_if_it_began_with_a_few_pixels) {
+    const auto map = bare_map();
+    map->set_size(500, 3);
+    map->set_extent({0, 0, 500, 400});
+    map->set_spatial_reference(Spatial_reference_factory::create(3857));
+    for (const int height : {40, 90, 200, 400})
+        map->set_size(500, height);
+    EXPECT_NEAR(map->units_per_pixel(), 1, 1e-6);
+    map->pan(10, 0); // from then on the scale is what somebody has seen
+    map->set_size(500, 800);
+    EXPECT_NEAR(map->units_per_pixel(), 1, 1e-6);
+}
+
 TEST(Map, navigates_in_screen_pixels) {
     const auto map = viewing_map();
     const auto on_screen = [&](double x, double y) {
