@@ -269,16 +269,19 @@ FeatureTable& QmlFeatureTable::editableTable() const {
     return *m_table;
 }
 
-// One that is refused is null, and its reason an error.
+// The first that is refused is null, with the reason as an error, and the last of the list.
 QList<Feature*> QmlFeatureTable::rtFeatures(const QVariantList& values, QObject* parent) {
     QList<Feature*> features;
-    for (const QVariant& value : values)
+    for (const QVariant& value : values) {
         features.append(guarded<Feature*>(nullptr, [&] {
             Feature* const feature = rtFeature(value, parent);
             if (!feature)
                 throw Exception("The feature is gone.");
             return feature;
         }));
+        if (!features.last())
+            break;
+    }
     return features;
 }
 
@@ -290,7 +293,7 @@ QString QmlFeatureTable::addFeature(const QVariant& feature) {
 }
 
 QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
-    return guarded(QStringList(), [&] {
+    QStringList stored = guarded(QStringList(), [&] {
         FeatureTable& table = editableTable();
         QObject madeFromJson;
         const QList<Feature*> given = rtFeatures(features, &madeFromJson);
@@ -308,6 +311,9 @@ QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
         }
         return Utility::toQStringList(ids);
     });
+    while (stored.size() < features.size())
+        stored.append("-1");
+    return stored;
 }
 
 bool QmlFeatureTable::updateFeature(const QString& featureId, const QVariant& feature) {

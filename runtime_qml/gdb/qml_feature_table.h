@@ -107,8 +107,8 @@ public:
     // is projected if need be. A feature that is refused, such as one with a value that is not in
     // its field's domain, gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
-    // As `addFeature`, and gives the ids. It ends at the first feature that is refused, and keeps
-    // those before.
+    // As `addFeature`, and gives an id for each. It ends at the first feature that is refused:
+    // those before are stored, and from there on every id is "-1".
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
     // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970, or a
     // text. There a day alone, such as "2024-05-17", begins at midnight on the device's clock.

@@ -7,16 +7,6 @@
 using namespace VorlRuntimeQt;
 using AttachmentModel = QmlGeodatabaseAttachmentModel;
 
-namespace {
-
-// Heard by default: what was to be stored is lost.
-void logBusyModel(const char* activity) {
-    qCCritical(QML_MODEL) << activity << "attachment operation currently in progress."
-                          << "Please try again after the current operation completes.";
-}
-
-} // namespace
-
 QVariantMap attachmentInfoMap(const AttachmentInfo& info) {
     return {{"attachmentId", info.attachmentId()},
             {"name", info.name()},
@@ -40,9 +30,6 @@ AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, Q
             &AttachmentModel::onRetrieveAttachmentComplete);
     connect(sender, &Table::retrieveAttachmentError, this,
             &AttachmentModel::onRetrieveAttachmentError);
-    connect(sender, &Table::addAttachmentComplete, this, &AttachmentModel::onAddAttachmentComplete);
-    connect(sender, &Table::updateAttachmentComplete, this,
-            &AttachmentModel::onUpdateAttachmentComplete);
     connect(sender, &Table::deleteAttachmentComplete, this,
             &AttachmentModel::onDeleteAttachmentComplete);
     connect(&m_retry, &NetworkRetry::due, this, &AttachmentModel::askAgain);
@@ -262,21 +249,40 @@ void AttachmentModel::endRequest(QSet<qint64>& inFlight, qint64 attachmentId) {
 }
 
 void AttachmentModel::append(QmlGeodatabaseAttachment* attachment) {
-    if (!attachment || !table())
-        return;
-    if (get(rowOf(attachment->rtAttachment()->attachmentId())))
+    if (!attachment)
+        return tell("The attachment cannot be added: it is null.");
+    if (!table())
+        return tell("The attachment cannot be added: the feature is in no table.");
+    // Attachments of other tables may have the same id.
+    const GeodatabaseAttachment& given = *attachment->rtAttachment();
+    const QmlGeodatabaseAttachment* const listed = get(rowOf(given.attachmentId()));
+    if (listed && listed->name() == given.name() && listed->rtAttachment()->data() == given.data())
         qCDebug(QML_MODEL) << "attachment already in model, id: " << attachment->attachmentId();
     else
         add(*attachment);
 }
 
+void AttachmentModel::tell(const QString& failure) const {
+    if (m_feature)
+        m_feature->raiseError(QmlEnums::CategoryUnknown, failure);
+    else
+        qCWarning(QML_MODEL) << failure;
+}
+
+bool AttachmentModel::succeeded(const char* edit, const Result& result) const {
+    if (!result.isSuccess())
+        tell(QString("The attachment cannot be %1: %2").arg(edit, result.error().description()));
+    return result.isSuccess();
+}
+
 bool AttachmentModel::add(const QmlGeodatabaseAttachment& attachment) {
-    if (m_adding) {
-        logBusyModel("Adding");
+    const AttachmentInfo info(-1, attachment.contentType(), attachment.size(), attachment.name());
+    const Result result = table()->addAttachment(featureId(), attachment.rtAttachment());
+    if (!succeeded("added", result))
         return false;
-    }
-    m_adding.emplace(-1, attachment.contentType(), attachment.size(), attachment.name());
-    table()->addAttachment(featureId(), attachment.rtAttachment());
+    const qint64 id = result.attachmentObjectId();
+    fetch(id);
+    appendRows({{id, info.contentType(), info.size(), info.name()}});
     return true;
 }
 
@@ -286,57 +292,28 @@ bool AttachmentModel::put(int index, const QmlGeodatabaseAttachment* attachment)
     const QVariantMap former = getInfo(index);
     if (former.isEmpty())
         return add(*attachment);
-    if (m_updating) {
-        logBusyModel("Updating");
-        return false;
-    }
     // The table keeps what the new one leaves empty.
+    const qint64 id = former["attachmentId"].toLongLong();
     const QString type = attachment->contentType();
     const QString name = attachment->name();
-    m_updating.emplace(former["attachmentId"].toLongLong(),
-                       type.isEmpty() ? former["contentType"].toString() : type,
-                       attachment->size() > 0 ? attachment->size() : former["size"].toLongLong(),
-                       name.isEmpty() ? former["name"].toString() : name);
-    table()->updateAttachment(featureId(), m_updating->attachmentId(), attachment->rtAttachment());
+    const AttachmentInfo info(id, type.isEmpty() ? former["contentType"].toString() : type,
+                              attachment->size() > 0 ? attachment->size()
+                                                     : former["size"].toLongLong(),
+                              name.isEmpty() ? former["name"].toString() : name);
+    if (!succeeded("replaced",
+                   table()->updateAttachment(featureId(), id, attachment->rtAttachment())))
+        return false;
+    fetch(id);
+    // The row's own attachment may be what was given, and its caller goes on with it.
+    if (auto* const replaced = std::exchange(m_rows[index], {attachmentInfoMap(info)}).attachment)
+        replaced->deleteLater();
+    emit dataChanged(this->index(index), this->index(index));
     return true;
 }
 
-// What was stored, if the result answers what this model has sent.
-std::optional<AttachmentInfo> AttachmentModel::takeOutcome(std::optional<AttachmentInfo>& sent,
-                                                           const Result& result) const {
-    if (!sent || result.objectId() != featureId() ||
-        (sent->attachmentId() != -1 && sent->attachmentId() != result.attachmentObjectId()))
-        return std::nullopt;
-    const AttachmentInfo info = *std::exchange(sent, std::nullopt);
-    if (result.isSuccess())
-        return AttachmentInfo(result.attachmentObjectId(), info.contentType(), info.size(),
-                              info.name());
-    qCWarning(QML_MODEL) << result.toString();
-    return std::nullopt;
-}
-
-void AttachmentModel::onAddAttachmentComplete(const Result& result) {
-    if (const auto added = takeOutcome(m_adding, result)) {
-        fetch(added->attachmentId());
-        appendRows({*added});
-    }
-}
-
-void AttachmentModel::onUpdateAttachmentComplete(const Result& result) {
-    const auto updated = takeOutcome(m_updating, result);
-    if (!updated)
-        return;
-    fetch(updated->attachmentId());
-    if (const int row = rowOf(updated->attachmentId()); row >= 0) {
-        delete std::exchange(m_rows[row], {attachmentInfoMap(*updated)}).attachment;
-        emit dataChanged(index(row), index(row));
-    }
-}
-
 void AttachmentModel::onDeleteAttachmentComplete(const Result& result) {
-    if (result.objectId() != featureId())
+    if (result.objectId() != featureId() || !m_deletes.contains(result.attachmentObjectId()))
         return;
-    if (!result.isSuccess())
-        qCWarning(QML_MODEL) << result.toString();
+    succeeded("deleted", result);
     endRequest(m_deletes, result.attachmentObjectId());
 }

@@ -16,10 +16,10 @@ class GeodatabaseFeatureTable;
 
 // The QML type GeodatabaseAttachmentModel lists the attachments of one feature, and edits them.
 //
-// A row has its bytes only after `fetchData`, an add or a replacement. One add and one replacement
-// can be under way at a time. What fails is logged. If the list or a row's bytes can't be had, the
-// feature's signal `error` tells that too. For want of the network the model then asks again by
-// itself, and tells it once.
+// Edits are stored at once, also several in a row. A row has its bytes only after `fetchData`, an
+// add or a replacement, and they take a moment. What fails, the feature's signal `error` tells. If
+// the list or a row's bytes can't be had for want of the network, the model asks again by itself,
+// and tells it once.
 //
 // Its roles are `name`, `contentType`, `size` in bytes, `isDataLocal` (whether the row has its
 // bytes), `attachmentId` and `attachmentUrl`, the URL of a temporary file with the bytes.
@@ -69,7 +69,7 @@ public:
     // Gets the row's bytes. When they are there, `isDataLocal` becomes true in the row.
     Q_INVOKABLE void fetchData(int index);
 
-    // Adds an attachment to the feature.
+    // Adds an attachment to the feature. Its row is the last.
     Q_INVOKABLE void append(QmlGeodatabaseAttachment* attachment);
     // Replaces a row's attachment. A name, type or bytes that the new one lacks stay.
     Q_INVOKABLE void set(int index, QmlGeodatabaseAttachment* attachment) {
@@ -100,6 +100,8 @@ private:
     int rowOf(qint64 attachmentId) const;
 
     bool add(const QmlGeodatabaseAttachment& attachment);
+    bool succeeded(const char* edit, const Result& result) const;
+    void tell(const QString& failure) const;
     bool put(int index, const QmlGeodatabaseAttachment* attachment);
     void query();
     void fetch(qint64 attachmentId);
@@ -117,11 +119,7 @@ private:
                                       qint64 attachmentId, qint64 id);
     void onRetrieveAttachmentError(const VorlRuntimeQt::ServiceError& error, qint64 attachmentId,
                                    qint64 id);
-    void onAddAttachmentComplete(const Result& result);
-    void onUpdateAttachmentComplete(const Result& result);
     void onDeleteAttachmentComplete(const Result& result);
-    std::optional<VorlRuntimeQt::AttachmentInfo>
-    takeOutcome(std::optional<VorlRuntimeQt::AttachmentInfo>& sent, const Result& result) const;
 
     const QPointer<QmlGeodatabaseFeature> m_feature;
     QList<Row> m_rows;
@@ -131,8 +129,6 @@ private:
     bool m_isListMissed = false;  // for want of the network
     QSet<qint64> m_missedFetches; // likewise
     NetworkRetry m_retry{this};
-    std::optional<VorlRuntimeQt::AttachmentInfo> m_adding;
-    std::optional<VorlRuntimeQt::AttachmentInfo> m_updating;
 };
 
 // With "attachmentId", "name", "contentType" and "size".

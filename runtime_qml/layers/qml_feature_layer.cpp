@@ -37,6 +37,8 @@ void QmlFeatureLayer::connectSignals() {
             &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
     connect(rtFeatureLayer(), &FeatureLayer::fetchError, this, &QmlFeatureLayer::onFetchError,
             Qt::UniqueConnection);
+    connect(rtFeatureLayer(), &FeatureLayer::rendererErrorChanged, this,
+            &QmlFeatureLayer::checkRenderer, Qt::UniqueConnection);
     // The colour is black until there is a drawing.
     connect(this, &QmlLayer::statusChanged, this, &QmlFeatureLayer::selectionColorChanged,
             Qt::UniqueConnection);
@@ -49,6 +51,7 @@ void QmlFeatureLayer::onLayerCreateComplete() {
     if (!alive)
         return;
     checkDefinition();
+    checkRenderer();
     emit nameChanged();
     emit rendererChanged();
     emit geometryTypeChanged();
@@ -59,6 +62,15 @@ void QmlFeatureLayer::checkDefinition() {
     const QString reason = rtFeatureLayer()->definitionError();
     if (std::exchange(m_isDefinitionRefused, !reason.isEmpty()) || !reason.isEmpty())
         setError(reason);
+}
+
+void QmlFeatureLayer::checkRenderer() {
+    const QString reason = rtFeatureLayer()->rendererError();
+    const QString former = std::exchange(m_rendererError, reason);
+    if (!reason.isEmpty() || errorText() == former)
+        setError(reason);
+    if (!reason.isEmpty() && reason != former)
+        raiseError(QmlEnums::CategoryProperty, reason);
 }
 
 // Clears no error of another kind either.

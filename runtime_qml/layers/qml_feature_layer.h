@@ -107,6 +107,7 @@ private:
     }
 
     void checkDefinition();
+    void checkRenderer();
     void onFetchError(const QString& reason);
     void createFeatureLayer();
     void onTableStatusChanged();
@@ -115,6 +116,7 @@ private:
 
     bool m_isDefinitionRefused = false;
     QString m_fetchError;
+    QString m_rendererError;
     QPointer<QmlFeatureTable> m_table;
     ScriptReferences m_kept;   // the table, and the geodatabase that it would end with
     QList<qint64> m_selection; // as `selectedFeatures` was last read

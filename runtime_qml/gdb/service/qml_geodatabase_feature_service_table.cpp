@@ -10,6 +10,16 @@ OnlineTable::QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* par
     : QmlGeodatabaseFeatureTable(table, parent) {
     if (table)
         connectService(table);
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this,
+            [this] { m_isAppEnding = true; });
+}
+
+OnlineTable::~QmlGeodatabaseFeatureServiceTable() {
+    auto* const own = qobject_cast<ServiceTable*>(rtFeatureTable());
+    if (isParentOf(own) && own->isApplying()) {
+        own->disconnect(this);
+        own->finishApplying(m_isAppEnding);
+    }
 }
 
 OnlineTable::QmlGeodatabaseFeatureServiceTable(QObject* parent)

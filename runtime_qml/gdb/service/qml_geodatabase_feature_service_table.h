@@ -13,6 +13,10 @@ class GeodatabaseFeatureServiceTable;
 // queried and edited while online. Its edits go into a temporary cache, and reach the service when
 // they are applied. One that was refused, or whose answer was lost, stays pending.
 //
+// If the table goes while edits are being applied, as with a page that closes, they still reach the
+// service. Only the log tells then what was refused, and if the app ends before. Edits that nobody
+// has applied end with the table.
+//
 // A map fetches the features in view also where the service needs several answers for them. If more
 // than 20,000 are missing from the first, it shows only some, and the log says so.
 //
@@ -57,6 +61,7 @@ public:
 
     // The table is deleted with the wrapper only if it is its child.
     QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* parent);
+    ~QmlGeodatabaseFeatureServiceTable() override;
 
     // `json` takes only "url" and "definitionExpression".
     void setJson(const QVariantMap& json) override;
@@ -157,6 +162,7 @@ private:
     static void endUpload(QmlOperation<>& operation, const EditErrors& errors, const QString& text);
 
     mutable ServiceTable* m_serviceStandIn = nullptr;
+    bool m_isAppEnding = false;
     QJSValue m_credentials; // keeps the collector from those that a script has made
     EditErrors m_featureErrors;
     EditErrors m_attachmentErrors;

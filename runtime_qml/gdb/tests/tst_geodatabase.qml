@@ -526,6 +526,43 @@ TestCase {
         compare(picture.attachmentUrl.toString(), "")
     }
 
+    function test_severalPhotosAreStoredInALoop() {
+        const photos = trees.feature("1").attachmentModel
+        for (const name of ["a", "b", "c"])
+            photos.append(photo(name + ".txt", name))
+        compare(photos.count, 3)
+        for (let row = 0; row < 3; ++row)
+            photos.set(row, photo("new " + row + ".txt", "new"))
+        const stored = trees.feature("1").attachmentModel
+        tryCompare(stored, "count", 3)
+        compare([0, 1, 2].map(row => stored.getInfo(row).name).sort(), ["new 0.txt", "new 1.txt", "new 2.txt"])
+        tryVerify(() => [0, 1, 2].every(photos.isDataLocal))
+
+        // One of another feature may have the same id.
+        const feature = trees.feature("2")
+        const errors = make(spyComponent, {target: feature, signalName: "error"})
+        feature.attachmentModel.append(photos.get(0))
+        feature.attachmentModel.append(make(attachmentComponent))
+        compare([feature.attachmentModel.count, errors.count], [1, 1])
+        verify(errors.signalArguments[0][0].description.includes("zero-byte"))
+    }
+
+    function test_aBatchEndsAtTheFirstRefusal_data() {
+        return [{tag: "value", bad: {attributes: {Height: "tall"}}},
+                {tag: "place", bad: {geometry: {x: NaN, y: 1}}},
+                {tag: "date", bad: {attributes: {Planted: new Date(NaN)}}}]
+    }
+
+    function test_aBatchEndsAtTheFirstRefusal(row) {
+        const good = {geometry: point(1), attributes: {Name: "good"}}
+        const errors = make(spyComponent, {target: trees, signalName: "error"})
+        const ids = trees.addFeatures([good, Object.assign({}, good, row.bad), good])
+        compare([ids[0] === "-1", ids.slice(1), errors.count], [false, ["-1", "-1"], 1])
+        compare(trees.numberOfFeatures, "7")
+        survey.path = ""
+        compare(trees.addFeatures([good, good]), ["-1", "-1"])
+    }
+
     function test_modelsOfOneTableKeepApart() {
         const features = trees.features(["1", "2", "1"]).concat([trees.feature("1")])
         const first = features[0].attachmentModel

@@ -55,6 +55,8 @@ MapTestCase {
     Component { id: geodatabaseComponent; Geodatabase {} }
     Component { id: attachmentComponent; GeodatabaseAttachment {} }
     Component { id: fillComponent; SimpleFillSymbol {} }
+    Component { id: errorSpyComponent; SignalSpy { signalName: "error" } }
+    Component { id: valuesComponent; UniqueValueRenderer { attributeNames: ["Kind"]; defaultSymbol: SimpleMarkerSymbol {} } }
     Component { id: plainComponent; SimpleRenderer { SimpleFillSymbol { color: "red" } } }
 
     function openTown(path) {
@@ -279,6 +281,22 @@ MapTestCase {
         showsAt(map, 60, 200, background)
         layer.renderer = own
         showsAt(map, 60, 200, lakeBlue)
+    }
+
+    function test_aRendererThatCannotDrawSaysSo() {
+        const map = openTown()
+        const renderer = createTemporaryObject(plainComponent, this)
+        const errors = createTemporaryObject(errorSpyComponent, this, { target: map.observations })
+        map.observations.renderer = renderer // a fill for points
+        compare(map.observations.error, "A fill symbol cannot draw points.")
+        const values = createTemporaryObject(valuesComponent, this)
+        map.observations.renderer = values
+        compare([map.observations.error, errors.count], ["", 1])
+        values.attributeNames = ["Knd"]
+        verify(map.observations.error.includes("Knd"), map.observations.error)
+        compare(errors.count, 2)
+        values.attributeNames = ["Kind"]
+        compare(map.observations.error, "")
     }
 
     function test_keepsItsPlaceAndSettingsWithAnotherTable() {

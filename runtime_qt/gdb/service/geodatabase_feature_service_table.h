@@ -120,6 +120,12 @@ public:
     void applyFeatureEdits() { queueUpload(Upload::features); }
     void applyAttachmentEdits() { queueUpload(Upload::attachments); }
 
+    bool isApplying() const { return !uploads_.empty(); }
+
+    // For an owner that goes while edits are being sent: the table lives on until that has ended.
+    // Only the log tells then of what was refused. If the app ends, so does the table.
+    void finishApplying(bool isAppEnding);
+
     // Whether the last attempt has left it open if the service took some attachment.
     bool hasAttachmentsInDoubt() const { return hasAttachmentsInDoubt_; }
 

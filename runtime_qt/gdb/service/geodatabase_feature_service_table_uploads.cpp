@@ -10,6 +10,7 @@
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QCoreApplication>
 #include <QScopeGuard>
 
 namespace VorlRuntimeQt {
@@ -351,6 +352,28 @@ void GeodatabaseFeatureServiceTable::endUpload(const Upload_outcome& outcome) {
         else
             emit applyAttachmentEditsComplete(errors, outcome.failure);
     }
+}
+
+void GeodatabaseFeatureServiceTable::finishApplying(bool isAppEnding) {
+    const auto giveUp = [this] {
+        qWarning().noquote() << toString()
+                             << "was applying edits when the app ended. Some may be lost.";
+        deleteLater();
+    };
+    if (isAppEnding)
+        return giveUp();
+    setParent(QCoreApplication::instance());
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, giveUp);
+    const auto note = [this](const QList<GeodatabaseEditError>& errors, const QString& failure) {
+        if (!failure.isEmpty())
+            qWarning().noquote() << "Edits of" << toString() << "are lost:" << failure;
+        for (const GeodatabaseEditError& error : errors)
+            qWarning().noquote() << "An edit of" << toString() << "is lost:" << error.toString();
+        if (!isApplying())
+            deleteLater();
+    };
+    connect(this, &GeodatabaseFeatureServiceTable::applyFeatureEditsComplete, this, note);
+    connect(this, &GeodatabaseFeatureServiceTable::applyAttachmentEditsComplete, this, note);
 }
 
 auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> {

@@ -97,9 +97,17 @@ void GeodatabaseSyncTask::endBlockingCall_(Job<Status> job, Error_signal failed)
                });
 }
 
+QString GeodatabaseSyncTask::whyNotSynced_(const Geodatabase& geodatabase) {
+    return !geodatabase.isValid()         ? "The Geodatabase is not open."
+           : !geodatabase.isSyncEnabled() ? "Sync is not enabled on this Geodatabase."
+                                          : "";
+}
+
 void GeodatabaseSyncTask::registerGeodatabase(Geodatabase* geodatabase) {
-    if (!geodatabase || !geodatabase->isSyncEnabled())
+    if (!geodatabase)
         return emit geodatabaseError({}, "Sync is not enabled on this Geodatabase.");
+    if (const QString reason = whyNotSynced_(*geodatabase); !reason.isEmpty())
+        return emit geodatabaseError({}, reason);
     endBlockingCall_(register_(request(), Replica(*geodatabase)),
                      &GeodatabaseSyncTask::generateGeodatabaseError);
 }
@@ -107,8 +115,8 @@ void GeodatabaseSyncTask::registerGeodatabase(Geodatabase* geodatabase) {
 void GeodatabaseSyncTask::unregisterGeodatabase(Geodatabase* geodatabase) {
     if (!geodatabase)
         return emit geodatabaseError({}, "The specified Geodatabase is null.");
-    if (!geodatabase->isSyncEnabled())
-        return emit geodatabaseError({}, "Sync is not enabled on this Geodatabase.");
+    if (const QString reason = whyNotSynced_(*geodatabase); !reason.isEmpty())
+        return emit geodatabaseError({}, reason);
     const QString id = Replica(*geodatabase).sync_geodatabase_parameters().replicaId();
     endBlockingCall_(unregister_(request(), id), nullptr);
 }

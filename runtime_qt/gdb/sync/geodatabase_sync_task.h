@@ -95,6 +95,9 @@ private:
     };
     using Run_ptr = std::shared_ptr<Run>;
 
+    // Empty if it can be.
+    static QString whyNotSynced_(const Geodatabase& geodatabase);
+
     // What a request without the upload tells of one that the service refuses. `none` means that
     // the service takes other requests, and `unknown` that it does not.
     enum class Trace_result { unknown, none, found };

@@ -177,8 +177,8 @@ void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& param
     const auto failed = &GeodatabaseSyncTask::syncGeodatabaseError;
     if (!geodatabase)
         return emit syncGeodatabaseError({-1, "The specified Geodatabase is null.", {}});
-    if (!geodatabase->isSyncEnabled())
-        return fail_({-1, "Sync is not enabled on this Geodatabase.", {}}, failed);
+    if (const QString reason = whyNotSynced_(*geodatabase); !reason.isEmpty())
+        return fail_({-1, reason, {}}, failed);
     const Replica replica(*geodatabase);
     if (recoveryDir_.isEmpty())
         recoveryDir_ = QFileInfo(replica.path()).absolutePath();

@@ -176,25 +176,27 @@ ServiceError GeodatabaseFeatureTable::attachmentError(const ServiceError& error)
     return {error.code(), reasonWithoutData(error.message()), error.details()};
 }
 
-void GeodatabaseFeatureTable::addAttachment(qint64 featureId,
-                                            const GeodatabaseAttachment* attachment) {
-    reportEdit(Attachment_store::add_attachment(dataSource(), featureId, attachment),
-               &GeodatabaseFeatureTable::addAttachmentComplete);
+AttachmentEditResult
+GeodatabaseFeatureTable::addAttachment(qint64 featureId, const GeodatabaseAttachment* attachment) {
+    return reportEdit(Attachment_store::add_attachment(dataSource(), featureId, attachment),
+                      &GeodatabaseFeatureTable::addAttachmentComplete);
 }
 
-void GeodatabaseFeatureTable::updateAttachment(qint64 featureId, qint64 attachmentId,
-                                               const GeodatabaseAttachment* attachment) {
-    reportEdit(
+AttachmentEditResult
+GeodatabaseFeatureTable::updateAttachment(qint64 featureId, qint64 attachmentId,
+                                          const GeodatabaseAttachment* attachment) {
+    return reportEdit(
         Attachment_store::update_attachment(dataSource(), featureId, attachmentId, attachment),
         &GeodatabaseFeatureTable::updateAttachmentComplete);
 }
 
-void GeodatabaseFeatureTable::deleteAttachment(qint64 featureId, qint64 attachmentId) {
-    reportEdit(Attachment_store::delete_attachment(dataSource(), featureId, attachmentId),
-               &GeodatabaseFeatureTable::deleteAttachmentComplete);
+AttachmentEditResult GeodatabaseFeatureTable::deleteAttachment(qint64 featureId,
+                                                               qint64 attachmentId) {
+    return reportEdit(Attachment_store::delete_attachment(dataSource(), featureId, attachmentId),
+                      &GeodatabaseFeatureTable::deleteAttachmentComplete);
 }
 
-void GeodatabaseFeatureTable::reportEdit(
+AttachmentEditResult GeodatabaseFeatureTable::reportEdit(
     AttachmentEditResult result,
     void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&)) {
     result.setLayerId(featureServiceLayerId());
@@ -202,6 +204,7 @@ void GeodatabaseFeatureTable::reportEdit(
         result.setError({-1, reasonWithoutData(result.error().description())});
     QMetaObject::invokeMethod(
         this, [=, this] { emit(this->*signal)(result); }, Qt::QueuedConnection);
+    return result;
 }
 
 } // namespace VorlRuntimeQt

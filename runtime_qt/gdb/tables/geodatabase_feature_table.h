@@ -155,14 +155,15 @@ public:
     EditCapabilities editCapabilities(const Feature* feature) const;
     EditInfo editInfo(const Feature* feature, ActionType action) const;
 
-    // --- Attachments. All answers come from the event loop.
+    // --- Attachments. All answers come from the event loop. An edit is done at once, and also
+    // returns its answer.
 
     virtual void queryAttachmentInfos(qint64 featureId);
     virtual void retrieveAttachment(qint64 featureId, qint64 attachmentId);
-    void addAttachment(qint64 featureId, const GeodatabaseAttachment* attachment);
-    void updateAttachment(qint64 featureId, qint64 attachmentId,
-                          const GeodatabaseAttachment* attachment);
-    void deleteAttachment(qint64 featureId, qint64 attachmentId);
+    AttachmentEditResult addAttachment(qint64 featureId, const GeodatabaseAttachment* attachment);
+    AttachmentEditResult updateAttachment(qint64 featureId, qint64 attachmentId,
+                                          const GeodatabaseAttachment* attachment);
+    AttachmentEditResult deleteAttachment(qint64 featureId, qint64 attachmentId);
 
     // Queries that are under way fail. Some would take minutes, and hold the file for as long.
     void stopQueries();
@@ -223,8 +224,9 @@ private:
     GeodatabaseFeature* ownFeature(qint64 id, Feature* feature) const;
     void updateRow(qint64 id, Feature& feature);
     ServiceError attachmentError(const ServiceError& error) const;
-    void reportEdit(AttachmentEditResult result,
-                    void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&));
+    AttachmentEditResult
+    reportEdit(AttachmentEditResult result,
+               void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&));
 
     QPointer<Geodatabase> geodatabase_;
     QPointer<UserCredentials> credentials_;

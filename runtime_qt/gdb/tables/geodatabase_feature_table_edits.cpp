@@ -363,10 +363,11 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
             if (!features[i])
                 continue;
             const New_row row = new_row(*this, *features[i]);
-            if (!row.values.empty() || !row.copied.empty())
-                ids[i] = dataSource()->insert_row_(row.values, false, row.copied);
-            else
+            if (row.values.empty() && row.copied.empty()) {
                 refusal = context + ": A feature without any values is not added.";
+                return;
+            }
+            ids[i] = dataSource()->insert_row_(row.values, false, row.copied);
         }
     };
     const auto failure = failure_of(context, [&] {

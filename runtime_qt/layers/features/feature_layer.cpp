@@ -33,6 +33,12 @@ FeatureLayer::FeatureLayer(FeatureTable* table, QObject* parent)
     connect(impl(), &Feature_layer_impl::selected_features_changed, this,
             &FeatureLayer::selectedFeaturesChanged);
     connect(impl(), &Feature_layer_impl::fetch_error, this, &FeatureLayer::fetchError);
+    connect(impl(), &Feature_layer_impl::renderer_error_changed, this,
+            &FeatureLayer::rendererErrorChanged);
+}
+
+QString FeatureLayer::rendererError() const {
+    return impl()->renderer_error();
 }
 
 Feature_layer_impl* FeatureLayer::impl() const {

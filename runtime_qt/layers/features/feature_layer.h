@@ -82,6 +82,11 @@ public:
     // An Initialized layer then draws nothing; any other will take the table's own renderer.
     void clearRenderer();
 
+    // Why an initialized layer doesn't draw all features with the renderer that was set: its
+    // symbols are for other shapes, or a change has it read a field that the table lacks, and the
+    // layer goes on as before. Empty if it is in order.
+    QString rendererError() const;
+
     bool isEnableLabels() const;
     void setEnableLabels(bool enabled);
 
@@ -98,6 +103,7 @@ public:
 
 signals:
     void selectedFeaturesChanged();
+    void rendererErrorChanged();
     // Why features are missing that an online table was asked for, while the layer stays in order.
     // Empty once they have come. While the network is to blame, it is no error: see
     // `isWaitingForNetwork`.

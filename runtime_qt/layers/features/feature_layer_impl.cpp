@@ -36,6 +36,25 @@ void select_matching_rows(Feature_layer_impl::Core_ptr layer, Query query, Selec
                          method);
 }
 
+// Why features stay invisible: an area can be drawn by any kind of symbol, other shapes cannot.
+QString why_not_drawn(const Core_renderer::Renderer& renderer, GeometryType shapes) {
+    using Type = Core_map::Symbol_type;
+    const auto is_kind = [](const Core_map::Symbol_ptr& symbol, Type kind) {
+        return symbol && (int(symbol->type()) & int(kind)) != 0;
+    };
+    const bool are_points = shapes == GeometryType::Point || shapes == GeometryType::MultiPoint;
+    std::vector<Core_map::Symbol_ptr> symbols;
+    renderer.get_symbols_(symbols);
+    for (const Core_map::Symbol_ptr& symbol : symbols) {
+        if (are_points && is_kind(symbol, Type::line))
+            return QStringLiteral("A line symbol cannot draw points.");
+        if ((are_points || shapes == GeometryType::Polyline) && is_kind(symbol, Type::fill))
+            return are_points ? QStringLiteral("A fill symbol cannot draw points.")
+                              : QStringLiteral("A fill symbol cannot draw lines.");
+    }
+    return {};
+}
+
 void show_labels(Feature_source_layer& layer, bool shown) {
     if (shown && !layer.labels_enabled() && !layer.has_label_classes())
         qWarning("The layer \"%s\" shows no labels: its description has none.",
@@ -170,7 +189,9 @@ void Feature_layer_impl::initialize_native_layer() {
         return fail_initialization(
             QStringLiteral("FeatureTable not defined for the FeatureLayer."));
     if (!feature_source_of(feature_table_))
-        return fail_initialization(QStringLiteral("Feature table is empty"));
+        return fail_initialization(feature_table_->dataSource()
+                                       ? QStringLiteral("The feature table has no shapes to draw.")
+                                       : QStringLiteral("Feature table is empty"));
     try {
         init_core_feature_layer_();
     } catch (const std::exception&) {
@@ -343,6 +364,7 @@ void Feature_layer_impl::set_renderer(Renderer* renderer) {
         layer->set_renderer(renderer->core());
     chosen_renderer_ = renderer->core();
     follow_renderer_(renderer);
+    note_renderer_error_(why_not_drawn(*chosen_renderer_, geometry_type()));
 }
 
 void Feature_layer_impl::clear_renderer() {
@@ -350,6 +372,7 @@ void Feature_layer_impl::clear_renderer() {
         layer->set_renderer(nullptr);
     chosen_renderer_ = nullptr;
     follow_renderer_(nullptr);
+    note_renderer_error_({});
 }
 
 // A former one that the layer has made stays its child: the application may want it back.
@@ -364,9 +387,24 @@ void Feature_layer_impl::follow_renderer_(Renderer* renderer) {
 }
 
 void Feature_layer_impl::apply_chosen_renderer_() {
-    if (const Core_ptr layer = ready_core_(); layer && chosen_renderer_)
-        logging_failure("FeatureLayer::setRenderer",
-                        [&] { layer->set_renderer(chosen_renderer_); });
+    const Core_ptr layer = ready_core_();
+    if (!layer || !chosen_renderer_)
+        return;
+    QString reason = why_not_drawn(*chosen_renderer_, geometry_type());
+    logging_failure("FeatureLayer::setRenderer", [&] {
+        try {
+            layer->set_renderer(chosen_renderer_);
+        } catch (const std::exception&) {
+            reason = message_of_current_exception();
+            throw;
+        }
+    });
+    note_renderer_error_(reason);
+}
+
+void Feature_layer_impl::note_renderer_error_(const QString& reason) {
+    if (std::exchange(renderer_error_, reason) != reason)
+        emit renderer_error_changed();
 }
 
 void Feature_layer_impl::set_enable_labels(bool enabled) {

@@ -51,6 +51,7 @@ public:
     Renderer* renderer();
     void set_renderer(Renderer* renderer);
     void clear_renderer();
+    QString renderer_error() const { return is_ready() ? renderer_error_ : QString(); }
 
     bool is_enable_labels() const { return enable_labels_; }
     void set_enable_labels(bool enabled);
@@ -63,6 +64,7 @@ public:
 
 signals:
     void selected_features_changed();
+    void renderer_error_changed();
     // See `FeatureLayer::fetchError`.
     void fetch_error(const QString& reason);
 
@@ -93,6 +95,7 @@ private:
 
     void follow_renderer_(Renderer* renderer);
     void apply_chosen_renderer_();
+    void note_renderer_error_(const QString& reason);
 
     void run_selection_query_();
     void finish_selection_query_();
@@ -105,6 +108,7 @@ private:
     Renderer::Core chosen_renderer_;
     QPointer<Renderer> renderer_;
     QMetaObject::Connection renderer_changes_;
+    QString renderer_error_;
 
     QColor selection_color_;
     bool enable_labels_ = false;

@@ -217,6 +217,10 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
 }
 
 Http_transfer::~Http_transfer() {
+    if (on_finished_ && request_.is_changing())
+        qWarning().noquote() << "A request that changes something was given up, and may be lost:"
+                             << request_.url.toDisplayString(QUrl::RemoveQuery |
+                                                             QUrl::RemoveUserInfo);
     leave_();
 }
 

@@ -52,6 +52,16 @@ MapTestCase {
         service.reset()
     }
 
+    function test_appliedEditsArriveWithoutTheTable() {
+        const table = tables.createObject(null, { url: service.url(0) })
+        table.initialize()
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized, 30000)
+        add(table, "on leaving")
+        table.applyFeatureEdits()
+        table.destroy()
+        tryVerify(() => serviceNotes().includes("on leaving"), 30000)
+    }
+
     function newTable(layer, properties) {
         const table = createTemporaryObject(
                         tables, test, Object.assign({ url: service.url(layer) }, properties || {}))

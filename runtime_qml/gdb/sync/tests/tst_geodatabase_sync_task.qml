@@ -924,7 +924,7 @@ SyncTestCase {
         task.syncGeodatabase({}, null)
         compare(ends("sync", errored).message, "The specified Geodatabase is null.")
         task.registerGeodatabase(open(folder + "/missing.geodatabase"))
-        compare(errors, ["Sync is not enabled on this Geodatabase."])
+        compare(errors, ["The Geodatabase is not open."])
         compare(service.log(), [])
     }
 }
