@@ -116,7 +116,7 @@ private slots:
         qToLittleEndian<quint32>(vast.size(), archive.data() + newEnd + 12);
         QVERIFY(FileUtility::writeFile(writer.path(), archive));
         reader.refresh();
-        QCOMPARE(reader.fileInfo("note")->size(), qint64(1) << 60);
+        QCOMPARE(QScopedPointer(reader.fileInfo("note"))->size(), qint64(1) << 60);
         int reason = 0;
         connect(&reader, &ZipReader::error,
                 [&](const QString&, const QString&, int result) { reason = result; });

@@ -60,6 +60,9 @@ class TestPropertySignals : public QObject {
 
 private slots:
     void initTestCase() {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+        QSKIP("Builds with a sanitizer describe no types.");
+#endif
         QFile description(qEnvironmentVariable("QML2_IMPORT_PATH") +
                           "/Kartix/Velmora/Runtime/plugins.qmltypes");
         QVERIFY(description.open(QIODevice::ReadOnly));

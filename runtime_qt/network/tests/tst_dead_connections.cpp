@@ -108,6 +108,8 @@ private slots:
                     QTimer::singleShot(300ms, socket, die);
                 else if (c.peer == ReadsLate)
                     socket->setReadBufferSize(1);
+                if (c.peer == DiesAtOnce || c.peer == DiesAtWork)
+                    return;
                 QTimer::singleShot(4s, socket, [socket] {
                     connect(socket, &QTcpSocket::readyRead, [socket] { socket->readAll(); });
                     socket->setReadBufferSize(0);
