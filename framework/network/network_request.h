@@ -258,6 +258,7 @@ private:
     void releaseReply();
     void leaveChange();
     void finishFor(NetworkRequest& owner);
+    void tellLoss() const;
     void askBeside();
     void takeBeside();
     void dropBeside();

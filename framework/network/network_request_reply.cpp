@@ -178,8 +178,12 @@ void NetworkRequest::leaveChange() {
     if (m_manager)
         (new NetworkRequest(m_manager))->finishFor(*this);
     else
-        qWarning().noquote() << m_method << SecretUtility::masked(m_url)
-                             << "was under way when the app ended. It may not have arrived.";
+        tellLoss();
+}
+
+void NetworkRequest::tellLoss() const {
+    qWarning().noquote() << m_method << SecretUtility::masked(m_url)
+                         << "was under way when the app ended. It may not have arrived.";
 }
 
 void NetworkRequest::finishFor(NetworkRequest& owner) {
@@ -204,6 +208,7 @@ void NetworkRequest::finishFor(NetworkRequest& owner) {
     m_realm = owner.m_realm;
     m_readyState = ReadyStateSending;
     watch(reply);
+    connect(reply, &QObject::destroyed, this, &NetworkRequest::tellLoss); // with the engine
     connect(this, &NetworkRequest::readyStateChanged, this, [this] {
         if (m_errorCode != 0 || m_status >= StatusCodeBadRequest)
             qWarning().noquote() << m_method << SecretUtility::masked(m_url)
