@@ -266,9 +266,9 @@ private:
         if (type == QMetaType::QJsonValue)
             return value.toJsonValue().toVariant();
         if (value.canConvert<QVariantList>())
-            return plainList_(value.toList());
+            return plainList_(value.value<QVariantList>()); // toList knows few types
         if (value.canConvert<QVariantMap>())
-            return plainMap_(value.toMap());
+            return plainMap_(value.value<QVariantMap>());
         const QString text = value.toString();
         if (text.isEmpty() && !value.canConvert<QString>())
             throw Refusal{{}, QString("is a %1, which has no text").arg(value.typeName())};

@@ -3,12 +3,14 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/picture_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/string_utility.h"
 
 #include <QImageWriter>
 #include <QJSEngine>
+#include <QJsonObject>
 #include <QtTest>
 
 #include <csignal>
@@ -36,6 +38,26 @@ private slots:
         QCOMPARE(answer(file), std::pair(true, QByteArray("text")));
         for (const QString& path : {pipe, QString("/dev/zero")})
             QCOMPARE(answer(path), std::pair(false, QByteArray()));
+    }
+
+    // As a program in C++ hands them to its QML.
+    void valuesOfQtTypesBecomePlain() {
+        const QVariantMap map{{"a", 1.5}};
+        const std::pair<QVariant, QVariant> cases[] = {
+            {QVariantHash{{"a", 1.5}}, map},
+            {QJsonObject{{"a", 1.5}}, map},
+            {QVariantMap{{"list", QVariantList{QByteArray("\xc3\xa9")}}},
+             QVariantMap{{"list", QVariantList{"é"}}}},
+            {QVariant::fromValue(QList<int>{1, 2}), QVariantList{1, 2}},
+            {QTime(8, 30), "08:30:00.000"},
+            {QUrl("file:///a"), "file:///a"}};
+        for (const auto& [given, expected] : cases) {
+            const PlainValue plain(given);
+            QVERIFY2(!plain.isRefused(), given.typeName());
+            QCOMPARE(plain.value(), expected);
+        }
+        const PlainValue refused(QVariantMap{{"a", QVariantList{1, QByteArray("\xff")}}});
+        QCOMPARE(refused.refusal(), "a[1] holds bytes that are no text");
     }
 
     void expandsLeadingVariables() {
