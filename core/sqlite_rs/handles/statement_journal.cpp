@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/statement_journal.h"
 
 #include "core/common/ascii.h"
+#include "core/sqlite_rs/handles/foreign_log.h"
 
 #include <sqlite3.h>
 
@@ -113,8 +114,12 @@ int open_journal_or_file(sqlite3_vfs* vfs, const char* name, sqlite3_file* file,
     sqlite3_vfs* const system = static_cast<Journal_vfs*>(vfs)->system;
     if ((flags & SQLITE_OPEN_SUPER_JOURNAL) && !is_shared_journal(name ? name : ""))
         return SQLITE_CANTOPEN;
-    if (!(flags & SQLITE_OPEN_SUBJOURNAL))
-        return system->xOpen(system, name, file, flags, granted);
+    if (!(flags & SQLITE_OPEN_SUBJOURNAL)) {
+        const int code = system->xOpen(system, name, file, flags, granted);
+        return code == SQLITE_OK && name && (flags & SQLITE_OPEN_MAIN_DB)
+                   ? put_foreign_log_aside(name, file)
+                   : code;
+    }
     auto* const memory = static_cast<char*>(sqlite3_malloc64(journal_bytes_in_memory));
     auto* const journal =
         new (file) Statement_journal{{memory ? &methods : nullptr}, system, flags, memory};

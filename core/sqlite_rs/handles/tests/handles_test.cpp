@@ -40,6 +40,36 @@ TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
     EXPECT_FALSE(db.in_transaction());
 }
 
+// As it is after a crash, with or without another file in the place of the one that crashed.
+TEST(Handles, a_log_is_replayed_only_into_its_own_file) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("field.db"), log = file + "-wal";
+    const auto copy = [](const std::string& from, const std::string& to) {
+        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+    };
+    {
+        Connection field(file, Access::create);
+        field.execute("PRAGMA journal_mode = WAL; CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+        copy(file, folder.file("crashed.db"));
+        copy(log, folder.file("crashed.log"));
+    }
+    Connection(folder.file("office.db"), Access::create)
+        .execute("CREATE TABLE other (a); CREATE TABLE t (a); INSERT INTO t VALUES (2)");
+
+    for (const auto& [source, access, value] : {std::tuple("crashed.db", Access::read_write, 1),
+                                                {"office.db", Access::read_write, 2},
+                                                {"office.db", Access::read_only, 2}}) {
+        SCOPED_TRACE(source);
+        copy(folder.file(source), file);
+        copy(folder.file("crashed.log"), log);
+        Connection opened(file, access);
+        Statement rows = opened.prepare("SELECT a FROM t");
+        ASSERT_TRUE(rows.step());
+        EXPECT_EQ(rows[0].integer(), value);
+        EXPECT_EQ(std::filesystem::exists(log + "-of-replaced-file"), value == 2);
+    }
+}
+
 // SQL that comes with a file makes much of little, in every place where a file can have it.
 TEST(Handles, what_a_file_computes_is_limited) {
     const Testing::Temporary_folder folder;

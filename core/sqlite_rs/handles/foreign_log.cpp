@@ -1,0 +1,62 @@
+#include "core/sqlite_rs/handles/foreign_log.h"
+
+#include "core/common/report.h"
+
+#include <sqlite3.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <string>
+#include <string_view>
+
+namespace Vorl_runtimecore::Sqlite_rs {
+
+bool says_it_has_no_log(sqlite3_file* file) {
+    using namespace std::string_view_literals;
+    char header[20] = {};
+    return file->pMethods->xRead(file, header, sizeof(header), 0) == SQLITE_OK &&
+           std::string_view(header, 16) == "SQLite format 3\0"sv && header[18] == 1 &&
+           header[19] == 1;
+}
+
+int put_foreign_log_aside(const char* path, sqlite3_file* file) {
+    struct stat status {};
+    if (stat((std::string(path) + "-wal").c_str(), &status) != 0)
+        return SQLITE_OK;
+    // The lock keeps others from giving the file a log meanwhile. Who has a greater one is writing
+    // without a log.
+    if (file->pMethods->xLock(file, SQLITE_LOCK_SHARED) != SQLITE_OK)
+        return SQLITE_OK;
+    const int code = says_it_has_no_log(file) ? rename_foreign_log(path) : SQLITE_OK;
+    file->pMethods->xUnlock(file, SQLITE_LOCK_NONE);
+    return code;
+}
+
+int rename_foreign_log(const char* path) {
+    const std::string log = std::string(path) + "-wal";
+    const std::string index = std::string(path) + "-shm";
+    const std::string kept = log + "-of-replaced-file";
+    struct stat status {};
+    if (stat(log.c_str(), &status) != 0)
+        return SQLITE_OK;
+    const bool has_edits = status.st_size > 0;
+    const int result = has_edits ? std::rename(log.c_str(), kept.c_str()) : unlink(log.c_str());
+    if (result != 0 && errno != ENOENT) {
+        if (!has_edits)
+            return SQLITE_OK; // it changes nothing
+        Common::report("%s is the log of another file, which %s has replaced. It must be removed "
+                       "before this can be opened.",
+                       log.c_str(), path);
+        return SQLITE_CANTOPEN;
+    }
+    unlink(index.c_str());
+    if (has_edits)
+        Common::report("%s has replaced another file. The last edits of that are not in it, but "
+                       "kept in %s.",
+                       path, kept.c_str());
+    return SQLITE_OK;
+}
+
+} // namespace Vorl_runtimecore::Sqlite_rs

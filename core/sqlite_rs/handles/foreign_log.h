@@ -1,0 +1,24 @@
+#pragma once
+
+struct sqlite3_file;
+
+namespace Vorl_runtimecore::Sqlite_rs {
+
+// A database's write-ahead log lies beside it and is found by its name alone. If the database was
+// replaced while a log was there, SQLite would write that into the new file and damage it.
+//
+// SQLite has a file say that it has a log before it makes one, and removes the log before it takes
+// that back. So a log beside a file that says it has none belongs to another file.
+
+// Whether the open file says that it has no log. Nothing but a database says so.
+bool says_it_has_no_log(sqlite3_file* file);
+
+// For a database that was just opened as `path`. A log of another file is kept under another name,
+// and the app's log tells which. Returns a code of SQLite, which is an error if that log has to
+// stay.
+int put_foreign_log_aside(const char* path, sqlite3_file* file);
+
+// The same for who keeps others from giving the file a log.
+int rename_foreign_log(const char* path);
+
+} // namespace Vorl_runtimecore::Sqlite_rs
