@@ -245,9 +245,11 @@ void make_time_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
 }
 
 void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    using namespace std::chrono_literals;
     const auto date = arguments[0].is_text() ? read_date_text(arguments[0].text()) : std::nullopt;
-    const bool is_moment = arguments[0].is_number() && !is_julian_day(arguments[0].real());
-    if (is_moment || (date && date->offset))
+    const bool is_moment = date ? date->offset || date->time_of_day.value_or(0ms) != 0ms
+                                : arguments[0].is_number() && !is_julian_day(arguments[0].real());
+    if (is_moment)
         result.set(to_geopackage_day(*moment_of(arguments[0])));
     else if (const auto moment = moment_of(arguments[0]))
         result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));

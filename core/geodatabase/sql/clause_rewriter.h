@@ -16,7 +16,8 @@ enum class Date_column { none, time, day };
 //
 // - Whatever is compared with a date column is a date: a text, CURRENT_DATE, CURRENT_TIMESTAMP, a
 //   Julian day or, beyond those, milliseconds since 1970. Texts without an offset are in UTC. A
-//   column of days compares with the day that the process's clock shows, or that the text names.
+//   column of days compares with the day that the process's clock shows at that time. A text that
+//   has no time, or midnight without an offset, names its day itself.
 //   Throws Invalid_date_exception for a text alone that is no date.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
 //   indexes and triggers in files rely on them.

@@ -121,6 +121,20 @@ TEST_P(Dates, without_a_time_compare_as_days_of_the_clock) {
     EXPECT_THAT(found(*notes, "due = '" + noon + "'"), ElementsAre(4));
     const std::string milliseconds = std::to_string(day.to_unix_milliseconds());
     EXPECT_THAT(found(*notes, "due = " + milliseconds), ElementsAre(4));
+
+    // The first moment of today, written in UTC.
+    std::string midnight = to_geopackage_time(Common::start_of_local_day(today)).substr(0, 19);
+    midnight = "timestamp '" + midnight.replace(10, 1, " ") + "'";
+    const std::pair<std::string, Ids> cases[] = {
+        {"due >= " + midnight, {2, 3}},
+        {"due < " + midnight, {1, 4}},
+        {midnight + " = due", {2}},
+        {"due between " + midnight + " and " + midnight, {2}},
+        {"due in (" + midnight + ", date '2024-02-29')", {2, 4}},
+        {"due = timestamp '2024-02-29 00:00:00'", {4}}, // as some programs write a day
+    };
+    for (const auto& [clause, ids] : cases)
+        EXPECT_EQ(found(*notes, clause), ids) << clause;
 }
 
 } // namespace
