@@ -104,8 +104,9 @@ public:
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
     // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That
-    // is projected if need be. A feature that is refused, such as one with a value that is not in
-    // its field's domain, gets the id "-1".
+    // is projected if need be. A table that needs heights takes a shape without any at the height
+    // that its service states for that, or at 0. A feature that is refused, such as one with a
+    // value that is not in its field's domain, gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     // As `addFeature`, and gives an id for each. It ends at the first feature that is refused:
     // those before are stored, and from there on every id is "-1".
