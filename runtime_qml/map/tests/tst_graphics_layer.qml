@@ -163,6 +163,12 @@ MapTestCase {
         paints([25, 25, white])
     }
 
+    function test_aGraphicThatStaysInvisibleIsTold() {
+        const layer = createTemporaryObject(layerComponent, test)
+        ignoreWarning(/stays invisible: A fill symbol cannot draw points/)
+        layer.addGraphic({ geometry: { x: 1, y: 2 }, symbol: { type: "vorlSFS" } })
+    }
+
     function test_renderersChooseTheSymbols(data) {
         open(data)
         const ids = [1, 2, 30].map((value, i) => graphics.addGraphic(

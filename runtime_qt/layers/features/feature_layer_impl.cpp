@@ -9,6 +9,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/layers/features/selection_callback_handler.h"
+#include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/symbols/core_values.h"
 
@@ -36,21 +37,12 @@ void select_matching_rows(Feature_layer_impl::Core_ptr layer, Query query, Selec
                          method);
 }
 
-// Why features stay invisible: an area can be drawn by any kind of symbol, other shapes cannot.
 QString why_not_drawn(const Core_renderer::Renderer& renderer, GeometryType shapes) {
-    using Type = Core_map::Symbol_type;
-    const auto is_kind = [](const Core_map::Symbol_ptr& symbol, Type kind) {
-        return symbol && (int(symbol->type()) & int(kind)) != 0;
-    };
-    const bool are_points = shapes == GeometryType::Point || shapes == GeometryType::MultiPoint;
     std::vector<Core_map::Symbol_ptr> symbols;
     renderer.get_symbols_(symbols);
     for (const Core_map::Symbol_ptr& symbol : symbols) {
-        if (are_points && is_kind(symbol, Type::line))
-            return QStringLiteral("A line symbol cannot draw points.");
-        if ((are_points || shapes == GeometryType::Polyline) && is_kind(symbol, Type::fill))
-            return are_points ? QStringLiteral("A fill symbol cannot draw points.")
-                              : QStringLiteral("A fill symbol cannot draw lines.");
+        if (const char* const misfit = symbol ? misfit_of(symbol->type(), shapes) : nullptr)
+            return misfit;
     }
     return {};
 }

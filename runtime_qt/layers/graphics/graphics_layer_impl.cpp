@@ -5,6 +5,7 @@
 #include "core/map_renderer/graphics/graphics_canvas_layer.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map_impl.h"
 
@@ -112,6 +113,16 @@ Graphic* Graphics_layer_impl::take_(Graphic* graphic) {
     Graphic* const taken = graphic->holder() ? graphic->clone() : graphic;
     taken->setHolder(this);
     taken->setParent(nullptr);
+    const Core_map::Graphic& core = *taken->core();
+    if (const char* const misfit =
+            has_told_misfit_ || !core.geometry()
+                ? nullptr
+                : misfit_of(core.symbol_type(),
+                            Geometry_impl::convert_from_core_geometry_type(core.geometry_type()))) {
+        has_told_misfit_ = true;
+        qWarning("The layer \"%s\" has a graphic that stays invisible: %s", qUtf8Printable(name()),
+                 misfit);
+    }
     return taken;
 }
 

@@ -103,6 +103,7 @@ private:
     void follow_renderer_(Renderer* renderer);
 
     RenderingMode rendering_mode_;
+    bool has_told_misfit_ = false; // of a symbol and a shape
     std::shared_ptr<Core_map::Graphics_container> container_;
     QHash<int, Graphic*> graphics_; // owned; one that only the core has is made when asked for
     QPointer<Renderer> renderer_;
