@@ -24,13 +24,8 @@ namespace {
 using Common::Date_time;
 using Access = Sqlite_rs::Connection::Access;
 
-// With a write-ahead log, SQLite goes on writing to a file that has been deleted or replaced, where
-// nobody will ever find it.
-void refuse_lost_file(sqlite3* connection) {
-    int has_moved = 0;
-    if (connection)
-        sqlite3_file_control(connection, "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-    if (has_moved)
+void refuse_lost_file(const Sqlite_rs::Connection& connection) {
+    if (connection.has_lost_file())
         throw Common::Sqlite_readonly_exception(
             "The file has been replaced, moved or deleted since it was opened", this_library);
 }
@@ -106,13 +101,6 @@ void say_that_clock_is_behind(const std::string& file, Date_time last_write) {
     Common::report("%s by %lld s in %s. Edits are kept in their order.",
                    std::string(clock_behind_message).c_str(), static_cast<long long>(delay.count()),
                    file.c_str());
-}
-
-// A log in the place of a moved file's belongs to another file.
-bool has_moved(sqlite3* handle) {
-    int result = 0;
-    sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &result);
-    return result != 0;
 }
 
 std::string savepoint_name(std::size_t depth) {
@@ -191,7 +179,8 @@ void Sqlite_database::close() noexcept {
         if (!open_files().contains(identity_))
             latest_writes().forget(identity_);
         const auto present = identity_of(file_);
-        is_log_of_another = present != identity_ && open_files().contains(present);
+        is_log_of_another =
+            present != identity_ ? open_files().contains(present) : connection_.has_lost_file();
     }
     // This fails while another connection has the log open. The last one to close succeeds. That of
     // a file which has been replaced would delete the log of the new one, with its latest edits.
@@ -203,18 +192,18 @@ void Sqlite_database::close() noexcept {
 
 bool Sqlite_database::merge_log() noexcept {
     sqlite3* const handle = connection_.handle();
-    if (!handle || has_moved(handle))
+    if (!handle || connection_.has_lost_file())
         return true;
     sqlite3_busy_timeout(handle, 0);
     const int result =
         sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
-    sqlite3_busy_timeout(handle, int(std::chrono::milliseconds(lock_patience).count()));
+    sqlite3_busy_timeout(handle, int(connection_.busy_timeout().count()));
     return result != SQLITE_BUSY && result != SQLITE_LOCKED;
 }
 
 bool Sqlite_database::copy_log() noexcept {
     sqlite3* const handle = connection_.handle();
-    if (!handle || has_moved(handle))
+    if (!handle || connection_.has_lost_file())
         return true;
     int frames = 0, copied = 0;
     const int result =
@@ -358,7 +347,7 @@ void Sqlite_database::begin_(const Transaction& owner) {
         Sqlite_rs::Statement begin = connection_.cached("begin immediate transaction");
         run_writing_(begin);
         try { // whoever has replaced the file may have held the lock
-            refuse_lost_file(connection_.handle());
+            refuse_lost_file(connection_);
         } catch (...) {
             connection_.cached("rollback transaction").run();
             throw;

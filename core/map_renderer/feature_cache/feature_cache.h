@@ -90,6 +90,7 @@ public:
     // See Shared_database.
     bool merge_log() { return database_->merge_log(); }
     bool leave_log() { return database_->leave_log(); }
+    bool has_lost_file() const { return database_->has_lost_file(); }
 
     // The JSON of the service itself, or empty.
     const std::string& get_service_description() const { return service_description_; }

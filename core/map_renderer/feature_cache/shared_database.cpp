@@ -17,8 +17,9 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t most_idle_readers = 4;
 
-// For other programs, while the file has no log.
-constexpr std::chrono::milliseconds patience_without_log = 2s;
+// For other programs that are writing. An edit on the thread of a window waits that long, and it
+// also waits for whichever thread has the connection for edits.
+constexpr std::chrono::milliseconds patience_for_others = 2s;
 
 // In bytes. SQLite itself merges the log when an edit has made it as long as this.
 constexpr std::uintmax_t most_merged_at_once = 4 << 20;
@@ -99,12 +100,7 @@ Geodatabase::Table& Shared_database::Access::table(const std::string& name) cons
 }
 
 Shared_database::Shared_database(std::shared_ptr<Geodatabase::Database> database)
-    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {
-    Sqlite_rs::Statement patience =
-        writer_->database->get_connection_().connection().prepare("PRAGMA busy_timeout");
-    if (patience.step())
-        usual_patience_ = std::chrono::milliseconds(patience[0].integer());
-}
+    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {}
 
 Shared_database::~Shared_database() {
     tell_of_edit_();
@@ -115,7 +111,7 @@ Shared_database::adopt(std::shared_ptr<Geodatabase::Database> database) {
     Geodatabase::Database_cache::remove_database(database);
     std::shared_ptr<Shared_database> shared(new Shared_database(std::move(database)));
     if (!shared->file_.empty()) {
-        shared->set_journal_mode_(patience_without_log);
+        shared->set_journal_mode_(patience_for_others);
         shared->close_at_exit_();
     }
     return shared;
@@ -150,7 +146,7 @@ void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
     } catch (const Common::Sqlite_busy_exception&) {
         waits_for_log_ = true;
     }
-    sqlite.connection().set_busy_timeout(is_ready ? usual_patience_ : patience_without_log);
+    sqlite.connection().set_busy_timeout(patience_for_others);
     // Without a log, an open cursor would keep an edit from committing.
     if (is_ready) {
         file_identity_ = Geodatabase::Database_cache::identity_of(file_);
@@ -164,7 +160,7 @@ bool Shared_database::gets_log_() noexcept {
         set_journal_mode_(0ms);
     } catch (const std::exception&) {
         waits_for_log_ = true;
-        writer_->database->get_connection_().connection().set_busy_timeout(patience_without_log);
+        writer_->database->get_connection_().connection().set_busy_timeout(patience_for_others);
     }
     return !waits_for_log_;
 }
@@ -302,14 +298,28 @@ bool Shared_database::merge_log() {
     return false;
 }
 
+bool Shared_database::has_lost_file() {
+    const std::optional<Access> access = try_lock();
+    return access && (*access)->get_connection_().connection().has_lost_file();
+}
+
 bool Shared_database::leave_log() {
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
     if (!lock || lock_depth_ > 0)
         return false;
     Geodatabase::Sqlite_database& sqlite = writer_->database->get_connection_();
-    if (!has_readers_ || sqlite.is_read_only() ||
-        Geodatabase::Database_cache::identity_of(file_) != file_identity_)
+    if (!has_readers_ || sqlite.is_read_only())
         return true;
+    if (sqlite.connection().has_lost_file()) {
+        // If the new file was copied over the old one, nothing of that is left to be read, and the
+        // locks of these connections would keep the new one from being edited.
+        if (Geodatabase::Database_cache::identity_of(file_) == file_identity_) {
+            has_readers_ = false;
+            schema_changed();
+            Geodatabase::Database::close(writer_->database);
+        }
+        return true;
+    }
     has_readers_ = false; // who reads from now on shares the writer's connection
     schema_changed();     // closes the idle ones
     sqlite.connection().set_busy_timeout(0ms);
@@ -319,7 +329,7 @@ bool Shared_database::leave_log() {
     } catch (const Common::Exception&) { // mostly since another connection has the file
         has_readers_ = true;
     }
-    sqlite.connection().set_busy_timeout(usual_patience_);
+    sqlite.connection().set_busy_timeout(patience_for_others);
     return has_left_log_;
 }
 

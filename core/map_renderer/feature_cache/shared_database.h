@@ -26,8 +26,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // of their own and see what was committed, so drawing and editing never wait for each other.
 // Readers of a database in memory have to take the lock too.
 //
-// A file that another program is using gets its log, and readers, only when that has ended. Until
-// then an edit waits for two seconds at most, and fails.
+// A file that another program is using gets its log, and readers, only when that has ended. While
+// another program writes, an edit waits for two seconds at most, and fails.
 //
 // At the end of the process, files that somebody still holds are closed.
 class Shared_database : public std::enable_shared_from_this<Shared_database> {
@@ -88,8 +88,12 @@ public:
 
     // Ends the log itself, after `merge_log`, so that the file alone can be read even where nothing
     // can be written. False while somebody reads, or another program has the file open. After the
-    // next edit it has a log again.
+    // next edit it has a log again. If another file was copied over it, this closes the database.
     bool leave_log();
+
+    // Whether another file has taken the place of the one that was opened. Waits for nothing: false
+    // while an edit is being made, which finds that out by itself.
+    bool has_lost_file();
 
     // Calls the listener after each edit, and at the end of the database, for as long as somebody
     // else holds it. It runs on any thread, without a lock, and must not use the database.
@@ -129,8 +133,7 @@ private:
     static inline std::atomic<std::uint64_t> edit_count_ = 0;
 
     const std::string file_;
-    std::chrono::milliseconds usual_patience_{}; // for other connections
-    bool waits_for_log_ = false;                 // until another program lets the file have one
+    bool waits_for_log_ = false; // until another program lets the file have one
     bool has_left_log_ = false;
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers

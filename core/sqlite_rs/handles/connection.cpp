@@ -2,6 +2,7 @@
 
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
+#include "core/sqlite_rs/handles/foreign_log.h"
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
 
@@ -130,6 +131,10 @@ void Connection::close() noexcept {
     self_.reset();
     sqlite3_set_authorizer(handle_, nullptr, nullptr);
     sqlite3_progress_handler(handle_, 0, nullptr, nullptr);
+    if (is_overwritten_()) { // the log must not get into the new file, neither here nor later
+        sqlite3_db_config(handle_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        rename_foreign_log(sqlite3_db_filename(handle_, "main"));
+    }
     sqlite3_close_v2(std::exchange(handle_, nullptr));
     if (!doomed.empty()) {
         Common::File_stream::file_delete(doomed);
@@ -149,8 +154,31 @@ std::string Connection::file() const {
     return path ? path : "";
 }
 
+bool Connection::has_lost_file() const {
+    int has_moved = 0;
+    if (handle_)
+        sqlite3_file_control(handle_, "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
+    return has_moved || is_overwritten_();
+}
+
+// A connection that has a write-ahead log open holds a shared lock throughout, even while it
+// writes, and so nobody can end the log.
+bool Connection::is_overwritten_() const {
+    const auto ask = [&](int question, auto* answer) {
+        return sqlite3_file_control(handle_, "main", question, answer) == SQLITE_OK;
+    };
+    int lock = SQLITE_LOCK_NONE;
+    sqlite3_file* log = nullptr;
+    sqlite3_file* file = nullptr;
+    return handle_ && ask(SQLITE_FCNTL_LOCKSTATE, &lock) && lock == SQLITE_LOCK_SHARED &&
+           ask(SQLITE_FCNTL_JOURNAL_POINTER, &log) && log && log->pMethods &&
+           ask(SQLITE_FCNTL_FILE_POINTER, &file) && file && file->pMethods &&
+           says_it_has_no_log(file);
+}
+
 void Connection::set_busy_timeout(std::chrono::milliseconds timeout) {
     sqlite3_busy_timeout(open_handle_(), int(std::min<std::int64_t>(timeout.count(), INT_MAX)));
+    busy_timeout_ = timeout;
 }
 
 void Connection::set_journal_mode(Journal_mode mode) {

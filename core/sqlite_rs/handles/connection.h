@@ -49,7 +49,13 @@ public:
     // The absolute path; empty for a database in memory or a temporary one.
     std::string file() const;
 
+    // Whether another file has taken the place of the one that was opened: under its name or, as
+    // when a file is copied over it, within it. With a write-ahead log, SQLite would go on writing
+    // to the one where nobody will find it, and damage the other.
+    bool has_lost_file() const;
+
     void set_busy_timeout(std::chrono::milliseconds timeout);
+    std::chrono::milliseconds busy_timeout() const { return busy_timeout_; }
     void set_journal_mode(Journal_mode mode);
     void set_delete_on_close(bool remove) { delete_on_close_ = remove; }
 
@@ -111,6 +117,7 @@ private:
     static int authorize_(void* self, int action, const char*, const char* function, const char*,
                           const char*);
     sqlite3* open_handle_() const;
+    bool is_overwritten_() const;
     struct Compiled {
         std::shared_ptr<sqlite3_stmt> handle;
         std::shared_ptr<Schema_limits> limits;
@@ -129,6 +136,7 @@ private:
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;
     bool delete_on_close_ = false;
+    std::chrono::milliseconds busy_timeout_{};
 };
 
 // A Savepoint makes the statements during its life one change, which is undone unless it is

@@ -121,7 +121,7 @@ Geodatabase::~Geodatabase() {
 
 bool Geodatabase::isCurrent() const {
     const auto present = stamp_of(Database_cache::identity_of(path_.toStdString()), cache_);
-    return !present || present == file_;
+    return !present || (present == file_ && !(cache_ && cache_->has_lost_file()));
 }
 
 void Geodatabase::setTempFolder(const QString& folder) {

@@ -436,6 +436,47 @@ TEST_F(Feature_cache_test, a_file_does_without_a_log_until_its_next_edit) {
     EXPECT_EQ(source->get_row_count(), 2);
 }
 
+TEST_F(Feature_cache_test, a_file_that_is_copied_over_the_open_one_stays_as_it_is) {
+    const std::string office = path + "-office";
+    const auto bytes_of = [](const std::string& file) {
+        std::ifstream stream(file, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(stream), {});
+    };
+    source->insert_row_(at(1), false);
+    EXPECT_TRUE(cache->merge_log());
+    EXPECT_TRUE(cache->leave_log());
+    std::filesystem::copy_file(path, office);
+    for (const bool is_merged : {true, false}) {
+        source->insert_row_(at(2), false);
+        EXPECT_TRUE(cache->merge_log());
+        if (!is_merged)
+            source->insert_row_(at(3), false);
+        std::ofstream(path, std::ios::binary) << bytes_of(office);
+        EXPECT_TRUE(cache->has_lost_file());
+        EXPECT_THROW(source->insert_row_(at(4), false), Common::Sqlite_readonly_exception);
+        EXPECT_TRUE(cache->merge_log());
+        EXPECT_TRUE(cache->leave_log());
+        EXPECT_TRUE(bytes_of(path) == bytes_of(office));
+        EXPECT_FALSE(std::filesystem::exists(path + "-wal"));
+        const auto former = std::exchange(cache, Feature_cache::open(path, false));
+        source = cache->get_feature_sources()[0];
+        EXPECT_EQ(source->get_row_count(), 1);
+    }
+}
+
+TEST_F(Feature_cache_test, an_edit_does_not_wait_long_for_another_program) {
+    source->insert_row_(at(1), false);
+    EXPECT_TRUE(cache->merge_log());
+    Sqlite_rs::Connection other(path, Sqlite_rs::Connection::Access::read_write);
+    other.execute("begin immediate");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THROW(source->insert_row_(at(2), false), Common::Sqlite_busy_exception);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    other.execute("rollback");
+    source->insert_row_(at(2), false);
+    EXPECT_EQ(source->get_row_count(), 2);
+}
+
 TEST_F(Feature_cache_test, a_file_that_another_program_reads_is_read_at_once_and_edited_later) {
     source->insert_row_(at(1), false);
     source.reset();
