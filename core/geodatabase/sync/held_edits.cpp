@@ -549,7 +549,7 @@ void Held_edits::return_new_parts() {
             parts.emplace_back(part[0].text(), part[1].integer());
         for (const auto& [name, row] : parts) {
             const Table_definition table = database_.describe<Table>(name);
-            if (!has_returned_owner_(table, row))
+            if (!has_returned_owner(table, row))
                 continue;
             undo_deletion(database_, table, row);
             if (!find_version(database_, table, row, acknowledged_upload(database_, name)))
@@ -562,7 +562,7 @@ void Held_edits::return_new_parts() {
 }
 
 // Of several owners, the one that is still deleted may have taken it along.
-bool Held_edits::has_returned_owner_(const Table_definition& table, std::int64_t row) {
+bool Held_edits::has_returned_owner(const Table_definition& table, std::int64_t row) {
     const std::string parts = quote_name(table.get_name());
     bool has_returned = false;
     for (const auto& relationship : owning_classes_of(database_, table.get_name())) {

@@ -83,6 +83,9 @@ public:
     void forget_new_part(const Table_definition& table, std::int64_t row);
     void return_new_parts();
 
+    // Whether a deleted row was last a part of one that is here, and of none that is deleted.
+    bool has_returned_owner(const Table_definition& table, std::int64_t row);
+
     // An upload has left out those rows of these tables. What is free goes with it.
     void note_upload(const std::vector<std::string>& tables, std::int64_t generation);
     std::set<std::int64_t> left_out_of(std::int64_t generation, const std::string& table);
@@ -102,7 +105,6 @@ private:
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);
-    bool has_returned_owner_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);

@@ -80,7 +80,7 @@ void Unseen_work::read(Database& delta, const Catalog_delta_dataset& catalog,
     while (!waiting.empty()) {
         const Row row = waiting.back();
         waiting.pop_back();
-        if (!deleted_[row.first].gone_with_owners.contains(row.second)) {
+        if (!has_gone_with_owner_(row)) {
             deletions_.insert(row);
             continue;
         }
@@ -125,13 +125,21 @@ void Unseen_work::read_(Table& sent, const std::string& name) {
         // Files that are deleted by themselves are looked after when the delta is applied, and so
         // is what somebody has made a part of another row.
         const bool is_noted_itself = is_deleted && !definition.is_attachment_table_() &&
-                                     !deleted->second.gone_with_owners.contains(*row);
+                                     !has_gone_with_owner_({deleted->first, *row});
         if ((!is_noted_itself && owners.empty()) || (row && !is_unseen_(theirs, *own, *row)))
             continue;
         if (is_noted_itself)
             noted_.emplace(deleted->first, *row);
         noted_.insert(owners.begin(), owners.end());
     }
+}
+
+// An owner that has come back since has brought its parts along, and so somebody has deleted this
+// one by itself.
+bool Unseen_work::has_gone_with_owner_(const Row& row) const {
+    const auto deleted = deleted_.find(row.first);
+    return deleted != deleted_.end() && deleted->second.gone_with_owners.contains(row.second) &&
+           !Held_edits(*local_).has_returned_owner(local_->describe<Table>(row.first), row.second);
 }
 
 // Whether somebody has given the row another owner here, of which the service has yet to hear.

@@ -37,7 +37,7 @@ public:
 private:
     using Row = std::pair<std::string, std::int64_t>; // with the table's name
 
-    // Those of one table, of which some were deleted along with what they are parts of.
+    // Those of one table, of which some were once deleted along with what they are parts of.
     struct Deleted_rows {
         std::unordered_map<Guid, std::int64_t> rows;
         std::set<std::int64_t> gone_with_owners;
@@ -51,6 +51,7 @@ private:
     };
 
     void read_(Table& sent, const std::string& name);
+    bool has_gone_with_owner_(const Row& row) const;
     bool is_moved_here_(const Table_definition& table, std::int64_t row,
                         const std::string& field) const;
     bool is_unseen_(const Cursor& theirs, Table& table, std::int64_t row) const;

@@ -447,6 +447,22 @@ TEST_P(Refusals, of_deletions_leave_others_what_they_have_done_meanwhile) {
     }
 }
 
+// Note 8 has gone with well 3 and come back with it. Then it is deleted by itself.
+TEST_P(Refusals, of_deletions_tell_of_parts_that_were_deleted_after_their_return) {
+    const auto parts = database->open<Table>(notes);
+    parts->insert(row(8, 3), true);
+    upload({});
+    table->delete_rows({3});
+    upload({refusal_of(3)});
+    apply(Delta().add(wells, updates, {row(3, 31)}));
+    Held_edits(*database).note_told();
+
+    parts->delete_rows({id_of(*parts, 8)});
+    apply(Delta().add(notes, updates, {{{"GlobalID", guid(8)}, {"Key", 88}, {"Depth", 3}}}));
+    EXPECT_EQ(rows_of(*database, notes).count(88), 1);
+    EXPECT_THAT(Held_edits(*database).list(), ElementsAre(names_row(8, 3070)));
+}
+
 TEST_P(Refusals, of_an_upload_without_a_layer_leave_its_edits_pending) {
     if (!per_layer())
         return;
