@@ -300,7 +300,7 @@ TestCase {
         compare(trees.updateFeature("2", { geometry: place }), !row.refused)
         verify(trees.feature("2").geometry.x > 300000)
         const around = { xmin: 13.25, ymin: 53.54, xmax: 13.27, ymax: 53.56, spatialReference: row.reference }
-        trees.queryIds({ geometry: around })
+        trees.queryIds({ geometry: around, outSR: degrees })
         tryVerify(() => trees.queryIdsStatus !== Enums.QueryIdsStatusInProgress)
         compare(trees.queryIdsStatus === Enums.QueryIdsStatusErrored, !!row.refused)
         if (!row.refused)

@@ -4,13 +4,17 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qt/core/exception.h"
+#include "utility_qt/plain_value.h"
 
 using namespace VorlRuntimeQt;
 
 namespace {
 
 QVariantMap readableQuery(const QVariantMap& json) {
-    const QVariantMap plain = withPlainMembers(json);
+    const PlainValue members(withPlainMembers(json));
+    if (members.isRefused())
+        throw Exception("The query cannot be read: " + members.refusal());
+    const QVariantMap plain = members.map();
     const QVariant shape = plain.value(QStringLiteral("geometry"));
     if (shape.isNull() || shape == QVariantMap() || shape == QString())
         return plain;
