@@ -179,6 +179,9 @@ private:
     QStringList refused_tokens_;
     QByteArray refusal_; // the service's, when it wanted a token
     QUrl token_service_;
+    // For want of the information page. The credentials keep it only once it has given a token.
+    bool is_token_service_guessed_ = false;
+    QByteArray info_failure_; // what came in place of that page, if it may pass by itself
     QString owning_system_;
     bool probe_with_https_ = false;
     // The service's server redirects from http to https. A token would go by http first.

@@ -28,6 +28,8 @@ QUrl info_page_of(const QUrl& service) {
     return on_server_of(service, u'/' + pieces.join(u'/'));
 }
 
+constexpr char no_information[] = "The server's information page is no JSON object.";
+
 // Some token services answer with nothing but the token, a single word. Empty for all else, such as
 // a page.
 QString token_in(const QByteArray& reply) {
@@ -94,6 +96,8 @@ Job<> Connect_message_sm::info_page() {
     const Credential_values values = message_.credentials.values();
     token_service_ = QUrl(values.token_service_url);
     owning_system_ = values.owning_system_URL;
+    is_token_service_guessed_ = false;
+    info_failure_.clear();
     if (token_service_.isEmpty() || values.is_oauth())
         co_await read_info_page_();
     if (is_https(message_.url) || probe_with_https_)
@@ -105,6 +109,8 @@ Job<> Connect_message_sm::info_page() {
 }
 
 Job<> Connect_message_sm::read_info_page_() {
+    QByteArray failure; // by http
+    bool is_lost = false, is_unanswered = false;
     for (;;) {
         // The answer says where the password goes. So it never comes by less than the request did,
         // nor from a site that the server redirects to.
@@ -119,21 +125,38 @@ Job<> Connect_message_sm::read_info_page_() {
             break;
         ServiceError error;
         error.fromJson(QString::fromUtf8(reply_bytes_));
+        if (code == Reply_code::bad_request && error.isEmpty())
+            fail_without_answer_(no_information);
         const bool unreachable =
             code == Reply_code::ssl_error || (code == Reply_code::network_error &&
                                               error.code() != QNetworkReply::InsecureRedirectError);
+        if (!failure.isEmpty()) { // the service itself is reached by http
+            reply_bytes_ = failure;
+            message_.lost = is_lost;
+            message_.unanswered = is_unanswered;
+            message_.certificate_refused = false;
+        }
         if (!unreachable || probe_with_https_ || is_https(message_.url))
             fail_();
+        failure = reply_bytes_;
+        is_lost = message_.lost;
+        is_unanswered = message_.unanswered;
         probe_with_https_ = true;
     }
     if (reply_bytes_.isEmpty() || reply_bytes_.left(15).contains("\"error\"")) {
         token_service_ =
             on_server_of(message_.url, u'/' + path_pieces_of(message_.url).value(0) + "/tokens");
+        is_token_service_guessed_ = true;
+        if (message_.lost && reply_bytes_.isEmpty())
+            info_failure_ =
+                ServiceError(-1, "The server's information page is empty.", {}).toJson().toUtf8();
+        else if (message_.lost)
+            info_failure_ = reply_bytes_;
         co_return;
     }
     QVariantMap page;
-    if (!JSON_helper::load_JSON_utf8(page, reply_bytes_) && page.isEmpty())
-        fail_without_answer_("The server's information page is no JSON object.");
+    if (!JSON_helper::load_JSON_utf8(page, reply_bytes_))
+        fail_without_answer_(no_information);
     token_service_ = QUrl(page.value("authInfo").toMap().value("tokenServicesUrl").toString());
     owning_system_ = page.value("owningSystemUrl", owning_system_).toString();
 }
@@ -192,8 +215,13 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
         identities_().forget_refused_answer(message_.credentials, shown);
         fail_for_want_of_sign_in_();
     }
-    if (code != Reply_code::ok)
+    if (code != Reply_code::ok) {
+        if (!info_failure_.isEmpty()) { // the guess was wrong, and the page may come next time
+            reply_bytes_ = info_failure_;
+            message_.unanswered = message_.lost = true;
+        }
         fail_();
+    }
     co_await token_server();
     co_return true;
 }
@@ -205,7 +233,7 @@ Http_request Connect_message_sm::token_request_() {
         token_service_ = with_https(token_service_);
 
     const Credential_values values = message_.credentials.values();
-    if (message_.credentials && !values.is_oauth())
+    if (message_.credentials && !values.is_oauth() && !is_token_service_guessed_)
         message_.credentials->set_token_service_url(token_service_.toString());
 
     const QString referer = ServiceAddresses::runtime_referer;
@@ -295,6 +323,8 @@ void Connect_message_sm::store_token_() {
             values.token_expiry = token_.expiry;
             values.ssl_required = token_.https_only;
             values.authentication_type = AuthenticationType::Token;
+            if (is_token_service_guessed_ && !values.is_oauth())
+                values.token_service_url = token_service_.toString();
             // These credentials may be the portal's cached ones, and its next server needs that
             // token.
             values.portal_token = portal_token_ ? portal_token_->value : QString();

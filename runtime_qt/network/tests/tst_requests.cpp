@@ -17,6 +17,8 @@ using namespace VorlRuntimeQt;
 using namespace Testing;
 using namespace std::chrono_literals;
 
+Q_DECLARE_METATYPE(Testing::HttpReply)
+
 class TestRequests : public QObject {
     Q_OBJECT
 
@@ -179,6 +181,36 @@ private slots:
         QVERIFY(ann->token().isEmpty());
         server.announce(server.http.url("/site/tokens/generateToken"));
         QVERIFY(isRoads(ask(server.service(), ann.get())));
+    }
+
+    void aFailedInformationPageIsAskedForAgain_data() {
+        QTest::addColumn<HttpReply>("failure");
+        QTest::addColumn<QString>("reason");
+        const QByteArray half = "{\"authInfo\":{\"isTokenBasedSecurity\":true,\"tokenServ";
+        QTest::newRow("service error") << errorReply(500, "Out of memory.") << "Out of memory.";
+        QTest::newRow("half") << jsonReply(half) << "no JSON object";
+        QTest::newRow("empty") << jsonReply("") << "is empty";
+        QTest::newRow("gateway") << HttpReply{.status = 503} << NetworkUtility::outOfOrderText;
+    }
+    void aFailedInformationPageIsAskedForAgain() {
+        QFETCH(HttpReply, failure);
+        QFETCH(QString, reason);
+        SecuredServer server;
+        server.http.answer("/site/rest/info", failure);
+        const Connect_message first = ask(server.service(), ann.get());
+        QVERIFY(!isRoads(first) && first.lost && first.unanswered);
+        QVERIFY2(errorOf(first).message().contains(reason), first.response);
+        server.announce(server.http.url("/site/tokens/generateToken"));
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+    }
+
+    void aServerWithoutInformationPageHasItsTokensInTheUsualPlace() {
+        SecuredServer server;
+        server.http.answer("/site/rest/info", errorReply(500));
+        server.http.answer("POST /site/tokens",
+                           jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}"));
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QCOMPARE(ann->tokenServiceUrl(), server.http.url("/site/tokens").toString());
     }
 
     void aTokenLastsByItsServersClock() {
