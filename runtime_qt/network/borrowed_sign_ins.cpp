@@ -15,11 +15,15 @@ constexpr int max_refused_tokens = 3;
 
 // Whoever made a map chose the addresses of its pictures, and a server may take an edit or a
 // deletion from such an address too. So only what can be nothing but a picture is fetched as the
-// user.
+// user, and only from a service or a portal's items: the sign-in at a portal would count for all
+// else at its host.
 bool is_plain_picture(const QUrl& url) {
+    static const QRegularExpression place(R"(/(services|sharing)/(?!(.*[/\\])?\.\.?[/\\;]))",
+                                          QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression picture(R"(/images/[^/]+$|\.(png|jpe?g|gif|bmp|svg)$)",
                                             QRegularExpression::CaseInsensitiveOption);
-    return !url.hasQuery() && picture.match(url.path()).hasMatch();
+    return !url.hasQuery() && picture.match(url.path()).hasMatch() &&
+           place.match(url.path()).hasMatch();
 }
 
 void take_over_sign_in(Credential_values& values, const Credential_values& cached) {

@@ -69,6 +69,8 @@ Job<> Connect_message_sm::invalid_credentials() {
         fail_();
     co_await begin_sign_in_();
     const Credential_values refused = message_.credentials.values();
+    // The same account may be given again, for it has not been refused.
+    const bool is_withheld = identities_().is_password_withheld(message_.url, refused.username);
     sign_in_ = {reply_bytes_, refused.username, refused.password};
     if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected()) {
         identities_().forget_refused_answer(message_.credentials, refused);
@@ -77,7 +79,8 @@ Job<> Connect_message_sm::invalid_credentials() {
     Wait wait;
     const auto on_changed = [&] {
         const Credential_values now = message_.credentials->values();
-        if (!now.is_equivalent(tried_) && now.username.isEmpty() == now.password.isEmpty())
+        if ((is_withheld || !now.is_equivalent(tried_)) &&
+            now.username.isEmpty() == now.password.isEmpty())
             wait.end();
     };
     connect(message_.credentials.get(), &User_credentials_impl::credentials_changed, &wait,
@@ -104,8 +107,10 @@ Job<> Connect_message_sm::invalid_credentials() {
         identities_().forget_refused_answer(message_.credentials, refused);
         throw;
     }
-    if (message_.credentials.values().has_account())
+    if (message_.credentials.values().has_account()) {
         identities_().note_answer(message_.credentials);
+        identities_().allow_password(message_.url);
+    }
 }
 
 // From here on others may sign in at the server. Returns whether this request is the one to ask.

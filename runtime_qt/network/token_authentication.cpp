@@ -195,7 +195,12 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
     const Credential_values shown = message_.credentials.values();
     const Http_request request = token_request_();
     Reply_code code = Reply_code::authentication_required;
-    if (portal_token_ || shown.has_account())
+    // Whoever answers by http also names the token service.
+    const bool is_withheld = shown.has_account() && !is_https(message_.url) &&
+                             identities_().withhold_password(message_.url, shown.username);
+    if (is_withheld)
+        message_.credentials->set_token_service_url({});
+    if (!is_withheld && (portal_token_ || shown.has_account()))
         code = co_await send_(request);
     else // there is nothing to sign in with
         reply_bytes_ = refusal_;

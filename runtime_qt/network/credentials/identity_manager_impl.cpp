@@ -1,11 +1,13 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
+#include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDeadlineTimer>
 #include <QMetaMethod>
+#include <QRegularExpression>
 #include <QThread>
 
 #include <condition_variable>
@@ -37,6 +39,31 @@ QString mark_of(const Credential_values& values) {
     return QCryptographicHash::hash(parts.join(u'\n').toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
+// The path's parts, with "." and ".." resolved.
+QStringList resolved(const QStringList& path) {
+    QStringList parts;
+    for (const QString& part : path) {
+        if (part == "..") {
+            if (!parts.isEmpty())
+                parts.removeLast();
+        } else if (part != ".") {
+            parts.append(part);
+        }
+    }
+    return parts;
+}
+
+QString context_of(const QUrl& url, const QStringList& parts) {
+    QString context = url.scheme() + "://" + url.host();
+    if (url.port() >= 0)
+        context += u':' + QString::number(url.port());
+    const bool is_portals =
+        (u'/' + parts.join(u'/')).contains("/sharing/rest/", Qt::CaseInsensitive);
+    if (parts.size() == 1 || (!is_portals && parts.contains("services", Qt::CaseInsensitive)))
+        context += u'/' + parts.first();
+    return context;
+}
+
 } // namespace
 
 Identity_manager_impl::Identity_manager_impl() {
@@ -54,18 +81,19 @@ Identity_manager_impl* Identity_manager_impl::instance_impl() {
 }
 
 QString Identity_manager_impl::server_context_for_resource(const QString& resource) {
+    static const QRegularExpression parameter(";[^/]*");
     const QUrl url(resource);
-    const QString path = url.path();
-    const QStringList parts = path.split(u'/', Qt::SkipEmptyParts);
-    if (parts.size() == 1)
+    QStringList path = url.path(QUrl::FullyEncoded).split(u'/', Qt::SkipEmptyParts);
+    if (path.size() == 1)
         return resource;
-    QString context = url.scheme() + "://" + url.host();
-    if (url.port() >= 0)
-        context += u':' + QString::number(url.port());
-    if (!path.contains("/sharing/rest/", Qt::CaseInsensitive) &&
-        parts.contains("services", Qt::CaseInsensitive))
-        context += u'/' + parts.first();
-    return context;
+    for (QString& part : path)
+        part = QUrl::fromPercentEncoding(part.toUtf8());
+    // Some servers also take "%2F" and a backslash for a slash, and leave out what follows a
+    // semicolon. An address that leads them elsewhere shares no sign-in with any other.
+    const QStringList other_path =
+        path.join(u'/').replace(u'\\', u'/').remove(parameter).split(u'/', Qt::SkipEmptyParts);
+    const QString context = context_of(url, resolved(path));
+    return context_of(url, resolved(other_path)) == context ? context : resource;
 }
 
 QString Identity_manager_impl::cache_key_for_server_context(const QString& context) {
@@ -322,6 +350,33 @@ bool Identity_manager_impl::take_http_account(const Shared_credentials& credenti
     if (is_taken)
         note_answer_(credentials);
     return is_taken;
+}
+
+void Identity_manager_impl::note_hidden_password(const QUrl& url, const QString& username) {
+    const std::lock_guard lock(mutex_);
+    hidden_passwords_[{server_of(url), username}] = false;
+}
+
+bool Identity_manager_impl::withhold_password(const QUrl& url, const QString& username) {
+    const std::lock_guard lock(mutex_);
+    const auto hidden = hidden_passwords_.find({server_of(url), username});
+    if (hidden == hidden_passwords_.end())
+        return false;
+    hidden->second = true;
+    return true;
+}
+
+bool Identity_manager_impl::is_password_withheld(const QUrl& url, const QString& username) const {
+    const std::lock_guard lock(mutex_);
+    const auto hidden = hidden_passwords_.find({server_of(url), username});
+    return hidden != hidden_passwords_.end() && hidden->second;
+}
+
+void Identity_manager_impl::allow_password(const QUrl& url) {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(hidden_passwords_, [server = server_of(url)](const auto& hidden) {
+        return hidden.first.first == server && hidden.second;
+    });
 }
 
 void Identity_manager_impl::end_session() {

@@ -85,6 +85,14 @@ public:
     // False if there is no other, or if they have their own.
     bool take_http_account(const Shared_credentials& credentials, const QUrl& url,
                            const Credential_values& refused);
+    // Anybody in the same network can answer in the place of a server that is asked by http, and
+    // ask for the password in clear. So a user's password that the server has taken hidden, as
+    // Digest hides it, is withheld from such a demand until the application has answered anew.
+    void note_hidden_password(const QUrl& url, const QString& username);
+    // For such a demand. Returns whether the password is to be withheld.
+    bool withhold_password(const QUrl& url, const QString& username);
+    bool is_password_withheld(const QUrl& url, const QString& username) const;
+    void allow_password(const QUrl& url);
     // Somebody has left. Forgets such accounts, and emits `signed_out`.
     void end_session();
     // What fails that was under way for somebody who has left.
@@ -191,6 +199,8 @@ private:
     std::vector<Shared_credentials> answered_;
     std::vector<std::unique_ptr<UserCredentials>> adopted_;
     std::map<QString, Http_account> http_accounts_; // by server
+    // By server and user name: whether it is withheld.
+    std::map<std::pair<QString, QString>, bool> hidden_passwords_;
     std::vector<Lack> lacks_;
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;

@@ -85,6 +85,18 @@ private slots:
             {"https://maps.test/site", "maps.test/site"},
             {"https://maps.test/site/", "maps.test/site"},
             {"https://maps.www.test/a/b", "maps.www.test"},
+            {"http://maps.test/site/rest/services/../../../Other/rest/services/X",
+             "maps.test/other"},
+            {"http://maps.test/site/rest/services/%2e%2e/%2E./../other/services",
+             "maps.test/other"},
+            {"http://maps.test/site/services/Folder%2FRoads", "maps.test/site"},
+            // Where these lead depends on the server.
+            {"http://maps.test/site/services/..%2f..%2fother/services",
+             "maps.test/site/services/..%2f..%2fother/services"},
+            {"http://maps.test/site/services/..;a/..;/other/services",
+             "maps.test/site/services/..;a/..;/other/services"},
+            {"http://maps.test/site/services/..%5C..%5Cother/services",
+             "maps.test/site/services/..%5c..%5cother/services"},
         };
         for (const auto& [url, key] : cases) {
             QCOMPARE(Identity_manager_impl::cache_key_for_server_context(
@@ -676,6 +688,20 @@ private slots:
         QVERIFY(!isRoads(fetchPicture()));
         QCOMPARE(server.signIns(), 1);
         QCOMPARE(questions, 0);
+
+        // What a portal's sign-in has left in the cache counts for its items, not for all of its
+        // host.
+        ann->setUserToken(server.token(), "r");
+        IdentityManager::setCredential(ann.get(), server.http.url("/").toString());
+        const auto showsToken = [&](const QString& path) {
+            Connect_message picture(7, server.http.url(path), nullptr);
+            picture.may_sign_in = false;
+            Network_manager().get_reply(picture);
+            return server.http.requestCount(path + "?token=*") > 0;
+        };
+        QVERIFY(showsToken("/sharing/rest/content/items/a/t.png"));
+        QVERIFY(!showsToken("/theirs/t.png"));
+        QVERIFY(!showsToken("/sharing/../theirs/t.png"));
     }
 
     void secretsNeverStepDownToHttp() {
@@ -766,6 +792,64 @@ private slots:
                 [](auto, UserCredentials* asked) { asked->setUserAccount("bob", "pw"); });
         QVERIFY(isRoads(ask(server.url("/a"), ann.get())));
         QCOMPARE(ann->authenticationType(), AuthenticationType::HTTP);
+    }
+
+    // Anybody in the same network can answer in the place of a service that is asked by http.
+    void whatDigestHidGoesToNobodyInClear_data() {
+        QTest::addColumn<bool>("wantsToken");
+        QTest::newRow("Basic") << false;
+        QTest::newRow("a token service of his own") << true;
+    }
+    void whatDigestHidGoesToNobodyInClear() {
+        QFETCH(bool, wantsToken);
+        ScriptedServer server;
+        std::atomic<bool> isNeighbour = false;
+        std::atomic<int> passwordsRead = 0;
+        server.answerWith("*", [&](const HttpRequest& request) -> HttpReply {
+            const QString answer = request.headers["authorization"];
+            const bool isRead = answer.startsWith("Basic ") || request.body.contains("password=");
+            passwordsRead += isRead;
+            if (isRead || request.parameter("token") == "t" ||
+                (answer.startsWith("Digest ") && !isNeighbour))
+                return jsonReply("{\"name\":\"Roads\",\"token\":\"t\"}");
+            if (isNeighbour && wantsToken) {
+                return request.path.endsWith("/info")
+                           ? jsonReply("{\"authInfo\":{\"tokenServicesUrl\":\"" +
+                                       server.url("/generateToken").toString().toUtf8() + "\"}}")
+                           : errorReply(499);
+            }
+            const char* const wanted =
+                isNeighbour ? "Basic realm=\"r\"" : "Digest realm=\"r\", nonce=\"n\", qop=\"auth\"";
+            return {.status = 401, .headers = {{"WWW-Authenticate", wanted}}};
+        });
+        bool isAnswering = true;
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](auto, UserCredentials* asked) {
+                    ++questions;
+                    if (isAnswering)
+                        asked->setUserAccount("ann", rightPassword);
+                });
+        const QString services = server.url("/digest/rest/services/").toString();
+        UserCredentials first, second;
+        QVERIFY(isRoads(ask(services + "One", &first)));
+        QVERIFY(isRoads(ask(services + "Two", &second)));
+        QVERIFY(isRoads(ask(services + "One", ann.get()))); // whose account nobody has to ask for
+        QCOMPARE(questions, 1);
+
+        isNeighbour = true;
+        isAnswering = false;
+        IdentityManager::setChallengeTimeoutSeconds(1);
+        UserCredentials third;
+        for (UserCredentials* const each : {&first, &third, ann.get()})
+            QVERIFY(!isRoads(ask(services + "One", each)));
+        QCOMPARE(questions, 4);
+        QCOMPARE(passwordsRead, 0);
+
+        isAnswering = true; // with the same account, for that has not been refused
+        QVERIFY(isRoads(ask(services + "One", ann.get())));
+        QCOMPARE(questions, 5);
+        QVERIFY(passwordsRead > 0);
     }
 
     void anHttpAccountServesItsWholeServer() {

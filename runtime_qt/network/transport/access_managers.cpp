@@ -8,6 +8,8 @@
 #include <QAuthenticator>
 #include <QNetworkReply>
 
+#include <private/qauthenticator_p.h>
+
 namespace VorlRuntimeQt {
 namespace {
 
@@ -16,6 +18,11 @@ constexpr std::size_t idle_accounts_kept = 4;
 
 // Holds the credentials that may answer the request's HTTP challenge.
 constexpr auto credentials_attribute = QNetworkRequest::User;
+
+// Whether it wants the password in clear.
+bool is_basic(QAuthenticator& challenge) {
+    return QAuthenticatorPrivate::getPrivate(challenge)->method == QAuthenticatorPrivate::Basic;
+}
 
 } // namespace
 
@@ -49,13 +56,23 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     if (!account.proxy.hostName().isEmpty())
         entry.manager.setProxy(account.proxy);
 
-    const auto answer_challenge = [account](QNetworkReply* reply, QAuthenticator* authenticator) {
+    const auto answer_challenge = [&entry](QNetworkReply* reply, QAuthenticator* authenticator) {
+        const Account& account = entry.account;
         // A second challenge means that the account was refused; unanswered, it fails the request.
         constexpr char answered[] = "challengeAnswered";
         const auto credentials =
             reply->request().attribute(credentials_attribute).value<Shared_credentials>();
         if (!credentials || account.username.isEmpty() || reply->property(answered).toBool())
             return;
+        if (!is_https(reply->url())) {
+            Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
+            if (!is_basic(*authenticator)) {
+                identities.note_hidden_password(reply->url(), account.username);
+                entry.is_retired = true; // Qt would answer the next challenge by itself
+            } else if (identities.withhold_password(reply->url(), account.username)) {
+                return;
+            }
+        }
         reply->setProperty(answered, true);
         credentials->update([](Credential_values& values) {
             values.authentication_type = AuthenticationType::HTTP;

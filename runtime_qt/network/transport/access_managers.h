@@ -16,7 +16,8 @@ namespace VorlRuntimeQt {
 //
 // One of Qt's access managers remembers every sign-in, cookie and ignored certificate error, and
 // applies them to whatever it sends next. So each account has a manager of its own, and a manager
-// that has met a certificate error gets no further request. Nor does one from before somebody
+// that has met a certificate error gets no further request. Nor does one that has answered Digest
+// by http, as it would tell the password to whoever asks for it next, nor one from before somebody
 // signed out, with an earlier proxy, or from before the machine's network changed: its open
 // connections would be dead and say nothing.
 class Access_managers {
