@@ -1,5 +1,7 @@
 #include "utility_qt/network_utility.h"
 
+#include "utility_qt/server_text.h"
+
 #include "utility_qt/picture_utility.h"
 
 #include <QFileInfo>
@@ -143,7 +145,7 @@ QString refusalIn(const QByteArray& body) {
     const QJsonObject object = errorObjectIn(body);
     const QJsonObject error = object["error"].toObject();
     return object.size() == 1 && error.contains("code")
-               ? error["message"].toString("The service reported an error.")
+               ? readableReason(error["message"].toString("The service reported an error."))
                : QString();
 }
 

@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_text.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -30,7 +31,7 @@ std::optional<QString> PortalRequest::errorMessageIn(const QByteArray& reply) {
         return {};
     qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "error"
                                   << SecretUtility::masked({}, object.toVariantMap());
-    return object["error"]["message"].toVariant().toString();
+    return NetworkUtility::readableReason(object["error"]["message"].toVariant().toString());
 }
 
 void PortalRequest::onReadyStateChanged() {
@@ -41,9 +42,11 @@ void PortalRequest::onReadyStateChanged() {
         qCCritical(FRAMEWORK_MANAGER)
             << Q_FUNC_INFO << "statusCode" << status() << statusText() << errorText();
         const bool wasSilent = errorCode() == QNetworkReply::TimeoutError;
-        const QString text = wasSilent ? "The portal does not answer" : errorText();
-        emit failed(errorCode() != 0 ? VelmoraError(errorCode(), text, statusText())
-                                     : VelmoraError(status(), statusText(), {}));
+        const QString text =
+            wasSilent ? "The portal does not answer" : NetworkUtility::readableReason(errorText());
+        const QString reason = NetworkUtility::readableReason(statusText());
+        emit failed(errorCode() != 0 ? VelmoraError(errorCode(), text, reason)
+                                     : VelmoraError(status(), reason, {}));
     } else if (const std::optional<QString> message = errorMessageIn(responseData())) {
         emit failed(VelmoraError(*message, {}));
     } else if (responseType() == "json" && response().toMap().isEmpty() &&

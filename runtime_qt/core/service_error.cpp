@@ -1,6 +1,7 @@
 #include "runtime_qt/core/service_error.h"
 
 #include "runtime_qt/core/json_helper.h"
+#include "utility_qt/server_text.h"
 
 #include <QStringList>
 
@@ -19,8 +20,9 @@ void ServiceError::fromJson(const QString& json) {
 void ServiceError::fromVariantMap(const QVariantMap& reply) {
     const QVariantMap error = reply.value("error").toMap();
     code_ = error.value("code", -1).toInt();
-    message_ = error.value("message", error.value("description")).toString();
-    details_ = error.value("details").toStringList().join(u' ');
+    message_ = NetworkUtility::readableReason(
+        error.value("message", error.value("description")).toString());
+    details_ = NetworkUtility::readableReason(error.value("details").toStringList().join(u' '));
     is_of_network_ = false;
 }
 

@@ -29,7 +29,7 @@ public:
     void clear() { *this = ServiceError(); }
 
     // Takes the "error" member of a service's reply; empty when the text has none. Several details
-    // are joined by blanks.
+    // are joined by blanks. Very long texts are cut.
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& reply);
     // {"error":{"code":...,"details":...,"message":...}}

@@ -117,6 +117,11 @@ private slots:
         QCOMPARE(copy.details(), "one two");
         copy.fromJson("an \"error\" page");
         QVERIFY(copy.isEmpty());
+
+        const QString word(1'000'000, u'a');
+        copy.fromJson(ServiceError(400, word, word).toJson());
+        for (const QString& text : {copy.message(), copy.details()})
+            QVERIFY(text.startsWith("aaa") && text.size() < 10'000);
     }
 
     void takesTheCoresReportsIntoTheLog() {

@@ -8,6 +8,7 @@
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/server_text.h"
 #include "utility_qt/single_send.h"
 
 #include <QLocale>
@@ -84,8 +85,8 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     } else if (result.error != QNetworkReply::NoError) {
         // Qt quotes the URL, token and all.
         const QString harmless = result.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
-        result.error_text =
-            SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless));
+        result.error_text = NetworkUtility::readableReason(
+            SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless)));
     }
     result.outcome_unknown = NetworkUtility::isOutcomeUnknown(reply);
     result.certificate_refused =
