@@ -160,7 +160,9 @@ private:
     Job<> upload_in_parts_();
     bool is_answered_() const;
     Job<> register_upload_(Upload_state& state);
-    Job<> send_parts_(Upload_state& state, qint64 start, bool is_connected);
+    bool is_answer_lost_() const;
+    Job<> send_parts_(Upload_state& state, qint64 start, bool is_connected,
+                      bool& is_commit_repeated);
     Http_request multipart_upload_part(const QUrl& upload, const QByteArray& bytes,
                                        const QString& number) const;
     Http_request multipart_upload_commit(const QUrl& upload, int parts,

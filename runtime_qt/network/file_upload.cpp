@@ -14,6 +14,8 @@ namespace {
 constexpr int upload_part_bytes = 2'000'000;
 constexpr int smallest_part_bytes = upload_part_bytes / 16;
 constexpr std::chrono::milliseconds pause_after_cut(500);
+// A server puts together and checks so much in a moment.
+constexpr qint64 lightly_committed_bytes = 16 * upload_part_bytes;
 
 // Escaped as web browsers do it, so that no name ends its header.
 QByteArray quoted_form_name(const QString& name) {
@@ -60,16 +62,22 @@ Job<> Connect_message_sm::upload_in_parts_() {
     const qint64 start = file.pos();
     const auto state =
         message_.upload_state ? message_.upload_state : std::make_shared<Upload_state>();
+    bool is_commit_repeated = false;
     for (bool is_taken_up = !state->item_id.isEmpty();; is_taken_up = false) {
+        const bool was_commit_repeated = is_commit_repeated;
         if (!is_taken_up)
             co_await register_upload_(*state);
         if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
             fail_to_open_upload_();
         try {
-            co_await send_parts_(*state, start, !is_taken_up);
+            co_await send_parts_(*state, start, !is_taken_up, is_commit_repeated);
             break;
-        } catch (const Failed&) { // a service keeps for only so long what has not been committed
-            if (!is_taken_up || message_.is_web_page || !is_answered_())
+        } catch (const Failed&) {
+            // A service keeps for only so long what has not been committed, and may refuse to
+            // commit twice.
+            const bool may_lack_upload =
+                is_taken_up || (is_commit_repeated && !was_commit_repeated);
+            if (!may_lack_upload || message_.is_web_page || !is_answered_())
                 throw;
         }
     }
@@ -81,6 +89,11 @@ bool Connect_message_sm::is_answered_() const {
     ServiceError error;
     error.fromJson(QString::fromUtf8(reply_bytes_));
     return !message_.unanswered || error.code() >= QNetworkReply::ContentAccessDenied;
+}
+
+// Whether the last request was sent as a whole, and then nothing came.
+bool Connect_message_sm::is_answer_lost_() const {
+    return message_.outcome_unknown && status_ == 0;
 }
 
 Job<> Connect_message_sm::register_upload_(Upload_state& state) {
@@ -103,7 +116,11 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
 
 // The parts that the service lacks, and the commit. A part that was cut is sent again, in smaller
 // ones, until none has got through for long.
-Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is_connected) {
+//
+// Both can be sent twice without harm. So silence is first taken for a lost answer, and the same is
+// sent again soon. Only then is it taken for a server, or a proxy's line, that needs its time.
+Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is_connected,
+                                      bool& is_commit_repeated) {
     QFile& file = *message_.upload_device;
     const QUrl upload = with_path_appended(
         message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(state.item_id)));
@@ -111,6 +128,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
     QElapsedTimer since_part;
     since_part.start();
     qint64 most_bytes = upload_part_bytes;
+    bool is_patient = false;
     for (;;) {
         file.seek(start + state.bytes);
         const QByteArray bytes = file.read(most_bytes);
@@ -119,16 +137,23 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
         Http_request request =
             multipart_upload_part(upload, bytes, QString::number(state.parts + 1));
         request.on_upload_progress = [&is_connected](qint64, qint64) { is_connected = true; };
+        request.is_light = !is_patient;
         bool is_sent = false;
+        QElapsedTimer since_asked;
+        since_asked.start();
         try {
             co_await send_next_(request);
             is_sent = is_connected = true;
+            is_patient = is_patient && since_asked.hasExpired(StalledAnswer::longestLull().count());
         } catch (const Failed&) {
             const bool is_late = since_part.elapsed() > (6 * StalledAnswer::longestLull()).count();
             if (!message_.unanswered || !is_connected ||
                 (is_late && bytes.size() <= smallest_part_bytes))
                 throw;
-            most_bytes = std::max(is_late ? 0 : bytes.size() / 2, smallest_part_bytes);
+            // The first copy may still arrive, and must then be the same.
+            if (is_patient || !is_answer_lost_())
+                most_bytes = std::max(is_late ? 0 : bytes.size() / 2, smallest_part_bytes);
+            is_patient |= is_answer_lost_();
         }
         if (!is_sent) {
             co_await pause_for(
@@ -148,9 +173,22 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
 
     if (!reply_bytes_.isEmpty())
         report_upload_(size, size);
-    const Http_request commit = multipart_upload_commit(
+    Http_request commit = multipart_upload_commit(
         upload, state.parts, state.checksum.isEmpty() ? checksum.result() : state.checksum);
-    co_await send_next_(commit);
+    commit.is_light = !is_commit_repeated && state.bytes <= lightly_committed_bytes;
+    bool is_committed = false;
+    try {
+        co_await send_next_(commit);
+        is_committed = true;
+    } catch (const Failed&) {
+        if (is_commit_repeated || !is_answer_lost_())
+            throw;
+        is_commit_repeated = true;
+    }
+    if (!is_committed) {
+        commit.is_light = false;
+        co_await send_next_(commit);
+    }
     report_upload_(size, size);
 }
 

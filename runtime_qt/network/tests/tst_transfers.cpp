@@ -5,6 +5,7 @@
 
 #include <QCryptographicHash>
 #include <QRandomGenerator>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -108,6 +109,31 @@ private slots:
                  Message_status::completed);
         QVERIFY(timer.elapsed() > 1500);
         QCOMPARE(server.requestCount("*/uploadPart"), 2);
+    }
+
+    // Of an upload that does not change anything yet. What was lost may still arrive, and so is
+    // followed by the same.
+    void aLostAnswerOfAnUploadIsAskedForAgain() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::writeFile(folder.filePath("delta"), QByteArray(300'000, 'x')));
+        ScriptedServer server;
+        const HttpReply taken = jsonReply("{\"success\":true,\"item\":{\"itemID\":\"i7\"}}");
+        server.answer("*", taken);
+        server.answerInTurn("*/uploadPart", {{.stall = true}, taken});
+        server.answerInTurn("*/commit",
+                            {{.stall = true}, errorReply(400, "It is committed."), taken});
+        Network_manager::set_request_timeout(std::chrono::seconds(1));
+        const auto reset =
+            qScopeGuard([] { Network_manager::set_request_timeout(std::chrono::minutes(2)); });
+        Network_manager manager;
+        QFile file(folder.filePath("delta"));
+        QCOMPARE(manager.get_reply({0, server.url("/s"), nullptr, &file, "file", "", true}).status,
+                 Message_status::completed);
+        for (const HttpRequest& part : server.requests("*/uploadPart"))
+            QCOMPARE(part.files["file"].content.size(), 300'000);
+        QCOMPARE(server.requestCount("*/uploadPart"), 3);
+        QCOMPARE(server.requestCount("*/register"), 2);
+        QCOMPARE(server.requestCount("*/commit"), 3);
     }
 
     void uploadsInOnePiece() {
