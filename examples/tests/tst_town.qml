@@ -358,6 +358,19 @@ TestCase {
         tryVerify(() => app.sheet && app.sheet.featureLayer === map.teamLayer && app.sheet.title.startsWith("Bob's"))
     }
 
+    function test_theSearchListsEachShopOfAChainTheNearestFirst() {
+        start({ width: 360, height: 640 })
+        stand("34.5")
+        tryVerify(() => map.isLocated && map.positionDisplay.mapPoint.y > 7088500, patience)
+        lookUp("netto", "Netto, Neubrandenburg")
+        verify(app.sheet.place.distance(map.positionDisplay.mapPoint.project(map.spatialReference)) < 3000)
+        click("search")
+        tryVerify(() => texts("candidate").filter(text => text === "Netto, Neubrandenburg").length === 5, patience)
+        look("chain")
+        const meters = texts("distance").slice(0, 5).map(text => parseFloat(text) * (text.endsWith("km") ? 1000 : 1))
+        compare(meters, meters.slice().sort((a, b) => a - b))
+    }
+
     function test_theSearchKnowsTheLettersOfAllScripts() {
         start({ width: 1000, height: 700 })
         const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away"]
@@ -925,16 +938,19 @@ TestCase {
     function test_aHouseThatWasNotFoundIsNoSilentStreet() {
         start({ width: 1000, height: 700 })
         const notFound = "The house number was not found."
+        const estimated = "The place of this house number is estimated."
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
                                      ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
-                                     ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""]]) {
+                                     ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""],
+                                     ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()
             const name = /[A-Z][a-z]+?(?=str|\b)/.exec(typed)[0]
             tryVerify(() => (texts("candidate")[0] || "").startsWith(name), patience, typed)
-            tryVerify(() => (texts("lack")[0] || "") === lack, 2000, typed)
+            const lackOfFirst = () => shown("lack", shown("candidate")[0]).map(note => note.text).join()
+            tryVerify(() => lackOfFirst() === lack, 2000, typed)
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
             wait(600) // or the next tap would be the second of a double one

@@ -10,6 +10,11 @@ Card {
 
     property alias locatorPath: locator.path
     property SpatialReference spatialReference
+    property TownMap map
+    property var lengthText // writes metres
+    // Where one was when the candidates were found, or else the middle of the map.
+    property Point centre
+    property bool isCentreOfMap: false
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
@@ -51,8 +56,10 @@ Card {
         // The locator finds whole words. Until the next one is whole, what was found may still fit.
         const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase())) : []
         const found = results.length > 0 ? results : rest
-        // An address may be known as a house, and as a place along its street.
-        candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
+        const { place, time } = map.currentPlace()
+        centre = place
+        isCentreOfMap = !time
+        candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         const typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
         lacksHouse = typedHouses.length > 0 &&
@@ -66,6 +73,37 @@ Card {
         if (isHurried && isAnswer && found.length > 0)
             choose(rows[0])
         isHurried = false
+    }
+
+    // An address may be known as a house, and as a place along its street. Shops of a chain share their name only.
+    function withoutRepeats(results) {
+        const isRepeated = (one, other) => other.address === one.address &&
+            (isEstimated(one) || other.location.distance(one.location) < 100)
+        return results.filter((one, index) => !results.slice(0, index).some(other => isRepeated(one, other)))
+    }
+
+    // The best eight, and all that have the name of one of these. Those follow each other, the nearest first, and the
+    // rest stays as the locator ranks it.
+    function inOrder(results) {
+        const keyOf = ({ score, attributes }) => [score, attributes.Type, (attributes.Name || "").toLowerCase()].join("\n")
+        const keys = results.map(keyOf)
+        const all = results.map((result, index) => ({
+            result, rank: result.attributes.Name ? keys.indexOf(keys[index]) : index, distance: result.location.distance(centre)
+        }))
+        const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance).map(({ result }) => result)
+        return sorted.filter((one, index) => index < 8 || sorted.slice(0, 8).some(best => best.address === one.address))
+    }
+
+    // Whether the data lack the house, and it is placed between its neighbours.
+    function isEstimated(candidate) {
+        return candidate.attributes.Addr_type === "StreetAddress"
+    }
+
+    // What tells a place from others of the same name.
+    function distanceOf(candidate) {
+        const isAlone = candidate.table || candidates.filter(other => other.address === candidate.address).length < 2
+        const length = isAlone ? "" : lengthText(candidate.location.geodesicDistance(centre).distance)
+        return length && isCentreOfMap ? qsTr("%1 from the middle of the map").arg(length) : length
     }
 
     // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a" and "5-a", but nothing in
@@ -92,8 +130,11 @@ Card {
     }
 
     function doubtOf(candidate) {
-        return lacksHouse && !candidate.table && (candidate.attributes.House || candidate.attributes.Type === "street")
-            ? qsTr("The house number was not found.") : ""
+        if (candidate.table)
+            return ""
+        if (lacksHouse && (candidate.attributes.House || candidate.attributes.Type === "street"))
+            return qsTr("The house number was not found.")
+        return isEstimated(candidate) ? qsTr("The place of this house number is estimated.") : ""
     }
 
     function choose(candidate) {
@@ -115,7 +156,7 @@ Card {
 
     NoteFinder { id: ownNotes }
     NoteFinder { id: teamNotes }
-    LocatorFindParameters { id: parameters; maxLocations: 8 }
+    LocatorFindParameters { id: parameters; maxLocations: 40 }
 
     LocalLocator {
         id: locator
@@ -214,6 +255,7 @@ Card {
                         spacing: 2
 
                         Note { text: modelData.address }
+                        Note { objectName: "distance"; text: bar.distanceOf(modelData); opacity: 0.6; font.pixelSize: 12 }
                         Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000"; font.pixelSize: 12 }
                     }
                 }

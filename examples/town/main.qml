@@ -352,6 +352,8 @@ App {
         room: app.height - y - 12
         onLeft: app.takeFocus()
         locatorPath: app.folder.filePath("data/town_locators/all.loc")
+        map: map
+        lengthText: placeSheet.lengthText
         spatialReference: map.spatialReference
         ownTable: map.observations
         teamTable: team.table
