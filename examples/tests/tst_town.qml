@@ -715,10 +715,12 @@ TestCase {
         click("change")
         findChild(app, "note").text = "Long"
         const form = app.sheet
+        wait(0)
         form.saving = { table, id: "1", photos: ["file:///heron.png"], removed: [], isNew: false, isForTheTeam: true, message: "" }
         form.keepSaving()
         click("team")
         click("leave")
+        verify(app.sheet.warning.includes("you have begun"))
         click("leaveForGood")
         verify(!form.saving && !app.settings.value("saving"))
         tryVerify(() => texts("orphan")[0] === "Long")
@@ -737,6 +739,33 @@ TestCase {
         app.showFeature(map.teamLayer, "4")
         click("change")
         compare(texts("note"), ["Long"])
+    }
+
+    function test_syncsWithTheAddressThatWasEntered() {
+        start({ width: 1000, height: 700 })
+        const entered = service.url().replace("127.0.0.1", "localhost")
+        click("team")
+        type("address", entered)
+        click("transfer")
+        tryVerify(() => !!map.teamLayer, patience)
+        compare(texts("service"), [entered])
+        map.teamLayer.featureTable.addFeature({ attributes: { Note: "Rail" } })
+        sync()
+        verify(service.requests("Synchronize").every(request => request.headers.host.startsWith("localhost")))
+    }
+
+    function test_aVeryLongNoteHoldsNothingUp() {
+        start({ width: 1000, height: 700 })
+        const text = "heron" + "z".repeat(200000)
+        service.edit(0, { GlobalID: service.rows(0)[0].GlobalID, Note: text })
+        const table = joinTeam()
+        const id = ["1", "2", "3", "4"].find(id => table.checkFeatureExists(id) && table.feature(id).attributes.Note === text)
+        app.showFeature(map.teamLayer, id)
+        verify(app.sheet.title.startsWith("heronz") && app.sheet.title.length < 10000)
+        verify(texts("value").every(shown => shown.length < 10000))
+        click("search")
+        type("search", "heronz")
+        tryVerify(() => texts("candidate").some(shown => shown.startsWith("heronz") && shown.length < 1000), patience)
     }
 
     function test_aSecondTapAtTheSamePlaceDestroysNothing() {
@@ -1080,6 +1109,9 @@ TestCase {
         click("transfer")
         tryVerify(() => texts("transfer")[0] === "Sign in", patience)
         type("user", "ann")
+        type("password", "secret")
+        click("close") // without a password for whoever opens it next
+        click("team")
         type("password", "wrong")
         keyClick(Qt.Key_Return)
         tryVerify(() => String(texts("outcome")).includes("does not accept"), patience)

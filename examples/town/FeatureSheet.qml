@@ -42,7 +42,7 @@ Sheet {
     }
 
     // Types and coded values are shown by their names. The translations of what the data call things
-    // have a context of their own.
+    // have a context of their own. Of a text that would take long to lay out, only the beginning shows.
     function textOf(table, field) {
         const value = field ? feature.typedAttributeValue(field.name) : null
         if (value === null || value === undefined)
@@ -54,7 +54,7 @@ Sheet {
         const named = type || codes.find(entry => entry.code == value)
         if (named || field.name === "Kind")
             return qsTranslate("data", named ? named.name : value)
-        return String(value)
+        return String(value).replace(/^([^]{5000}[\udc00-\udfff]?)[^]+/, "$1…")
     }
 
     function remove() {

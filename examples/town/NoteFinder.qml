@@ -47,7 +47,7 @@ Connections {
         else
             console.warn("The search for observations failed:", target.queryFeaturesError)
         found = features.map(feature => {
-            const note = feature.attributeValue(target.displayField) || ""
+            const note = (feature.attributeValue(target.displayField) || "").replace(/^([^]{500}[\udc00-\udfff]?)[^]+/, "$1…")
             const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))
             return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId }
         })

@@ -102,7 +102,7 @@ Sheet {
     function unfinished() {
         const all = drafts()
         return Object.keys(all).map(key => ({
-            key, note: all[key].note, id: all[key].id, table: [ownTable, teamTable].find(table => keyOf(table, all[key].id) === key)
+            key, note: beginningOf(all[key]), id: all[key].id, table: [ownTable, teamTable].find(table => keyOf(table, all[key].id) === key)
         })).filter(({ key, table }) => key === "new" || !!table)
     }
 
@@ -161,7 +161,7 @@ Sheet {
             renew()
         const all = drafts()
         const keys = Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key)
-        orphans = teamTable ? [] : keys.map(key => ({ key, note: all[key].note }))
+        orphans = teamTable ? [] : keys.map(key => ({ key, note: beginningOf(all[key]) }))
         // The next copy of the team's observations may have other ids.
         const texts = keys.map(key => `'${key.replace(/'/g, "''")}'`)
         if (teamTable && keys.length > 0)
@@ -172,7 +172,18 @@ Sheet {
         const all = drafts()
         const found = ids.map(id => keyOf(teamTable, id))
         orphans = Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key && !found.includes(key))
-            .map(key => ({ key, note: all[key].note }))
+            .map(key => ({ key, note: beginningOf(all[key]) }))
+    }
+
+    // What a list shows of a draft.
+    function beginningOf({ note }) {
+        return note.replace(/^([^]{500}[\udc00-\udfff]?)[^]+/, "$1…")
+    }
+
+    // Whether a change of one of the team's observations has been begun.
+    function hasTeamDraft() {
+        const all = drafts()
+        return Object.keys(all).some(key => key !== "new" && keyOf(ownTable, all[key].id) !== key)
     }
 
     function adopt(key) {

@@ -11,7 +11,10 @@ Item {
     property Settings settings
     // The copy's first table of points that can be edited; null until there is a copy.
     property GeodatabaseFeatureTable table
+    // As the service names itself in the copy.
     readonly property string serviceUrl: geodatabase.serviceUrl
+    // As somebody has entered it. The account goes nowhere else, whatever the copy says.
+    readonly property string address: serviceUrl && settings.value("service", "") || serviceUrl
     property bool hasEdits: false
     readonly property bool isBusy: description.isAsking || task.generateStatus === Enums.GenerateStatusInProgress ||
                                    task.syncStatus === Enums.SyncStatusInProgress
@@ -137,7 +140,7 @@ Item {
         outcome = ""
         refusals = []
         hasOnlyRefusals = true // unless there are edits while it syncs
-        task.url = serviceUrl
+        task.url = address
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
     }
 

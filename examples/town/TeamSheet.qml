@@ -29,10 +29,15 @@ Sheet {
 
     title: qsTr("Team")
     field: sheet.team.wantsSignIn ? user : hasCopy ? null : address
-    onVisibleChanged: if (visible) form.findOrphans()
+    onVisibleChanged: {
+        password.clear() // or whoever opens the sheet next could sign in with it
+        if (visible)
+            form.findOrphans()
+    }
     warning: !leaver.isAsking ? ""
-        : sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
-        : qsTr("Leave the team? Its observations will go from this device.")
+        : (sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
+                               : qsTr("Leave the team? Its observations will go from this device.")) +
+          (form.hasTeamDraft() ? " " + qsTr("Changes that you have begun stay, with their notes, until you discard them.") : "")
 
     Note {
         text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
@@ -43,7 +48,7 @@ Sheet {
         visible: sheet.hasCopy && sheet.team.hasEdits
         text: qsTr("If two people change the same observation, the one who syncs last wins.")
     }
-    Note { text: sheet.team.serviceUrl; opacity: 0.6 }
+    Note { objectName: "service"; text: sheet.team.address; opacity: 0.6 }
 
     TextField {
         id: address
@@ -153,7 +158,7 @@ Sheet {
             sureText: qsTr("Leave")
             keepText: qsTr("Stay")
             onConfirmed: {
-                address.text = sheet.team.serviceUrl
+                address.text = sheet.team.address
                 sheet.team.leave()
             }
         },

@@ -110,6 +110,7 @@
     <message><source>Sign in</source><translation>تسجيل الدخول</translation></message>
     <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>هل تريد مغادرة الفريق؟ ستُفقد التعديلات التي لم تُرسل بعد.</translation></message>
     <message><source>Leave the team? Its observations will go from this device.</source><translation>هل تريد مغادرة الفريق؟ ستُزال ملاحظاته من هذا الجهاز.</translation></message>
+    <message><source>Changes that you have begun stay, with their notes, until you discard them.</source><translation>تبقى التغييرات التي بدأتها مع ملاحظاتها إلى أن تتجاهلها.</translation></message>
     <message><source>Leave</source><translation>مغادرة</translation></message>
     <message><source>Leave …</source><translation>مغادرة…</translation></message>
     <message><source>Stay</source><translation>البقاء</translation></message>

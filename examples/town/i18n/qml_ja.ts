@@ -110,6 +110,7 @@
     <message><source>Sign in</source><translation>サインイン</translation></message>
     <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>チームから離れますか？ まだ送信していない編集内容は失われます。</translation></message>
     <message><source>Leave the team? Its observations will go from this device.</source><translation>チームから離れますか？ チームの観察記録はこの端末から消えます。</translation></message>
+    <message><source>Changes that you have begun stay, with their notes, until you discard them.</source><translation>始めた変更は、破棄するまでメモとともに残ります。</translation></message>
     <message><source>Leave</source><translation>離れる</translation></message>
     <message><source>Leave …</source><translation>離れる…</translation></message>
     <message><source>Stay</source><translation>とどまる</translation></message>
