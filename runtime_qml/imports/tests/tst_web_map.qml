@@ -71,7 +71,7 @@ MapTestCase {
             applicationProperties: { viewing: { search: { enabled: true, layers: [
                 { id: "seen", field: { name: "Note" } }, { id: "seen", field: { name: "1=1) OR (Note" } }] } } },
             operationalLayers: [
-                { id: "roads", url: server.url("/MapServer"), visibleLayers: [7], minScale: 9e6,
+                { id: "roads", url: server.url("/services/MapServer"), visibleLayers: [7], minScale: 9e6,
                   layerDefinition: { minScale: 2e6 }, layers: [{ id: 0 }, { id: 7, popupInfo }] },
                 { id: "seen", title: "Seen", layerType: featureLayerType, url: service.url(0), popupInfo,
                   layerDefinition: { definitionExpression: "Kind < 3", drawingInfo: squares([255, 0, 0, 255]) } },
@@ -88,12 +88,12 @@ MapTestCase {
         service.reset()
         server.answer("/white/*", { body: TestTiles.png("white") })
         server.answer("/green/*", { body: TestTiles.png("#00ff00") })
-        server.answer("/MapServer", { json: {
+        server.answer("/services/MapServer", { json: {
             spatialReference: mercator, layers: [{ id: 0, defaultVisibility: true }, { id: 7, defaultVisibility: false }],
             fullExtent: { xmin: -edge, ymin: -edge, xmax: edge, ymax: edge, spatialReference: mercator } } })
-        server.answer("/MapServer/export", { body: TestTiles.png("#00000000") })
-        server.answer("/MapServer/legend", { json: { layers: [] } })
-        server.answer("/MapServer/7/query", { json: { features: [] } })
+        server.answer("/services/MapServer/export", { body: TestTiles.png("#00000000") })
+        server.answer("/services/MapServer/legend", { json: { layers: [] } })
+        server.answer("/services/MapServer/7/query", { json: { features: [] } })
     }
 
     function openTown(featureLayerType) {
@@ -179,7 +179,7 @@ MapTestCase {
         const map = openTown(row.tag)
         compare([errors, map.layerNames], [[], ["white", "roads", "seen", "notes-0"]])
         compare([map.layerByName("roads").minScale, map.bookmarksModel.get(0).extent.ymax], [2e6, 4])
-        eventually(() => (server.requests("/MapServer/export").pop() || { query: {} }).query.layers, "hide:0")
+        eventually(() => (server.requests("/services/MapServer/export").pop() || { query: {} }).query.layers, "hide:0")
         verify(server.requestCount("/white/16/35181/21179") > 0) // the tile of 13.259° E, 53.558° N
         map.updateLegendModel()
         compare(rolesOf(map.legendModel, "layerName", "label"), [["Notes", "Notes"], ["Seen", "Seen"]])
@@ -248,10 +248,14 @@ MapTestCase {
         const webMap = town("KartixFeatureLayer")
         for (const layerType of ["KartixFeatureServiceLayer", "KartixFeatureLayer", "KartixMapServiceLayer"])
             webMap.operationalLayers.push({ id: layerType, layerType, url: server.url("/FeatureServer/0/deleteFeatures?where=1%3D1&x=/MapServer") })
+        // The sign-in at the portal would count for these.
+        for (const path of ["/theirs/FeatureServer/0", "/services/%2e%2e/theirs/FeatureServer/0", "/services/..%2Ftheirs/FeatureServer/0"])
+            webMap.operationalLayers.push({ id: path, layerType: "KartixFeatureLayer", url: server.url("") + path })
         offer("sly", webMap)
         const map = readyMap(webMaps, { webMapId: "sly" })
         eventually(() => colorsAt(map, [1476100, 7086000]), ["#ff0000"])
         compare(server.requestCount("*deleteFeatures*"), 0)
+        compare(server.requestCount("*theirs*"), 0)
     }
 
     function test_whatIsNoWebMapIsReported_data() {
@@ -276,6 +280,18 @@ MapTestCase {
         compare(errors, ["The web map has too many layers: 101 are left out."])
     }
 
+    function test_itsListsHaveAnEnd() {
+        const symbol = { type: "vorlSMS", style: "vorlSMSCircle", size: 8, color: [255, 0, 0, 255] }
+        const uniqueValueInfos = Array.from({ length: 2000 }, (_, value) => ({ value: String(value), label: "b", symbol }))
+        const layerDefinition = { drawingInfo: { renderer: { type: "uniqueValue", field1: "a", uniqueValueInfos } } }
+        offer("long", { baseMap: tiles("white"), bookmarks: Array.from({ length: 2000 }, () => ({ name: "a" })),
+                        operationalLayers: [{ featureCollection: { layers: [{ layerDefinition }] } }] })
+        const map = readyMap(webMaps, { webMapId: "long" })
+        tryCompare(map.bookmarksModel, "count", 1000)
+        map.updateLegendModel()
+        compare(map.legendModel.count, 1000)
+    }
+
     function test_damagedEntriesSpareTheRest() {
         const log = createTemporaryObject(logs, test)
         const junk = [null, 7, "text", true, [], [[1]], {}, { type: "simple" }, { type: "uniqueValue", uniqueValueInfos: [7, {}] }]
@@ -291,7 +307,7 @@ MapTestCase {
                 odd, { id: odd, url: odd, layerType: odd }, { featureCollection: odd },
                 { id: "c" + JSON.stringify(odd), title: odd, opacity: odd, featureCollection: { layers: [
                     odd, { popupInfo: odd, layerDefinition, featureSet: { features } }] } },
-                { url: server.url("/MapServer"), visibleLayers: [odd], refreshInterval: odd, layers: [odd, { id: odd, popupInfo: odd }] },
+                { url: server.url("/services/MapServer"), visibleLayers: [odd], refreshInterval: odd, layers: [odd, { id: odd, popupInfo: odd }] },
                 { url: odd, layerType: "KartixFeatureLayer", layerDefinition },
                 { url: odd, layerType: "KartixFeatureServiceLayer", layerDefinition },
                 { layerType: "WebTiledLayer", templateUrl: odd, subDomains: odd, copyright: odd })
@@ -365,13 +381,13 @@ MapTestCase {
             tryVerify(() => server.requestCount("/geocoder/reverseGeocode") > asked)
             tryCompare(finder, "tasksCount", 0)
         }
-        server.answer("/MapServer/7/query", { json: { error: { code: 400, message: "No such layer." } } })
+        server.answer("/services/MapServer/7/query", { json: { error: { code: 400, message: "No such layer." } } })
         click()
         compare([finder.model.count, finder.errorText.split("\n").sort()], [1, ["No such layer.", "The geocoder rests."]])
         server.answer("/geocoder/reverseGeocode", { json: { address: { City: "Town" }, location: { x: 0, y: 0 } } })
         tryCompare(finder.model, "count", 2, 10000)
         compare(finder.errorText, "No such layer.")
-        server.answer("/MapServer/7/query", { json: { features: [] } })
+        server.answer("/services/MapServer/7/query", { json: { features: [] } })
         server.answer("/geocoder/reverseGeocode", { json: { error: { code: 400, message: "Nobody lives there." } } })
         click()
         compare([finder.model.count, finder.errorText], [1, ""])

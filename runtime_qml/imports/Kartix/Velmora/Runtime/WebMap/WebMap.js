@@ -3,9 +3,11 @@
 .import "../Controls/controls.js" as Controls
 .import "defaults.js" as Defaults
 
-// Whoever made a web map chose how many layers it names, and how much a popup shows. Each layer takes a
-// thread and more than a megabyte, and each field and picture of a popup some time.
+// Whoever made a web map chose how many layers it names, and how much its lists and popups show. Each layer
+// takes a thread and more than a megabyte, and each entry some time.
 const mostLayers = 300
+const mostBookmarks = 1000
+const mostSymbols = 1000
 const mostFields = 1000
 const mostPictures = 100
 
@@ -24,9 +26,9 @@ function listAt(object, ...keys) {
     return Array.isArray(value) ? value.filter(entry => entry !== null && entry !== undefined) : []
 }
 
-function firstOf(list, most, name) {
+function firstOf(list, most, name, owner = "A popup") {
     if (list.length > most)
-        console.warn(`A popup has ${list.length} ${name}. The first ${most} are shown.`)
+        console.warn(`${owner} has ${list.length} ${name}. The first ${most} are shown.`)
     return list.slice(0, most)
 }
 
@@ -121,6 +123,13 @@ function withoutLocalAddresses(value) {
 // asks its address for a description, as the signed-in user.
 function isServiceAddress(url) {
     return /\/(Map|Feature|Image)Server(\/\d+)?\/?$/i.test(url.split(/[?#]/)[0])
+}
+
+// Whether a service's address lies below a folder of services, and leads nowhere else with "..". The sign-in
+// at a portal counts for all other addresses of its host, whoever they belong to.
+function isBelowServices(url) {
+    const path = url.split(/[?#]/)[0]
+    return /\/services\//i.test(path) && !/([/\\]|%2f|%5c)(\.|%2e){1,2}([/\\;]|%2f|%5c|$)/i.test(path)
 }
 
 function escapeHtml(text) {

@@ -161,7 +161,7 @@ Map {
     function createOperationalLayer(layerInfo) {
         const type = JS.layerTypeOf(layerInfo)
         const url = JS.ifString(layerInfo.url)
-        if (type !== "WebTiledLayer" && !JS.isServiceAddress(url)) {
+        if (type !== "WebTiledLayer" && !internal.mayBeNamed(url)) {
             console.warn("Unsupported layer - Layer cannot be created.", layerInfo.id, url.split("?")[0])
             return null
         }
@@ -219,7 +219,8 @@ Map {
                       : renderer.uniqueValues || renderer.classBreaks || [{ symbol: renderer.symbol, label: layerName }]
         let height = -1
         let width = -1
-        return Array.from(classes).filter(entry => entry.symbol).map(entry => {
+        const shown = JS.firstOf(Array.from(classes), JS.mostSymbols, "symbols", `The layer ${layerName}`)
+        return shown.filter(entry => entry.symbol).map(entry => {
             const json = entry.symbol.json
             height = JS.isDefined(json.height) ? json.height : height
             width = JS.isDefined(json.width) ? json.width : width
@@ -233,7 +234,7 @@ Map {
     // Fills the `bookmarksModel` from the web map. This happens by itself when it is loaded.
     function updateBookmarksModel() {
         bookmarksModel.clear()
-        for (const bookmark of JS.listAt(webMapInfo, "bookmarks"))
+        for (const bookmark of JS.firstOf(JS.listAt(webMapInfo, "bookmarks"), JS.mostBookmarks, "bookmarks", "The web map"))
             bookmarksModel.append({ name: JS.ifString(bookmark.name), extent: bookmark.extent })
     }
 
@@ -411,6 +412,13 @@ Map {
             if (entries.length > room)
                 webMap.webMapError(`The web map has too many layers: ${entries.length - room} are left out.`, "")
             return entries.slice(0, room)
+        }
+
+        // A service must not get the portal's token because of an address that somebody has put into a map.
+        function mayBeNamed(url) {
+            const hostOf = address => Velmora.urlInfo(address).host.replace(/^www\./, "")
+            const isAtPortal = !!webMap.portal && hostOf(url) === hostOf(webMap.portal.url)
+            return JS.isServiceAddress(url) && (JS.isBelowServices(url) || !isAtPortal)
         }
 
         function add(group, layer) {
