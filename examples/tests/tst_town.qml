@@ -403,6 +403,67 @@ TestCase {
         compare(app.sheet.title, titles[1])
     }
 
+    function test_aFingerGoesThroughAllReportsAtAHouse() {
+        start({ width: 360, height: 640 })
+        for (const [dx, dy] of [[0, 0], [4, 3], [-4, 2], [3, -4]])
+            map.observations.addFeature({ geometry: { x: 1475400 + dx, y: 7085900 + dy, spatialReference: { wkid: 102100 } },
+                                          attributes: { Note: "Lamp", Kind: 3 } })
+        const seen = [[0, 0], [5, 4], [-5, 3], [4, -5], [-2, 5]].map(([dx, dy]) => {
+            const last = app.sheet ? app.sheet.feature.uniqueId : ""
+            tap(1475400 + dx, 7085900 + dy)
+            tryVerify(() => app.sheet && app.sheet.feature.uniqueId !== last, patience)
+            return texts("turn")[0].slice(0, 6)
+        })
+        look("turn")
+        compare(seen, ["1 of 4", "2 of 4", "3 of 4", "4 of 4", "1 of 4"])
+        app.showFeature(map.layerOf(map.observations), "1")
+        compare(texts("turn"), [])
+    }
+
+    function test_aReportThatWasLeftSaysHowFarItIs() {
+        start({ width: 360, height: 640 })
+        stand("33.5945")
+        tryVerify(() => map.isLocated, patience)
+        wait(300)
+        click("observe")
+        type("note", "Pothole")
+        const { place } = app.sheet
+        click("close")
+        click("observe")
+        compare(texts("doubt"), [])
+        click("close")
+        stand("33.4937") // 187 m on
+        tryVerify(() => findChild(map, "observe").visible && map.currentPlace().place.distance(place) > 300, patience)
+        click("observe")
+        tryVerify(() => texts("doubt")[0] === "You are 190\u00a0m from the pin.")
+        look("left")
+        click("remedy")
+        compare(shown("doubt"), [])
+        verify(app.sheet.place.distance(place) > 300)
+    }
+
+    function test_aMapThatFollowsARouteShowsTheNextTurn() {
+        start({ width: 360, height: 640 })
+        tryVerify(() => map.hasPosition, patience)
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        verify(map.mapScale > 10000)
+        map.positionDisplay.mode = Enums.AutoPanModeDefault
+        tryVerify(() => map.mapScale < 6100, patience)
+        look("following")
+        wait(1500) // in which it gets there
+        click("zoomOut")
+        click("zoomOut")
+        tryVerify(() => map.mapScale > 19000)
+        click("close")
+        click("observe")
+        click("close")
+        wait(3000) // in which there are more fixes
+        compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
+        verify(map.mapScale > 19000)
+    }
+
     function test_aStoredPhotoCanBeRemoved() {
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
         start({ width: 1000, height: 700 })
@@ -879,6 +940,15 @@ TestCase {
         app.sheet.give() // before the sheet has its photos
         tryVerify(() => app.sheet.featureLayer === map.teamLayer && shown("photo").length === 1, patience)
         verify(!map.observations.checkFeatureExists(1))
+    }
+
+    function test_anAddressWithABlankIsNamed() {
+        start({ width: 360, height: 640 })
+        click("team")
+        findChild(app, "address").text = "me:secret@town server.example/FeatureServer"
+        click("transfer")
+        tryVerify(() => shown("outcome").length > 0 && texts("outcome")[0] !== "", patience)
+        verify(texts("outcome")[0].startsWith("town server.example cannot be reached."), texts("outcome")[0])
     }
 
     function test_aServiceThatDoesNotAnswerCanBeLeftAlone() {

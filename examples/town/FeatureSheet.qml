@@ -11,6 +11,9 @@ Sheet {
     property GeodatabaseFeature feature
     readonly property Point place: feature && feature.geometry ? feature.geometry.queryEnvelope().center : null
     property var rows: []
+    // Of those that lie together where somebody has tapped, which one it is, and how many there are.
+    property int number: 1
+    property int count: 1
     // Whether it may be changed and deleted.
     property bool isObservation: false
     property GeodatabaseFeatureTable teamTable
@@ -27,6 +30,7 @@ Sheet {
     function show(layer, id) {
         const table = layer.featureTable
         unselect()
+        number = count = 1
         remover.isAsking = false
         featureLayer = layer
         featureLayer.selectFeature(id)
@@ -113,6 +117,13 @@ Sheet {
         onDone: sheet.given(id, sheet.visible && sheet.featureLayer.featureTable === source &&
                                 sheet.feature.uniqueId === originalId)
         onFailed: sheet.failed(qsTr("The team cannot take this observation."))
+    }
+
+    Note {
+        objectName: "turn"
+        text: sheet.count < 2 ? "" : qsTr("%1 of %2 here. Tap there again for the next.")
+            .arg(sheet.numberText(sheet.number, 0)).arg(sheet.numberText(sheet.count, 0))
+        color: "#1a73e8"
     }
 
     Repeater {

@@ -33,6 +33,10 @@ Sheet {
     // Until when the pin goes along if one's position becomes known again close by.
     property real followsUntil: 0
     property Point here: null // where one is, if that is known
+    // Whether a new observation was left unfinished, so that one may have gone on since.
+    property bool isResumed: false
+    readonly property real distance: here && place ? here.geodesicDistance(place).distance : 0 // in metres
+    readonly property bool isElsewhere: isResumed && distance > 50
     property bool isChosen: false // whether somebody has chosen the place or the kind of a new observation
     property var photos: [] // the URLs of those that are new
     property var removed: [] // the ids of those that the observation has until it is saved
@@ -64,6 +68,7 @@ Sheet {
 
     function begin(point, time, doubt) {
         edit(null, "", { note: "", photo: "", time: null, isChosen: false }, "new")
+        isResumed = isBegun
         if (isBegun)
             return
         typeName = app.settings.value("kind", "")
@@ -131,6 +136,7 @@ Sheet {
     }
 
     function edit(table, id, values, key) {
+        isResumed = false
         stored.model = null
         feature = id ? table.feature(id) : null
         stored.model = feature && table.hasAttachments ? feature.attachmentModel : null
@@ -410,14 +416,14 @@ Sheet {
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
     field: note
-    doubt: reason === "" || !here ? reason
-         : qsTr("You are %1 from the pin.").arg(lengthText(here.geodesicDistance(place).distance))
+    doubt: here && (reason !== "" || isElsewhere) ? qsTr("You are %1 from the pin.").arg(lengthText(distance)) : reason
     remedy: here ? qsTr("Move it here") : ""
     onRemedied: stand(here, Date.now(), "")
 
     onPlaceChanged: {
         placeText = place ? JSON.stringify(place.json) : ""
         stood = followsUntil = 0
+        isResumed = false
         reason = ""
         isChosen = true
     }
@@ -437,7 +443,7 @@ Sheet {
         TextButton {
             id: returner
             objectName: "toMe"
-            visible: !!sheet.here && !sheet.featureId && !sheet.stood && sheet.reason === ""
+            visible: !!sheet.here && !sheet.featureId && !sheet.stood && sheet.doubt === ""
             text: qsTr("To my position")
             onClicked: sheet.remedied()
         }

@@ -103,7 +103,8 @@ Item {
     // Says what has happened and what to do. The error's own texts are for developers.
     function fail(error) {
         console.warn("The service failed:", error.code, error.message, error.details)
-        const server = Velmora.urlInfo(task.url).host
+        // An address with a blank in it is no URL, and has no host.
+        const server = Velmora.urlInfo(task.url).host || settings.value("service", "").replace(/^https?:\/\/([^/]*@)?|\/.*/gi, "")
         // Of a server that is out of order, the code is Qt's, which may equal one for signing in.
         const isOutOfOrder = /^Error transferring/.test(error.details)
         // Without a valid account there is no token. 200 stands for a login that the server itself wants.

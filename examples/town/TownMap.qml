@@ -58,6 +58,7 @@ Map {
     }
 
     function showTeam(table) {
+        heap = []
         if (teamLayer) {
             removeLayer(teamLayer)
             teamLayer.destroy()
@@ -139,19 +140,50 @@ Map {
         return featureAt((coveredWidth + width) / 2, height / 2, shown, (width - coveredWidth) / 2, [layerOf(observations)])
     }
 
-    // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points. Of
-    // several at the same place, it is the one that follows the one that is `shown`.
+    // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points. Of several that a
+    // finger cannot tell apart, it is the one that follows the one that is `shown`. The result also has its `number`
+    // among them, and their `count`.
     function featureAt(x, y, shown = null, reach = 10, layers = tappable) {
+        const hits = hitsAt(x, y, reach, layers)
+        if (hits.length === 0)
+            return null
+        const nearest = hits.reduce((best, hit) => hit.distance < best.distance ? hit : best)
+        const isIn = (all, layer, id) => all.some(hit => hit.layer === layer && hit.id === id)
+        // A finger comes down elsewhere each time, and still means the same ones.
+        const isSameTurn = shown && heapResolution === resolution && isIn(heap, nearest.layer, nearest.id) &&
+                           isIn(heap, shown.featureLayer, shown.feature.uniqueId) &&
+                           heap.every(({ layer, id }) => layer.featureTable.checkFeatureExists(id))
+        if (!isSameTurn) {
+            heap = heapAround(nearest, hits, layers)
+            heapResolution = resolution
+        }
+        const last = heap.findIndex(({ layer, id }) => shown && layer === shown.featureLayer && id === shown.feature.uniqueId)
+        const index = last >= 0 ? (last + 1) % heap.length
+                                : heap.findIndex(({ layer, id }) => layer === nearest.layer && id === nearest.id)
+        return Object.assign({ number: index + 1, count: heap.length }, heap[index])
+    }
+
+    // What lay together at the last tap, and the map's resolution then.
+    property var heap: []
+    property real heapResolution: 0
+
+    // In an order that stays: that of the layers, and in each that of the ids.
+    function hitsAt(x, y, reach, layers) {
         const place = toMapPoint(x, y)
-        const hits = [teamLayer].concat(layers).filter(layer => !!layer).reduce((all, layer) => {
+        return [teamLayer].concat(layers).filter(layer => !!layer).reduce((all, layer) => {
             const isArea = layer.geometryType === Enums.GeometryTypePolygon
             const distance = id => isArea ? Infinity : layer.featureTable.feature(id).geometry.distance(place)
-            return all.concat(layer.findFeatures(x, y, isArea ? 1 : reach, 0).map(id => ({ layer, id, distance: distance(id) })))
+            const ids = Array.from(layer.findFeatures(x, y, isArea ? 1 : reach, 0)).sort((a, b) => a - b)
+            return all.concat(ids.map(id => ({ layer, id, distance: distance(id) })))
         }, [])
-        const nearest = Math.min(...hits.map(hit => hit.distance))
-        const together = hits.filter(hit => hit.distance <= nearest + 0.01)
-        const last = together.findIndex(({ layer, id }) => shown && layer === shown.featureLayer && id === shown.feature.uniqueId)
-        return together[(last + 1) % together.length] || null
+    }
+
+    function heapAround(nearest, hits, layers) {
+        if (nearest.distance === Infinity)
+            return hits
+        const { x, y } = toScreenPoint(nearest.layer.featureTable.feature(nearest.id).geometry)
+        const all = hitsAt(x, y, 10, layers).filter(hit => hit.distance <= 10 * resolution)
+        return all.length > 0 ? all : [nearest] // as nothing is found beyond the map's edge
     }
 
     onStatusChanged: Qt.callLater(keepInView) // a form may be open from the last time
@@ -163,6 +195,13 @@ Map {
     maxMapScale: 500
     magnifierOnPressAndHoldEnabled: true
     positionDisplay.zoomScale: 0
+    positionDisplay.onModeChanged: {
+        const follows = positionDisplay.mode !== Enums.AutoPanModeOff
+        if (follows && !isFollowing)
+            positionDisplay.zoomScale = isRouteShown ? 6000 : 0
+        isFollowing = follows
+    }
+    onLocated: positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
     positionDisplay.showPing: false // it would keep the screen busy
     positionDisplay.positionSource: PositionSource {
         id: walker
@@ -196,6 +235,15 @@ Map {
         interval: 1000 * map.animationDuration
     }
 
+    // When the map begins to follow the position along a route, it comes so close that one sees the next turn.
+    property bool isFollowing: false
+
+    // Goes on in a mode at the scale that the map has.
+    function resume(mode) {
+        positionDisplay.mode = mode
+        positionDisplay.zoomScale = 0
+    }
+
     // A receiver takes as much of the battery as a screen, so it rests while nobody sees the map.
     readonly property bool isSeen: ![Window.Hidden, Window.Minimized].includes(Window.visibility)
     property int restingMode: -1 // that of the position display, while its receiver rests
@@ -206,7 +254,7 @@ Map {
             fix.stop() // as the device may sleep, and its timers too
         } else if (isSeen && restingMode >= 0) {
             walker.active = true
-            positionDisplay.mode = restingMode
+            resume(restingMode)
             restingMode = -1
         }
     }
@@ -222,7 +270,7 @@ Map {
             if (mode && mapRotation !== 0) // the map turns to the north when it follows no more
                 way.begin(null, resolution)
         }
-        positionDisplay.mode = isStill ? Enums.AutoPanModeOff : mode || laterMode
+        resume(isStill ? Enums.AutoPanModeOff : mode || laterMode)
     }
 
     // An item, as the map's labels lie above all layers. It moves with each frame.

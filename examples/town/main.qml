@@ -55,9 +55,11 @@ App {
     }
 
     function inspect(hit) {
-        if (hit)
+        if (hit) {
             showFeature(hit.layer, hit.id)
-        else
+            featureSheet.number = hit.number
+            featureSheet.count = hit.count
+        } else
             sheet = null
     }
 

@@ -3,6 +3,7 @@
 <TS version="2.1" language="ar">
 <context>
     <name>FeatureSheet</name>
+    <message><source>%1 of %2 here. Tap there again for the next.</source><translation>%1 من %2 هنا. انقر هناك مجددًا لعرض التالي.</translation></message>
     <message><source>Change</source><translation>تعديل</translation></message>
     <message><source>Delete</source><translation>حذف</translation></message>
     <message><source>Delete for good</source><translation>حذف نهائي</translation></message>

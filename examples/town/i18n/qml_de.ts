@@ -3,6 +3,7 @@
 <TS version="2.1" language="de">
 <context>
     <name>FeatureSheet</name>
+    <message><source>%1 of %2 here. Tap there again for the next.</source><translation>%1 von %2 hier. Für die nächste dort noch einmal tippen.</translation></message>
     <message><source>Change</source><translation>Ändern</translation></message>
     <message><source>Delete</source><translation>Löschen</translation></message>
     <message><source>Delete for good</source><translation>Endgültig löschen</translation></message>

@@ -3,6 +3,7 @@
 <TS version="2.1" language="ja">
 <context>
     <name>FeatureSheet</name>
+    <message><source>%1 of %2 here. Tap there again for the next.</source><translation>ここの%2件中%1件目。もう一度タップすると次を表示します。</translation></message>
     <message><source>Change</source><translation>変更</translation></message>
     <message><source>Delete</source><translation>削除</translation></message>
     <message><source>Delete for good</source><translation>完全に削除</translation></message>
