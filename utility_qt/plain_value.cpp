@@ -261,7 +261,8 @@ private:
         if (const QVariantMap members = membersOfQtType(value); !members.isEmpty())
             return members;
         if (const QMetaObject* const gadget = QMetaType::metaObjectForType(type);
-            gadget && (QMetaType::typeFlags(type) & QMetaType::IsGadget))
+            gadget && gadget->propertyCount() > 0 && // a font has only enumerations
+            (QMetaType::typeFlags(type) & QMetaType::IsGadget))
             return ofGadget_(*gadget, value.constData());
         if (type == QMetaType::QJsonValue)
             return value.toJsonValue().toVariant();

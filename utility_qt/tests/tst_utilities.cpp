@@ -50,7 +50,8 @@ private slots:
              QVariantMap{{"list", QVariantList{"é"}}}},
             {QVariant::fromValue(QList<int>{1, 2}), QVariantList{1, 2}},
             {QTime(8, 30), "08:30:00.000"},
-            {QUrl("file:///a"), "file:///a"}};
+            {QUrl("file:///a"), "file:///a"},
+            {QFont("Serif"), QFont("Serif").toString()}};
         for (const auto& [given, expected] : cases) {
             const PlainValue plain(given);
             QVERIFY2(!plain.isRefused(), given.typeName());

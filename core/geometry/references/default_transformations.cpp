@@ -105,7 +105,8 @@ void check_codes_of(const Shift_record& record) {
 
 // Between WGS 84, NAD83, NAD27, AGD84, ED50, ETRS89, DHDN, Pulkovo 1942 and CGCS2000. Most of these
 // datums share no ground, and so have no shift. RT90 leads to WGS 84 and ETRS89 as it does to
-// SWEREF 99, with which they agree. Its older shifts lie 0.3 m off in the north.
+// SWEREF 99, with which they agree. Its older shifts lie 0.3 m off in the north. SAD69 leads to
+// SIRGAS 2000 as Brazil has it, not by the mean of all South America.
 constexpr Shift_record common_shifts[] = {
     {4326, 4269, 108190, 0},    {4326, 4267, -1172, 0},    {4326, 4230, -1133, 0},
     {4326, 4258, -1149, 0},     {4326, 4284, -15865, 0},   {4326, 4490, 0, 0},
@@ -117,7 +118,7 @@ constexpr Shift_record common_shifts[] = {
     {4203, 4284, 0, 0},         {4203, 4490, 0, 0},        {4230, 4258, 1133, -1149},
     {4230, 4284, 1133, -15865}, {4230, 4490, 0, 0},        {4258, 4284, 1149, -15865},
     {4258, 4490, 0, 0},         {4314, 4284, 1778, -1310}, {4314, 4490, 0, 0},
-    {4124, 4326, 1896, 0},      {4124, 4258, 1895, 1878},
+    {4124, 4326, 1896, 0},      {4124, 4258, 1895, 1878},  {4618, 4674, 15485, 0},
 };
 
 // Two systems in either order.

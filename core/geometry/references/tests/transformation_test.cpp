@@ -94,8 +94,9 @@ TEST(Datum_shifts, the_common_pairs_lead_the_right_way) {
     // the replaced ones miss northern Sweden by 0.3 m
     EXPECT_EQ(steps_of(between(3021, 4326)), Steps{1896});
     EXPECT_EQ(steps_of(between(4258, 3021)), (Steps{-1878, -1895}));
-    EXPECT_EQ(steps_of(between(4727, 4326)), Steps{15818}); // 15817 misses Midway by a kilometre
-    EXPECT_EQ(steps_of(between(4240, 4326)), Steps{1154});  // 1812 misses Thailand by 190 m
+    EXPECT_EQ(steps_of(between(4618, 31980)), Steps{15485}); // the mean misses Tefe by 9 m
+    EXPECT_EQ(steps_of(between(4727, 4326)), Steps{15818});  // 15817 misses Midway by a kilometre
+    EXPECT_EQ(steps_of(between(4240, 4326)), Steps{1154});   // 1812 misses Thailand by 190 m
     EXPECT_EQ(steps_of(between(3906, 9140)), (Steps{3962, -9144})); // 9142 misses by 1.6 km
     EXPECT_EQ(steps_of(between(4141, 4326)), Steps{9676});          // 1073 misses Israel by 10 m
     EXPECT_EQ(steps_of(between(24879, 4326)), Steps{1201});         // not those of a single country
