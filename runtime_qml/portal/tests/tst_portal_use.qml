@@ -159,14 +159,18 @@ TestCase {
         compare([questions, town.requestCount(row.renewal) - before], [row.questions, 1])
     }
 
-    function test_aChangedPasswordIsTriedOnce() {
+    function test_onlyAChangedPasswordIsTriedOnce_data() {
+        return [{ tag: "changed", tries: 1, answer: { json: { error: { code: 400, message: "Wrong name or password" } } } },
+                { tag: "portal being restarted", tries: 3, answer: { status: 404 } }]
+    }
+    function test_onlyAChangedPasswordIsTriedOnce(row) {
         signIn(portal, account("ann"))
-        town.answer("*?password=*", { json: { error: { code: 400, message: "Wrong name or password" } } })
+        town.answer("*?password=*", row.answer)
         const before = town.requestCount("*?password=*")
         town.expireTokens()
         for (let request = 0; request < 3; ++request)
             refused("downloadUserInfo")
-        compare(town.requestCount("*?password=*") - before, 1)
+        compare(town.requestCount("*?password=*") - before, row.tries)
     }
 
     function test_aBorrowedSignInIsRenewedForBoth() {

@@ -23,6 +23,13 @@ void cache_if_wanted(const Shared_credentials& credentials) {
                                                                credentials->owning_system_URL());
 }
 
+// Whether the portal has seen the account and does not take it. Trying that again may lock it.
+bool refuses_password(const ServiceError& error) {
+    return error.is_of_network() ? error.code() == QNetworkReply::ContentAccessDenied ||
+                                       error.code() == QNetworkReply::AuthenticationRequiredError
+                                 : refuses_account(0, error.toJson().toUtf8());
+}
+
 // Whoever can get a new token shows no old one, which might be refused and end the sign-in.
 bool can_get_token(const Portal& portal) {
     const Credential_values values = portal.sharedCredentials().values();
@@ -219,7 +226,7 @@ Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError
     try {
         co_await renew_(credentials, &Portal_generate_oauth_token::generate_oauth_token, is_wanted);
     } catch (const Job_failure& failure) {
-        if (!Portal_error::passes_by_itself(failure.error()))
+        if (refuses_password(failure.error()))
             livePortal().refused_password() = password;
         co_return false; // the caller reports the refusal, which says more
     }
