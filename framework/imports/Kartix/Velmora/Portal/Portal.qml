@@ -246,10 +246,16 @@ Item {
             }, "base64")
         }
 
+        // A label with a very long word would hold up the app.
+        function withReadableTexts(error) {
+            const start = text => String(text).length > 4000 ? String(text).slice(0, 4000) + "…" : text
+            return Object.assign({}, error, { message: start(error.message), details: start(error.details) })
+        }
+
         function takeToken(reply, errorText) {
             if (reply.error) {
                 account = null
-                return _portal.error(reply.error)
+                return _portal.error(withReadableTexts(reply.error))
             }
             if (errorText || !reply.token)
                 return fail(errorText || qsTr("The portal sent no token"))
