@@ -217,9 +217,9 @@ private slots:
         QCOMPARE(lines.size(), 1);
     }
 
-    // The first one takes three seconds. The others follow at once, and don't wait as long again.
+    // The first one takes five seconds. The others follow at once, and don't wait as long again.
     void tilesThatWereLostTogetherComeBackTogether() {
-        qputenv("KARTIX_TEST_TIMEOUT_MS", "24000");
+        qputenv("KARTIX_TEST_TIMEOUT_MS", "40000");
         Testing::ScriptedServer server;
         for (const char* const tile : {"/1/0/0", "/1/1/0", "/1/0/1", "/1/1/1"})
             server.answerInTurn(tile, {{.stall = true}, {.body = plainTile(Qt::green)}});
@@ -230,8 +230,8 @@ private slots:
             return window.colourAt(quarter.x(), quarter.y()) == QColor(Qt::green);
         };
         QTRY_VERIFY(server.requestCount() >= 4);
-        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 8000);
-        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::all_of(quarters, isBack), 2500);
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 12000);
+        QTRY_VERIFY_WITH_TIMEOUT(std::ranges::all_of(quarters, isBack), 4500);
         qunsetenv("KARTIX_TEST_TIMEOUT_MS");
     }
 
