@@ -5,10 +5,12 @@
 namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
-constexpr std::int64_t most_rows = 1000; // to be read in an edit
+constexpr std::int64_t most_in_edit = 1000; // rows to be read
 
-// Of the rows that meet the condition. Nothing if they are too many.
-std::optional<Geometry::Envelope> find_extent(Table& table, const std::string& condition) {
+} // namespace
+
+std::optional<Geometry::Envelope> find_extent(Table& table, const std::string& condition,
+                                              std::int64_t most_rows) {
     Geometry::Envelope extent;
     const std::string shape = quote_name(table.describe().get_field_name(Value_type::geometry));
     std::int64_t count = 0;
@@ -28,16 +30,16 @@ std::optional<Geometry::Envelope> find_extent(Table& table, const std::string& c
     return extent;
 }
 
-} // namespace
-
 bool reach_border(Table& table, const Geometry::Envelope& extent, const Table::Ids& ids) {
     if (extent.is_empty() || !table.describe().find_field(Value_type::geometry))
         return false;
     const auto selection = table.open_database_()->get_connection_().checkout_selection();
     selection->bind_rows(ids);
-    const auto found = find_extent(
-        table, " and " + quote_name(table.describe().get_field_name(Value_type::object_id)) +
-                   " in " + selection->get_name());
+    const auto found =
+        find_extent(table,
+                    " and " + quote_name(table.describe().get_field_name(Value_type::object_id)) +
+                        " in " + selection->get_name(),
+                    most_in_edit);
     if (!found || found->is_empty())
         return !found;
     const Geometry::Envelope_2D &rows = found->get_box(), &all = extent.get_box();
@@ -48,7 +50,7 @@ bool reach_border(Table& table, const Geometry::Envelope& extent, const Table::I
 void state_extent_anew(Table& table) {
     if (!table.describe().find_field(Value_type::geometry))
         return;
-    const std::optional<Geometry::Envelope> extent = find_extent(table, "");
+    const std::optional<Geometry::Envelope> extent = find_extent(table, "", most_in_edit);
     const std::string& name = table.describe().get_name();
     Database& database = *table.open_database_();
     const bool is_package = database.get_database_type() == Database_type::geopackage;

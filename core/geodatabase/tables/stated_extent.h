@@ -6,6 +6,11 @@
 // make it larger. An edit that takes rows away from its border has to find it anew.
 namespace Vorl_runtimecore::Geodatabase {
 
+// Of the shapes of the rows that meet the condition, which is empty or begins with " and ". Nothing
+// if there are more than `most_rows`.
+std::optional<Geometry::Envelope> find_extent(Table& table, const std::string& condition,
+                                              std::int64_t most_rows);
+
 // Whether the extent may be smaller without these rows.
 bool reach_border(Table& table, const Geometry::Envelope& extent, const Table::Ids& ids);
 

@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/tables/relationship_class.h"
+#include "core/geodatabase/tables/stated_extent.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -184,23 +185,9 @@ void Table::refresh_extent_() {
 }
 
 Geometry::Envelope Table::scan_extent_() {
-    Geometry::Envelope extent;
-    const Field_definition* shape = definition_.find_field(Value_type::geometry);
-    if (!shape)
-        return extent;
-    const std::string column = quote_name(shape->get_name());
-    for (Cursor rows = query({column, column + " is not null"}); rows.next();) {
-        try {
-            if (const auto geometry = rows[0].get_geometry()) {
-                Geometry::Envelope bounds;
-                geometry->query_envelope(bounds);
-                extent.merge(bounds);
-            }
-        } catch (const Common::Exception&) {
-            continue; // a shape that cannot be read is nowhere
-        }
-    }
-    return extent;
+    if (!definition_.find_field(Value_type::geometry))
+        return Geometry::Envelope();
+    return *find_extent(*this, "", std::numeric_limits<std::int64_t>::max());
 }
 
 bool Table::has_spindex() const {
