@@ -244,11 +244,12 @@ private slots:
         window.evaluate("width = height = 1024; map.zoomLevel = 3");
         for (const int place : {10, 500, 1000})
             QTRY_COMPARE(window.colourAt(place, place), QColor(Qt::green));
+        const std::vector<Testing::HttpRequest> requests = server.requests(); // more may follow
         QSet<QString> tiles;
-        for (const Testing::HttpRequest& request : server.requests())
+        for (const Testing::HttpRequest& request : requests)
             tiles.insert(request.path);
         QVERIFY(tiles.size() > 12);
-        QCOMPARE(server.requestCount(), tiles.size());
+        QCOMPARE(static_cast<int>(requests.size()), tiles.size());
         qunsetenv("KARTIX_TEST_TIMEOUT_MS");
     }
 
