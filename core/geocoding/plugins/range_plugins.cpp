@@ -91,14 +91,7 @@ private:
         return first % 2 == 1 ? Enum_parity::parity_odd : Enum_parity::parity_even;
     }
 
-    // A house like "20A" or "20 1/2" lies behind the one with its number, and so outside a range
-    // that ends with that. Its place is that of its number.
-    bool lies_behind_number_(std::size_t group) const {
-        return house.groups.size() == from.groups.size() + 1 ||
-               (house.fraction.numerator != 0 && group + 1 == house.groups.size() &&
-                to.fraction.numerator == 0);
-    }
-
+    // A house like "20A" or "20 1/2" stands where its number does, also at either end of a range.
     Outcome place_at_(std::size_t group, const std::wstring& prefix) const {
         const Range_type type = house.groups[group].type;
         const std::int64_t value = house.groups[group].to_number();
@@ -106,12 +99,9 @@ private:
         const std::int64_t last = to.groups[group].to_number();
         const std::int64_t low = std::min(first, last);
         const std::int64_t high = std::max(first, last);
-        std::int64_t highest_inside = high;
         std::int64_t adjusted = value;
         if (type == Range_type::number) {
             const Enum_parity side = parity_between_(first, last);
-            if (first < last && lies_behind_number_(group))
-                highest_inside = std::max(low, high - (has_one_parity_(side) ? 2 : 1));
             if (side == Enum_parity::parity_even)
                 adjusted -= value % 2;
             else if (side == Enum_parity::parity_odd)
@@ -121,7 +111,7 @@ private:
         const auto along = [&](double share) { return first > last ? 1 - share : share; };
         if (adjusted < low)
             return {scoring.calculate(value, low) * parity_factor, along(0)};
-        if (adjusted > highest_inside)
+        if (adjusted > high)
             return {scoring.calculate(value, high) * parity_factor, along(1)};
 
         // A house of the wrong parity is reported as the next one that the range has.

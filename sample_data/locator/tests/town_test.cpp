@@ -270,6 +270,18 @@ TEST(Town, a_missing_number_is_found_round_a_corner) {
     EXPECT_EQ(reverse_geocode(*streets, middle, 5).at(0).attributes.at("House"), "3");
 }
 
+TEST(Town, a_house_with_a_letter_may_stand_at_either_end_of_a_range) {
+    const std::vector<Street_section> row{{"Elm Road", {}, {{0, 0}, {0.001, 0}}, 10, 20}};
+    const Testing::Temporary_folder folder;
+    const auto streets =
+        Geocoder::create(write_locator(folder.path(), "streets", describe_streets(row)));
+    for (const auto& [typed, lon] : {std::pair("10a Elm Road", 0.0), {"20a Elm Road", 0.001}}) {
+        const auto found = find(*streets, typed);
+        ASSERT_EQ(found.size(), 1U) << typed;
+        EXPECT_NEAR(position_of(found[0]).lon, lon, 2e-5) << typed;
+    }
+}
+
 TEST(Town, a_region_may_lie_on_both_sides_of_the_date_line) {
     const std::vector<Address> houses{{"Coast Road", "1", {}, {179.9995, -16.8}},
                                       {"Coast Road", "2", {}, {-179.9999, -16.8}}};
