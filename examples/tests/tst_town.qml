@@ -371,6 +371,16 @@ TestCase {
         compare(meters, meters.slice().sort((a, b) => a - b))
     }
 
+    function test_aPlaceTellsItsAddressOrOneCloseBy() {
+        start({ width: 360, height: 640 })
+        for (const [name, address] of [["Kaufhof", "Stargarder Straße 19"], ["Hugendubel", "Near Stargarder Straße 17"],
+                                       ["Ihlenfelder Straße 20", undefined]]) {
+            lookUp(name, name)
+            tryVerify(() => texts("street")[0] === address, patience, `${name}: ${texts("street")}`)
+            look(name)
+        }
+    }
+
     function test_theSearchKnowsTheLettersOfAllScripts() {
         start({ width: 1000, height: 700 })
         const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away"]

@@ -9,6 +9,7 @@ Sheet {
 
     property TownMap map
     property Router router
+    property LocalLocator locator
     property Point place
     // Whether the directions lead here. Those to another place go on meanwhile.
     readonly property bool isDestination: !!place && place === router.destination
@@ -27,6 +28,16 @@ Sheet {
         title = name
         lack = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
+    }
+
+    // The street and house number of the place, or of a house close by, unless the title has them.
+    function addressIn(found) {
+        const { Street, House } = found ? found.addressFields : {}
+        const distance = House && place ? found.location.distance(place) : Infinity
+        const address = `${Street} ${House}`
+        if (distance > 200 || title.startsWith(address)) // the first is still that of another place
+            return ""
+        return distance < 1 ? address : qsTr("Near %1").arg(address)
     }
 
     // Of several that lead along the same street, one is on the one that comes next.
@@ -67,6 +78,7 @@ Sheet {
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
+    onPlaceChanged: if (place) locator.reverseGeocode(place, 100, place.spatialReference)
     onStepsChanged: {
         done = stretch = -1
         driven = 0
@@ -76,6 +88,7 @@ Sheet {
         function onLocated() { sheet.follow(sheet.map.positionDisplay.mapPoint.project(sheet.place.spatialReference)) }
     }
 
+    Note { objectName: "street"; text: sheet.addressIn(sheet.locator.reverseGeocodeResult) }
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
 
     Note {

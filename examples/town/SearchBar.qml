@@ -8,7 +8,7 @@ import Kartix.Velmora.Runtime 1.0
 Card {
     id: bar
 
-    property alias locatorPath: locator.path
+    property alias locator: locator
     property SpatialReference spatialReference
     property TownMap map
     property var lengthText // writes metres

@@ -285,7 +285,7 @@ App {
         }
     }
 
-    PlaceSheet { id: placeSheet; app: app; map: map; router: router }
+    PlaceSheet { id: placeSheet; app: app; map: map; router: router; locator: search.locator }
     FeatureSheet {
         id: featureSheet
         app: app
@@ -353,7 +353,7 @@ App {
         width: app.isNarrow ? app.width - 24 : Math.min(360, map.width - 76)
         room: app.height - y - 12
         onLeft: app.takeFocus()
-        locatorPath: app.folder.filePath("data/town_locators/all.loc")
+        locator.path: app.folder.filePath("data/town_locators/all.loc")
         map: map
         lengthText: placeSheet.lengthText
         spatialReference: map.spatialReference

@@ -49,6 +49,7 @@
     <message><source>End</source><translation>إنهاء</translation></message>
     <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
     <message><source>New route</source><translation>مسار جديد</translation></message>
+    <message><source>Near %1</source><translation>بالقرب من %1</translation></message>
 </context>
 <context>
     <name>Router</name>

@@ -49,6 +49,7 @@
     <message><source>End</source><translation>Beenden</translation></message>
     <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
     <message><source>New route</source><translation>Neue Route</translation></message>
+    <message><source>Near %1</source><translation>Nahe %1</translation></message>
 </context>
 <context>
     <name>Router</name>

@@ -49,6 +49,7 @@
     <message><source>End</source><translation>終了</translation></message>
     <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
     <message><source>New route</source><translation>新しいルート</translation></message>
+    <message><source>Near %1</source><translation>%1 付近</translation></message>
 </context>
 <context>
     <name>Router</name>
