@@ -1,6 +1,7 @@
 #include "utility_qt/file_utility.h"
 
 #include "utility_qt/debug_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QCoreApplication>
 #include <QSaveFile>
@@ -247,7 +248,7 @@ bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path); // its commit() does not notice when the buffer's rest cannot be written
     file.setDirectWriteFallback(true);
     return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
-           file.commit();
+           replaceFile(path, [&] { return file.commit(); });
 }
 
 bool FileUtility::setDateTime(const QString& path, const QDateTime& accessTime,

@@ -8,6 +8,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
+#include "utility_qt/replaced_file.h"
 #include "utility_qt/string_utility.h"
 
 #include <filesystem>
@@ -102,7 +103,10 @@ bool copyOneFile(const QString& source, const QString& target) {
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Target file already exists:" << target;
         return false;
     }
-    if (QFile::copy(source, target))
+    // A database's own journals may come before it. Others are left of one that was removed.
+    const auto copy = [&] { return QFile::copy(source, target); };
+    const bool hasJournals = QFile::exists(source + "-wal") || QFile::exists(source + "-journal");
+    if (hasJournals ? copy() : replaceFile(target, copy))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File copy failed: " << source << "to" << target;
     return false;
@@ -304,8 +308,14 @@ bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileNa
         return false;
     const QString source = m_folder.filePath(FileUtility::plainPath(oldFileName));
     const QString target = m_folder.filePath(FileUtility::plainPath(newFileName));
-    if (leavesItsVolume(source, target) ? moveByCopying(source, target)
-                                        : m_folder.rename(source, target))
+    const auto move = [&] {
+        return leavesItsVolume(source, target) ? moveByCopying(source, target)
+                                               : m_folder.rename(source, target);
+    };
+    // As with copies. Its own journals have come here after it was last written.
+    const bool hasJournals =
+        QFileInfo(target + "-wal").metadataChangeTime() > QFileInfo(source).metadataChangeTime();
+    if (hasJournals ? move() : replaceFile(target, move))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "dir:" << m_folder << "oldFileName:" << oldFileName
                               << "newFileName:" << newFileName;

@@ -4,6 +4,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
@@ -590,7 +591,7 @@ void NetworkRequest::storeFile() {
     m_transfer.stored = std::make_shared<bool>(false);
     const auto store = [request = QPointer(this), stored = m_transfer.stored,
                         file = std::shared_ptr<QSaveFile>(std::move(m_transfer.file))] {
-        *stored = file->flush() && file->commit();
+        *stored = file->flush() && replaceFile(file->fileName(), [&] { return file->commit(); });
         const auto tell = [request, stored, file] {
             if (!request || request->m_transfer.stored != stored)
                 return; // given up

@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "framework/portal/gathering_folder.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QDir>
 
@@ -20,10 +21,13 @@ constexpr char descriptionName[] = "iteminfo.json";
 
 // Moves `source` to `target`; where that is a folder already, entry by entry.
 bool moveOver(const QString& source, const QString& target, OldFiles oldFiles) {
+    const auto rename = [&] {
+        return std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
+    };
     if (!QFileInfo(source).isDir() || !QFileInfo(target).isDir())
         return (oldFiles == OldFiles::Kept && QFileInfo::exists(target) &&
                 !target.endsWith(descriptionName)) ||
-               std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
+               replaceFile(target, rename);
     QStringList names =
         QDir(source).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     if (names.removeOne(descriptionName)) // last, as it says which version is there
@@ -47,6 +51,17 @@ bool writeThrough(const QString& folder) {
     throw fs::filesystem_error("Cannot keep", path, std::make_error_code(reason));
 }
 
+// Whether it is a journal of a database of which `fresh` has another version.
+bool isOfReplacedFile(const fs::path& old, const fs::path& fresh) {
+    const QString database = databaseOfJournal(QFile::decodeName(old.c_str()));
+    if (database.isNull())
+        return false;
+    const fs::path former = QFile::encodeName(database).toStdString();
+    const fs::path update = fresh / former.filename();
+    std::error_code error; // if the former is gone
+    return fs::exists(update) && !fs::equivalent(update, former, error);
+}
+
 // Gives `fresh` all that only `old` has, or all that it has. As hard links, which take neither time
 // nor space, and through which a file that is open stays the same file.
 void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles) {
@@ -54,7 +69,9 @@ void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles
         refuseUpdate(old, std::errc::not_supported);
     fs::permissions(fresh, fs::status(old).permissions());
     for (const fs::directory_entry& entry : fs::directory_iterator(old)) {
-        const fs::path twin = fresh / entry.path().filename();
+        fs::path twin = fresh / entry.path().filename();
+        if (oldFiles == OldFiles::Replaced && isOfReplacedFile(entry, fresh))
+            twin += replacedFileEnding;
         const fs::file_status update = fs::symlink_status(twin);
         const bool isFolder = !entry.is_symlink() && entry.is_directory();
         if (fs::exists(update) && fs::is_directory(update) != isFolder)

@@ -5,6 +5,7 @@
 #include "framework/zip/large_entry.h"
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QTextCodec>
 
@@ -268,10 +269,19 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const QDateTime& ti
         progress(std::exchange(done, done + count));
         return file.write(piece, count);
     });
-    if (result != UNZ_OK || file.commit(time))
+    if (result != UNZ_OK || putInPlace(outputPath, [&] { return file.commit(time); }))
         return result;
     qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
     return UNZ_ERRNO;
+}
+
+// A database's own journals may come before it.
+bool UnZipFile::putInPlace(const QString& path, const std::function<bool()>& put) {
+    if (!(m_databases.contains(path) ? put() : replaceFile(path, put)))
+        return false;
+    if (const QString database = databaseOfJournal(path); !database.isNull())
+        m_databases += database;
+    return true;
 }
 
 bool UnZipFile::extractCurrentFile(const QString& outputPath) {

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QHash>
 #include <QLoggingCategory>
+#include <QSet>
 
 #include <functional>
 #include <map>
@@ -84,6 +85,7 @@ private:
     // them: thousands of entries that share one body would fill any disk.
     bool claimBytes(quint64 start, quint64 size);
     int decompressCurrentFile(const std::function<bool(const char*, int)>& consume);
+    bool putInPlace(const QString& path, const std::function<bool()>& put);
     // Logs it if not. A negative `room` is unknown.
     bool fits(const ZipEntry& entry, qint64 room, const QString& path) const;
     bool moved(int result, const char* call);
@@ -101,6 +103,7 @@ private:
         quint64 entry; // the position of its record
     };
     std::map<quint64, Claim> m_claims; // by their start, of the entries unpacked so far
+    QSet<QString> m_databases;         // whose journals have been unpacked
 
     // Neighbouring entries mostly have the same time, and converting a local one is slow.
     mutable ulong m_lastStamp = 0;

@@ -7,13 +7,21 @@ import Testing 1.0
 TestCase {
     name: "Files"
 
+    readonly property var log: new Uint8Array([0x37, 0x7f, 6, 0x82]).buffer // as SQLite begins one
+
     FileFolder { id: folder }
     File { id: file }
     StorageInfo { id: storage }
+    ZipWriter { id: archive }
+    ZipReader { id: unpacker }
+    NetworkRequest { id: download }
+    ScriptedServer { id: server }
     SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
 
     function init() {
         folder.path = TestFiles.temporaryFolder()
+        archive.path = unpacker.path = folder.filePath("new.zip")
+        download.responsePath = folder.filePath("site.db")
         for (const name of ["a.txt", "b.json", ".hidden", "data/c.txt", "data/.d"])
             TestFiles.writeText(folder.filePath(name), "12345")
     }
@@ -73,6 +81,41 @@ TestCase {
         verify(!folder.copyFile("a.txt", folder.filePath("b.json")))
         verify(!folder.copyFile("data", folder.filePath("data/inner")))
         compare(TestFiles.list(folder.filePath("data")), [".d", "c.txt"])
+    }
+
+    // SQLite would write what an app that was killed has left into whatever has the database's name.
+    function test_aDatabaseGetsNoLogOfAFormerOne_data() {
+        return [{ tag: "copied", put: () => folder.copyFile("new.db", "site.db") },
+                { tag: "renamed", put: () => folder.renameFile("new.db", "site.db") },
+                { tag: "written", put: () => folder.writeFile("site.db", "new") },
+                { tag: "unpacked", put: () => unpacker.extractAll(folder.path) },
+                { tag: "downloaded", put: () => { download.open("GET", server.url("/")); download.send() } }]
+    }
+
+    function test_aDatabaseGetsNoLogOfAFormerOne(row) {
+        server.answer("*", { body: "new" })
+        TestFiles.writeBytes(folder.filePath("site.db-wal"), log)
+        TestFiles.writeText(folder.filePath("new.db"), "new")
+        TestFiles.writeText(folder.filePath("site.db-journal"), "A diary")
+        verify(archive.addFile(folder.filePath("new.db"), "site.db"))
+        row.put()
+        tryVerify(() => folder.fileExists("site.db"))
+        compare(folder.readTextFile("site.db"), "new")
+        compare(folder.fileNames("site.db-*"), ["site.db-journal", "site.db-wal-of-replaced-file"])
+    }
+
+    function test_aDatabaseKeepsItsOwnLogThatCameFirst() {
+        TestFiles.writeText(folder.filePath("data/a.db"), "new")
+        TestFiles.writeBytes(folder.filePath("data/a.db-wal"), log)
+        folder.makePath("copy")
+        for (const name of ["a.db-wal", "a.db"])
+            verify(archive.addFile(folder.filePath("data/" + name)) && folder.copyFile("data/" + name, "copy/" + name))
+        wait(20) // or the times of both would be the same
+        for (const name of ["a.db-wal", "a.db"])
+            verify(folder.renameFile("data/" + name, name))
+        verify(unpacker.extractAll(folder.filePath("unpacked")))
+        for (const place of ["", "copy/", "unpacked/"])
+            verify(folder.fileExists(place + "a.db-wal"), place)
     }
 
     function test_removesOnlyWhatIsNamed() {

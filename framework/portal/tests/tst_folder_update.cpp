@@ -74,6 +74,19 @@ private slots:
                  (Files{{"iteminfo.json", "new"}, {"a/b.qml", "mine"}, {"a/c.qml", "new"}}));
     }
 
+    void aDatabaseGetsNoLogOfItsFormerVersion() {
+        const QByteArray log = "\x37\x7f\x06\x82";
+        const QTemporaryDir apps;
+        fill(apps.filePath("app"),
+             {{"trees.db", "old"}, {"trees.db-wal", log}, {"own.db", "mine"}, {"own.db-wal", log}});
+        fill(apps.filePath("gathered"), {{"trees.db", "new"}});
+        QVERIFY(updateFolder(apps.filePath("gathered"), apps.filePath("app")));
+        QCOMPARE(contentOf(apps.filePath("app")), (Files{{"trees.db", "new"},
+                                                         {"trees.db-wal-of-replaced-file", log},
+                                                         {"own.db", "mine"},
+                                                         {"own.db-wal", log}}));
+    }
+
     void aCrashLeavesOneVersionAndTheUsersFiles() {
         const Files update{{"iteminfo.json", "2"}, {"main.qml", "2"}, {"qml/a.qml", "2"}};
         const Files before{{"iteminfo.json", "1"},

@@ -5,6 +5,7 @@
 #include "runtime_qt/network/downloads/server_folder.h"
 #include "runtime_qt/network/network_manager.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QEventLoop>
@@ -86,7 +87,8 @@ ServiceError Server_file::fetch_(const QString& target) {
     if (const ServiceError error = fetch_into_(part); !error.isEmpty())
         return error;
     // An existing target is never fetched again, so it must be whole even after a power cut.
-    if (!part.flush() || ::fsync(part.handle()) != 0 || !part.rename(target))
+    if (!part.flush() || ::fsync(part.handle()) != 0 ||
+        !replaceFile(target, [&] { return part.rename(target); }))
         return file_not_downloaded("Unable to write file: " + target);
     return {};
 }

@@ -8,6 +8,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
@@ -93,9 +94,12 @@ ServiceError download_failure(const QString& details) {
 }
 
 void put_download_in_place(QString part_path, QString path) {
+    const auto rename = [&] {
+        return std::rename(QFile::encodeName(part_path), QFile::encodeName(path)) == 0;
+    };
     QFile part(part_path);
     if (!part.open(QIODevice::ReadOnly) || ::fsync(part.handle()) != 0 ||
-        std::rename(QFile::encodeName(part_path), QFile::encodeName(path)) != 0)
+        !replaceFile(path, rename))
         throw Job_failure(download_failure("Unable to write file: " + path));
 }
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/network/transport/http_client.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QNetworkReply>
 
@@ -134,7 +135,7 @@ Job<> Reply_body::deliver() {
         co_return;
     // This waits for the disk.
     const auto commit = [](std::shared_ptr<QSaveFile> file) {
-        return file->flush() && file->commit();
+        return file->flush() && replaceFile(file->fileName(), [&] { return file->commit(); });
     };
     const bool is_written = co_await on_pool(commit, file_);
     if (!is_written)

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+// SQLite finds a database's journals by their names alone. After an app was killed they hold its
+// last edits, and SQLite would write those into whatever has taken the database's place. So such a
+// file comes by `replaceFile`, which gives the journals of the former one this ending.
+constexpr char replacedFileEnding[] = "-of-replaced-file";
+
+// Has `replace` put a new file at `path`, and returns what that returns. If it fails, the journals
+// are as they were. Those that cannot be renamed keep the new file away.
+bool replaceFile(const QString& path, const std::function<bool()>& replace);
+
+// The database that a journal belongs to by its name; null for any other file.
+QString databaseOfJournal(const QString& path);
