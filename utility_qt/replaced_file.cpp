@@ -40,9 +40,10 @@ QString databaseOfJournal(const QString& path) {
     for (const auto& [ending, start] : {std::pair("-journal", "\xd9\xd5\x05\xf9"),
                                         {"-wal", "\x37\x7f\x06"},
                                         {"-shm", "\x18\xe2\x2d"}}) {
+        if (!path.endsWith(QLatin1String(ending)))
+            continue;
         QFile file(path); // which people may have named so by themselves
-        if (path.endsWith(ending) && FileUtility::openToRead(file) &&
-            file.peek(4).startsWith(start))
+        if (FileUtility::openToRead(file) && file.peek(4).startsWith(start))
             return path.chopped(qstrlen(ending));
     }
     return {};
