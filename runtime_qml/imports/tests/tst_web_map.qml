@@ -22,6 +22,7 @@ MapTestCase {
     FeatureService { id: service }
     Component { id: folders; FileFolder {} }
     Component { id: logs; LogSpy {} }
+    Component { id: credentials; UserCredentials {} }
     Component { id: pictures; ImageObject {} }
 
     Component {
@@ -248,12 +249,22 @@ MapTestCase {
         const webMap = town("KartixFeatureLayer")
         for (const layerType of ["KartixFeatureServiceLayer", "KartixFeatureLayer", "KartixMapServiceLayer"])
             webMap.operationalLayers.push({ id: layerType, layerType, url: server.url("/FeatureServer/0/deleteFeatures?where=1%3D1&x=/MapServer") })
-        // The sign-in at the portal would count for these.
-        for (const path of ["/theirs/FeatureServer/0", "/services/%2e%2e/theirs/FeatureServer/0", "/services/..%2Ftheirs/FeatureServer/0"])
-            webMap.operationalLayers.push({ id: path, layerType: "KartixFeatureLayer", url: server.url("") + path })
+        // The sign-in at a portal would count for these: at the map's, or at another one.
+        const otherPortal = server.url("").replace("127.0.0.1", "localhost")
+        const signIn = createTemporaryObject(credentials, test, { token: "secret", tokenServiceUrl: otherPortal + "/sharing/generateToken" })
+        KartixRuntime.identityManager.setCredential(signIn, otherPortal)
+        const names = ["/theirs/FeatureServer/0", "/services/%2e%2e/theirs/FeatureServer/0", "/services/..%2Ftheirs/FeatureServer/0"]
+        for (const url of [...names.map(name => server.url("") + name), otherPortal + names[0]])
+            webMap.operationalLayers.push({ id: url, layerType: "KartixFeatureLayer", url, popupInfo })
         offer("sly", webMap)
         const map = readyMap(webMaps, { webMapId: "sly" })
         eventually(() => colorsAt(map, [1476100, 7086000]), ["#ff0000"])
+        const at = onScreen(map, [1476100, 7086000])
+        findChild(map.finder, "locator").url = server.url("/geocoder")
+        mouseClick(map, at.x, at.y)
+        tryCompare(map.finder.model, "count", 1)
+        tryCompare(map.finder, "tasksCount", 0)
+        KartixRuntime.identityManager.removeCredential(signIn)
         compare(server.requestCount("*deleteFeatures*"), 0)
         compare(server.requestCount("*theirs*"), 0)
     }

@@ -13,6 +13,8 @@ QtObject {
     function run(map, url, query, onResult, onError) {
         if (running.length >= JS.mostLayers)
             return onError({ message: "The web map has too many layers to ask them all.", details: "" })
+        if (!JS.mayBeAsked(url, map.portal))
+            return onError({ message: "The web map names no service there.", details: url.split("?")[0] })
         const parameters = KartixRuntime.createObject("Query", Object.assign({
             returnGeometry: true, outFields: ["*"], maxAllowableOffset: 2 * map.resolution }, query))
         parameters.outSpatialReference = map.spatialReference

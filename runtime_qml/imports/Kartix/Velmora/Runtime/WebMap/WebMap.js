@@ -1,5 +1,7 @@
 .pragma library
 .import QtQml 2.15 as Qml
+.import Kartix.Velmora 1.0 as Framework
+.import Kartix.Velmora.Runtime 1.0 as Runtime
 .import "../Controls/controls.js" as Controls
 .import "defaults.js" as Defaults
 
@@ -122,14 +124,23 @@ function withoutLocalAddresses(value) {
 // Whether it names a service or one of its layers, and not something that the service does: a layer
 // asks its address for a description, as the signed-in user.
 function isServiceAddress(url) {
-    return /\/(Map|Feature|Image)Server(\/\d+)?\/?$/i.test(url.split(/[?#]/)[0])
+    return /\/(Map|Feature|Image)Server(\/+\d+)?\/?$/i.test(url.split(/[?#]/)[0])
 }
 
-// Whether a service's address lies below a folder of services, and leads nowhere else with "..". The sign-in
-// at a portal counts for all other addresses of its host, whoever they belong to.
+// Whether a service's address lies below a folder of services, and leads nowhere else with "..".
 function isBelowServices(url) {
     const path = url.split(/[?#]/)[0]
     return /\/services\//i.test(path) && !/([/\\]|%2f|%5c)(\.|%2e){1,2}([/\\;]|%2f|%5c|$)/i.test(path)
+}
+
+// Whether a layer or a query may go to an address that somebody has put into a map. The sign-in at a portal, at
+// the map's own or another, counts for all addresses of its host but those of services, whoever they belong to.
+function mayBeAsked(url, portal) {
+    const hostOf = address => Framework.Velmora.urlInfo(address).host.replace(/^www\./, "")
+    const signIn = Runtime.KartixRuntime.identityManager.credential(url)
+    const isAtPortal = (!!portal && hostOf(url) === hostOf(portal.url)) ||
+                       (!!signIn && /\/sharing\//i.test(signIn.tokenServiceUrl))
+    return isServiceAddress(url) && (isBelowServices(url) || !isAtPortal)
 }
 
 function escapeHtml(text) {

@@ -161,7 +161,7 @@ Map {
     function createOperationalLayer(layerInfo) {
         const type = JS.layerTypeOf(layerInfo)
         const url = JS.ifString(layerInfo.url)
-        if (type !== "WebTiledLayer" && !internal.mayBeNamed(url)) {
+        if (type !== "WebTiledLayer" && !JS.mayBeAsked(url, portal)) {
             console.warn("Unsupported layer - Layer cannot be created.", layerInfo.id, url.split("?")[0])
             return null
         }
@@ -412,13 +412,6 @@ Map {
             if (entries.length > room)
                 webMap.webMapError(`The web map has too many layers: ${entries.length - room} are left out.`, "")
             return entries.slice(0, room)
-        }
-
-        // A service must not get the portal's token because of an address that somebody has put into a map.
-        function mayBeNamed(url) {
-            const hostOf = address => Velmora.urlInfo(address).host.replace(/^www\./, "")
-            const isAtPortal = !!webMap.portal && hostOf(url) === hostOf(webMap.portal.url)
-            return JS.isServiceAddress(url) && (JS.isBelowServices(url) || !isAtPortal)
         }
 
         function add(group, layer) {
