@@ -64,6 +64,7 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
     m_credentials->update([&](VorlRuntimeQt::Credential_values& values) {
         values.token.clear();
         values.portal_token.clear();
+        values.elsewhere.clear();
         values.referer = referer;
         values.token_expiry = expiry.toUTC();
     });

@@ -3,7 +3,8 @@
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
-// The QML type UserCredentials is the account or token with which a service or portal is used.
+// The QML type UserCredentials is the account or token with which a service or portal is used. If
+// several servers are given the same account, each gives a token of its own for it.
 //
 // QmlUserCredentials reads and writes one runtime credentials object. It shares that object's
 // state, and so stays usable when the object has been deleted.

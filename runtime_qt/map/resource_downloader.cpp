@@ -124,7 +124,7 @@ void Resource_downloader::ask_as_user_() {
     std::unique_lock lock(mutex_);
     for (auto refused = refused_.begin(); refused != refused_.end(); ++refused) {
         const QString token =
-            Identity_manager_impl::instance_impl()->entry(refused.key()).credentials.values().token;
+            Identity_manager_impl::instance_impl()->entry(refused.key()).values().token;
         if (token.isEmpty() || refused->contains(token))
             continue;
         refused->append(token);

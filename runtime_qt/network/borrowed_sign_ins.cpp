@@ -54,15 +54,6 @@ bool is_in_hosted_portal_domain(const QUrl& url) {
            (u'.' + url.host()).endsWith(domain.startsWith(u'.') ? domain : u'.' + domain);
 }
 
-bool is_same_site(const QUrl& a, const QUrl& b) {
-    const auto unusual_port = [](const QUrl& url) {
-        return url.port() == (is_https(url) ? 443 : 80) ? -1 : url.port();
-    };
-    return unusual_port(a) == unusual_port(b) &&
-           Identity_manager_impl::cache_key_for_server_context(a.host()) ==
-               Identity_manager_impl::cache_key_for_server_context(b.host());
-}
-
 } // namespace
 
 bool Connect_message_sm::check_for_cached_credential_() {
@@ -73,13 +64,13 @@ bool Connect_message_sm::check_for_cached_credential_() {
         return false;
     const bool borrows = message_.credentials && message_.credentials != entry.credentials;
     const Identity_manager_impl::Origin origin = identities_().origin_of(entry.credentials);
-    Credential_values cached = entry.credentials->values();
+    Credential_values cached = entry.values();
     if (!cached.has_valid_token()) {
         entry.credentials->discard_token(cached.token);
         identities_().remove_stale_credential(resource_(), cached.token);
         return false;
     }
-    if (Identity_manager_impl::names_another_user(message_.credentials.values(), cached))
+    if (Identity_manager_impl::names_another_user(own_(), cached))
         return false;
     cached.ssl_required |= entry.secure && !is_https(message_.url);
     if (borrows) {
@@ -87,10 +78,12 @@ bool Connect_message_sm::check_for_cached_credential_() {
             take_over_sign_in(values, cached);
             values.borrowed_token = cached.token;
         };
-        if (!identities_().store_sign_in(message_.credentials, origin, borrow))
+        if (!identities_().store_sign_in(message_.credentials, origin, message_.url, borrow))
             return false;
     } else if (message_.credentials && cached.ssl_required) {
-        message_.credentials->set_ssl_required(true); // their tiles follow suit
+        message_.credentials->update_at(message_.url, [](Server_sign_in& sign_in) {
+            sign_in.ssl_required = true; // their tiles follow suit
+        });
     }
     token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required, origin};
     return true;
@@ -101,10 +94,7 @@ void Connect_message_sm::invalid_cached_token() {
     identities_().remove_stale_credential(resource_(), token_.value);
     if (message_.credentials) {
         message_.credentials->discard_token(token_.value);
-        message_.credentials->update([&](Credential_values& values) {
-            if (!values.is_oauth())
-                values.token_service_url.clear();
-        });
+        forget_token_service_();
     }
 }
 
@@ -181,7 +171,7 @@ void Connect_message_sm::take_portal_token_() {
     if (!portal.credentials)
         return;
     portal_sign_in_ = identities_().origin_of(portal.credentials);
-    const Credential_values values = portal.credentials->values();
+    const Credential_values values = portal.values();
     if (const QString token = values.valid_portal_token(); !token.isEmpty()) {
         portal_token_ = {token, values.referer,
                          values.portal_token.isEmpty() ? values.token_expiry
@@ -197,9 +187,9 @@ void Connect_message_sm::take_portal_token_() {
 
 // The portal has withdrawn its token before its time.
 void Connect_message_sm::forget_portal_token_() {
-    if (const Shared_credentials portal = portal_credential_().credentials) {
-        identities_().remove_stale_credential(owning_system_, portal->token());
-        portal->discard_token(portal_token_->value);
+    if (const Identity_manager_impl::Entry portal = portal_credential_(); portal.credentials) {
+        identities_().remove_stale_credential(owning_system_, portal.values().token);
+        portal.credentials->discard_token(portal_token_->value);
     }
     portal_token_.reset();
     portal_sign_in_.reset();
@@ -215,10 +205,9 @@ Identity_manager_impl::Entry
 Connect_message_sm::if_of_portal_(const Identity_manager_impl::Entry& entry) const {
     if (!is_at_portal_(token_service_))
         return {};
-    const QUrl owner(entry.credentials.values().owning_system_URL);
-    const bool is_anothers = Identity_manager_impl::names_another_user(
-        message_.credentials.values(), entry.credentials.values());
-    return !is_anothers && is_same_site(owner, QUrl(owning_system_))
+    const Credential_values cached = entry.values();
+    const bool is_anothers = Identity_manager_impl::names_another_user(own_(), cached);
+    return !is_anothers && site_of(QUrl(cached.owning_system_URL)) == site_of(QUrl(owning_system_))
                ? entry
                : Identity_manager_impl::Entry();
 }
@@ -227,8 +216,8 @@ Connect_message_sm::if_of_portal_(const Identity_manager_impl::Entry& entry) con
 // or a server could have the portal's token sent to itself, or plant its own in the cache.
 bool Connect_message_sm::is_at_portal_(const QUrl& url) const {
     const QUrl portal(owning_system_);
-    return !owning_system_.isEmpty() &&
-           (is_same_site(url, portal) || (is_hosted_portal_() && is_in_hosted_portal_domain(url)));
+    return !owning_system_.isEmpty() && (site_of(url) == site_of(portal) ||
+                                         (is_hosted_portal_() && is_in_hosted_portal_domain(url)));
 }
 
 bool Connect_message_sm::is_hosted_portal_() const {
@@ -236,15 +225,14 @@ bool Connect_message_sm::is_hosted_portal_() const {
 }
 
 bool Connect_message_sm::may_borrow_sign_in_() const {
-    const Credential_values own = message_.credentials.values();
-    const Credential_values cached = identities_().entry(resource_()).credentials.values();
+    const Credential_values own = own_();
+    const Credential_values cached = identities_().entry(resource_()).values();
     const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
                            refused_tokens_.size() < max_refused_tokens &&
                            !Identity_manager_impl::names_another_user(own, cached);
     // An account gets itself a token once the request begins anew.
     const bool is_account = cached.token.isEmpty() && cached.has_account() && !own.has_account();
-    return is_usable || is_account ||
-           !portal_credential_().credentials.values().valid_portal_token().isEmpty();
+    return is_usable || is_account || !portal_credential_().values().valid_portal_token().isEmpty();
 }
 
 } // namespace VorlRuntimeQt

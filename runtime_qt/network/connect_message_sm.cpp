@@ -130,7 +130,7 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     since_asked.start();
     for (auto pause = pause_after_(outcome, since_asked); pause.count() > 0;
          pause = pause_after_(outcome, since_asked)) {
-        qInfo("%s is busy, and is asked again in %lld s.", qUtf8Printable(request.url.authority()),
+        qInfo("%s is busy, and is asked again in %lld s.", qUtf8Printable(request.url.host()),
               static_cast<long long>(pause.count() / 1000));
         co_await pause_for(pause);
         outcome.reset();
@@ -220,8 +220,7 @@ Http_request Connect_message_sm::with_token_(Http_request request) const {
     if (message_.wants_json || !token_.value.isEmpty())
         AddUrlQueryItem(request.url, QStringLiteral("f"), QStringLiteral("json"));
     request.add_token(token_.value, token_.https_only);
-    request.referer =
-        token_.referer.isEmpty() ? message_.credentials.values().referer : token_.referer;
+    request.referer = token_.referer.isEmpty() ? own_().referer : token_.referer;
     return request;
 }
 

@@ -95,6 +95,11 @@ private:
     [[noreturn]] void fail_(const ServiceError& error);
     [[noreturn]] void fail_without_answer_(const char* reason);
     QString resource_() const;
+    // What the credentials know of whom they sign in at.
+    Credential_values own_() const { return message_.credentials.values_at(place_()); }
+    QUrl place_() const {
+        return renewing_ == Renewing::portal ? QUrl(owning_system_) : message_.url;
+    }
     static Identity_manager_impl& identities_() { return *Identity_manager_impl::instance_impl(); }
 
     // Getting a token: token_authentication.cpp.
@@ -104,12 +109,14 @@ private:
     Job<> read_info_page_();
     Job<> get_token_();
     Job<bool> sign_in_at_token_service_();
+    void fail_for_want_of_info_page_();
     Http_request token_request_();
     Job<> token_server();
     Job<bool> is_token_of_user_();
-    void store_token_();
-    void store_sign_in_(const Identity_manager_impl::Origin& origin,
+    void store_token_(const QUrl& server);
+    void store_sign_in_(const Identity_manager_impl::Origin& origin, const QUrl& server,
                         const std::function<void(Credential_values&)>& change);
+    void forget_token_service_();
     void invalid_token();
     void secured_service();
 
@@ -131,6 +138,7 @@ private:
     void begin_attempt_();
     Job<> begin_sign_in_();
     Job<> invalid_credentials();
+    void leave_credentials_of_others_();
     bool begin_question_();
     Job<> join_question_();
     Job<> wait_for_application_(Wait& wait);
@@ -203,6 +211,7 @@ private:
     Identity_manager_impl::Sign_in sign_in_; // what it has come to so far
     // Over when another request's sign-in at this server has ended since the attempt began.
     std::unique_ptr<Wait> others_;
+    std::shared_ptr<UserCredentials> asked_credentials_; // if not the message's own
     Identity_manager_impl::Sign_in others_sign_in_;
     bool is_credential_cached_ = false; // since the attempt began
 

@@ -3,7 +3,10 @@
 
 #include "runtime_qt/network/connect_message_sm.h"
 
+#include "runtime_qt/network/transport/urls.h"
+
 #include <QElapsedTimer>
+#include <QScopeGuard>
 
 #include <limits>
 
@@ -25,7 +28,7 @@ bool concerns(const Identity_manager_impl::Sign_in& sign_in, const Credential_va
 
 // From here on the request notes what others at its server come to: that may serve it too.
 void Connect_message_sm::begin_attempt_() {
-    tried_ = message_.credentials.values();
+    tried_ = own_();
     sign_in_ = {};
     token_ = {};
     portal_token_.reset();
@@ -56,7 +59,7 @@ Job<> Connect_message_sm::begin_sign_in_() {
         co_await signal_of(others_.get(), &QTimer::timeout);
     if (is_asking_)
         throw Begin_anew(); // with what the application has answered
-    if (others_sign_in_.is_being_asked && concerns(others_sign_in_, message_.credentials.values()))
+    if (others_sign_in_.is_being_asked && concerns(others_sign_in_, own_()))
         co_await join_question_();
     else
         learn_from_others_();
@@ -68,7 +71,9 @@ Job<> Connect_message_sm::invalid_credentials() {
     if (renewing_ != Renewing::nothing)
         fail_();
     co_await begin_sign_in_();
-    const Credential_values refused = message_.credentials.values();
+    leave_credentials_of_others_();
+    identities_().begin_at(message_.url, message_.credentials);
+    const Credential_values refused = own_();
     // The same account may be given again, for it has not been refused.
     const bool is_withheld = identities_().is_password_withheld(message_.url, refused.username);
     sign_in_ = {reply_bytes_, refused.username, refused.password};
@@ -78,7 +83,7 @@ Job<> Connect_message_sm::invalid_credentials() {
     }
     Wait wait;
     const auto on_changed = [&] {
-        const Credential_values now = message_.credentials->values();
+        const Credential_values now = own_();
         if ((is_withheld || !now.is_equivalent(tried_)) &&
             now.username.isEmpty() == now.password.isEmpty())
             wait.end();
@@ -87,7 +92,7 @@ Job<> Connect_message_sm::invalid_credentials() {
             on_changed, Qt::QueuedConnection);
 
     // The application may have answered another request's question while this one was under way.
-    const Credential_values now = message_.credentials->values();
+    const Credential_values now = own_();
     if (now.has_account() && (now.username != tried_.username || now.password != tried_.password))
         co_return;
     if (!begin_question_()) {
@@ -97,9 +102,20 @@ Job<> Connect_message_sm::invalid_credentials() {
     // Credentials take no account while they hold a token.
     if (now.has_account() || !now.has_valid_token() || refused_tokens_.contains(now.token))
         message_.credentials->discard_token(now.token);
-    tried_ = message_.credentials->values();
+    tried_ = own_();
     tried_.username = now.username;
     tried_.password = now.password;
+    message_.credentials->update([&](Credential_values& values) {
+        values.asked_sites = QStringList(site_of(message_.url));
+        values.is_being_asked = true;
+    });
+    const auto end_question = qScopeGuard([asked = message_.credentials] {
+        asked->update([](Credential_values& values) {
+            values.is_being_asked = false;
+            if (!values.has_account())
+                values.asked_sites.clear();
+        });
+    });
     identities_().ask_for_credentials(resource_(), message_.credentials);
     try {
         co_await wait_for_application_(wait);
@@ -107,10 +123,22 @@ Job<> Connect_message_sm::invalid_credentials() {
         identities_().forget_refused_answer(message_.credentials, refused);
         throw;
     }
-    if (message_.credentials.values().has_account()) {
+    if (const Credential_values answer = own_(); answer.has_account()) {
         identities_().note_answer(message_.credentials);
-        identities_().allow_password(message_.url);
+        identities_().allow_password(message_.url, answer.username);
     }
+}
+
+// An application may use the same credentials at several servers, and answer the question of only
+// one. The others' questions then come with credentials of their own, from which these borrow.
+void Connect_message_sm::leave_credentials_of_others_() {
+    const QStringList asked = message_.credentials.values().asked_sites;
+    if (asked.isEmpty() || asked.contains(site_of(message_.url)) ||
+        !identities_().auto_cache_credentials())
+        return;
+    asked_credentials_.reset(new UserCredentials, [](auto* own) { own->deleteLater(); });
+    asked_credentials_->moveToThread(IdentityManager::instance()->thread());
+    message_.credentials = asked_credentials_.get();
 }
 
 // From here on others may sign in at the server. Returns whether this request is the one to ask.
@@ -191,7 +219,7 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
 void Connect_message_sm::learn_from_others_() {
     const Identity_manager_impl::Sign_in& outcome = others_sign_in_;
     // After a question without an answer, nobody has been asked for this request yet.
-    const Credential_values own = message_.credentials.values();
+    const Credential_values own = own_();
     if (outcome.is_unanswered || outcome.refusal.isEmpty() || !concerns(outcome, own))
         return;
     reply_bytes_ = outcome.refusal;

@@ -109,7 +109,7 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
     state.bytes = 0;
     state.item_id = report_upload_(file.size(), file.pos()).item_id();
     if (token_.value.isEmpty()) { // the registration needed none, but the parts may
-        const Credential_values held = message_.credentials.values();
+        const Credential_values held = own_();
         token_ = {held.token, held.referer, held.token_expiry, held.ssl_required};
     }
 }

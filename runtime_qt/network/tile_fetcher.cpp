@@ -71,7 +71,7 @@ void Tile_fetcher::send_waiting_() {
         if (is_signing_in_(*job))
             continue;
         running_.splice(running_.end(), waiting_, job);
-        job->token = job->message.credentials ? job->message.credentials->token() : QString();
+        job->token = job->message.credentials.values_at(QUrl(job->message.url)).token;
         Http_request request = request_for_(*job);
         request.max_reply_bytes = is_image_request(job->message) ? Http_request::largest_image_bytes
                                                                  : Http_request::largest_tile_bytes;
@@ -146,7 +146,7 @@ void Tile_fetcher::on_token_refused_(Jobs::iterator job) {
     if (!message.credentials || message.layer_kind == Tiled_layer_type::Url_tile)
         return answer_(running_, job, Message_status::failed);
 
-    const Credential_values now = message.credentials->values();
+    const Credential_values now = message.credentials.values_at(QUrl(message.url));
     const bool renewed = !now.token.isEmpty() && now.token != job->token;
     const Sign_in& sign_in = sign_ins_[message.url];
     // While tiles are being sent again, the token is a new one: another would not help.
@@ -210,7 +210,8 @@ void Tile_fetcher::on_signed_in_(const QString& url, const Connect_message& outc
 }
 
 void Tile_fetcher::pause_sign_in_(const QString& url, const Shared_credentials& credentials) {
-    sign_ins_[url] = {nullptr, QDeadlineTimer(pause_after_failed_sign_in), credentials.values()};
+    sign_ins_[url] = {nullptr, QDeadlineTimer(pause_after_failed_sign_in),
+                      credentials.values_at(QUrl(url))};
 }
 
 // The receiver may ask for more, so everything is in order before it is called.

@@ -78,7 +78,7 @@ Job<> Connect_message_sm::authentication_required(Http_request request) {
 
 // Credentials that hold nothing but a token have no way to sign in: the token is all they offer.
 bool Connect_message_sm::take_given_token_() {
-    const Credential_values given = message_.credentials.values();
+    const Credential_values given = own_();
     if (is_borrowed(given)) {
         message_.credentials->discard_token(given.token);
         return false;
@@ -93,7 +93,8 @@ bool Connect_message_sm::take_given_token_() {
 
 // Finds the token service, and the portal that the server belongs to.
 Job<> Connect_message_sm::info_page() {
-    const Credential_values values = message_.credentials.values();
+    identities_().begin_at(message_.url, message_.credentials);
+    const Credential_values values = own_();
     token_service_ = QUrl(values.token_service_url);
     owning_system_ = values.owning_system_URL;
     is_token_service_guessed_ = false;
@@ -104,7 +105,9 @@ Job<> Connect_message_sm::info_page() {
         token_service_ = with_https(token_service_);
     if (message_.credentials) {
         message_.credentials->set_authentication_type(AuthenticationType::Token);
-        message_.credentials->set_owning_system_URL(owning_system_);
+        message_.credentials->update_at(message_.url, [&](Server_sign_in& sign_in) {
+            sign_in.owning_system_URL = owning_system_;
+        });
     }
 }
 
@@ -172,9 +175,9 @@ Job<> Connect_message_sm::get_token_() {
                 continue; // without the portal's token
             issuer = token_service_;
         }
-        store_token_();
         const bool is_portals_own = message_.credentials && !portal_token_ &&
                                     is_at_portal_(issuer) && is_at_portal_(token_service_);
+        store_token_(is_portals_own ? QUrl(owning_system_) : message_.url);
         if (!is_portals_own)
             co_return;
 
@@ -192,14 +195,18 @@ Job<> Connect_message_sm::get_token_() {
 
 // For an account, or for the portal's token. False if the portal has withdrawn that.
 Job<bool> Connect_message_sm::sign_in_at_token_service_() {
-    const Credential_values shown = message_.credentials.values();
+    const Credential_values shown = own_();
     const Http_request request = token_request_();
     Reply_code code = Reply_code::authentication_required;
     // Whoever answers by http also names the token service.
-    const bool is_withheld = shown.has_account() && !is_https(message_.url) &&
-                             identities_().withhold_password(message_.url, shown.username);
-    if (is_withheld)
-        message_.credentials->set_token_service_url({});
+    const bool is_open = !is_https(message_.url) && (!portal_token_ || is_hosted_portal_());
+    const QString username = shown.has_account() ? shown.username : QString();
+    const bool is_withheld =
+        is_open && identities_().withhold_password(message_.url, username, token_service_);
+    if (is_withheld) {
+        forget_token_service_();
+        fail_for_want_of_info_page_();
+    }
     if (!is_withheld && (portal_token_ || shown.has_account()))
         code = co_await send_(request);
     else // there is nothing to sign in with
@@ -221,14 +228,22 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
         fail_for_want_of_sign_in_();
     }
     if (code != Reply_code::ok) {
-        if (!info_failure_.isEmpty()) { // the guess was wrong, and the page may come next time
-            reply_bytes_ = info_failure_;
-            message_.unanswered = message_.lost = true;
-        }
+        fail_for_want_of_info_page_();
         fail_();
     }
     co_await token_server();
+    if (is_open && shown.has_account() && is_https(token_service_))
+        identities_().note_hidden_password(message_.url, username, token_service_);
     co_return true;
+}
+
+// Does nothing if there was one. Otherwise the guess was wrong, and the page may come next time.
+void Connect_message_sm::fail_for_want_of_info_page_() {
+    if (info_failure_.isEmpty())
+        return;
+    reply_bytes_ = info_failure_;
+    message_.unanswered = message_.lost = true;
+    fail_();
 }
 
 Http_request Connect_message_sm::token_request_() {
@@ -237,9 +252,12 @@ Http_request Connect_message_sm::token_request_() {
     if (portal_token_ && portal_token_->https_only)
         token_service_ = with_https(token_service_);
 
-    const Credential_values values = message_.credentials.values();
-    if (message_.credentials && !values.is_oauth() && !is_token_service_guessed_)
-        message_.credentials->set_token_service_url(token_service_.toString());
+    const Credential_values values = own_();
+    if (message_.credentials && !values.is_oauth() && !is_token_service_guessed_) {
+        message_.credentials->update_at(place_(), [&](Server_sign_in& sign_in) {
+            sign_in.token_service_url = token_service_.toString();
+        });
+    }
 
     const QString referer = ServiceAddresses::runtime_referer;
     const bool shows_account = !portal_token_ || is_hosted_portal_();
@@ -315,21 +333,25 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
 }
 
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.
-void Connect_message_sm::store_token_() {
+void Connect_message_sm::store_token_(const QUrl& server) {
     if ((portal_sign_in_ && *portal_sign_in_) || (own_sign_in_ && *own_sign_in_))
         fail_(Identity_manager_impl::signed_out_error());
     token_.https_only |= moved_to_https_;
     if (!message_.credentials)
         return;
     store_sign_in_(
-        portal_sign_in_ ? portal_sign_in_ : own_sign_in_, [&](Credential_values& values) {
+        portal_sign_in_ ? portal_sign_in_ : own_sign_in_, server, [&](Credential_values& values) {
             values.token = token_.value;
             values.referer = token_.referer;
             values.token_expiry = token_.expiry;
             values.ssl_required = token_.https_only;
             values.authentication_type = AuthenticationType::Token;
-            if (is_token_service_guessed_ && !values.is_oauth())
+            if (!values.asked_sites.isEmpty() && !values.asked_sites.contains(site_of(server)))
+                values.asked_sites.append(site_of(server));
+            if (!values.is_oauth()) {
                 values.token_service_url = token_service_.toString();
+                values.owning_system_URL = owning_system_;
+            }
             // These credentials may be the portal's cached ones, and its next server needs that
             // token.
             values.portal_token = portal_token_ ? portal_token_->value : QString();
@@ -339,9 +361,18 @@ void Connect_message_sm::store_token_() {
 }
 
 void Connect_message_sm::store_sign_in_(const Identity_manager_impl::Origin& origin,
+                                        const QUrl& server,
                                         const std::function<void(Credential_values&)>& change) {
-    if (!identities_().store_sign_in(message_.credentials, origin, change))
+    if (!identities_().store_sign_in(message_.credentials, origin, server, change))
         fail_(Identity_manager_impl::signed_out_error());
+}
+
+// The next sign-in asks the server's information page anew.
+void Connect_message_sm::forget_token_service_() {
+    if (message_.credentials.values().is_oauth())
+        return;
+    message_.credentials->update_at(
+        place_(), [](Server_sign_in& sign_in) { sign_in.token_service_url.clear(); });
 }
 
 // The service has refused a new token. Fails, unless another may do better.
@@ -350,14 +381,13 @@ void Connect_message_sm::invalid_token() {
         message_.credentials->discard_token(token_.value);
         if (message_.credentials->values().is_oauth())
             return invalid_oauth_token_();
-        message_.credentials->set_token_service_url({});
+        forget_token_service_();
     }
     fail_();
 }
 
 void Connect_message_sm::secured_service() {
-    if (identities_().auto_cache_credentials() && message_.credentials &&
-        !is_borrowed(message_.credentials.values())) {
+    if (identities_().auto_cache_credentials() && message_.credentials && !is_borrowed(own_())) {
         const QUrl resource(resource_());
         identities_().set_credential(
             message_.credentials, (token_.https_only ? with_https(resource) : resource).toString());

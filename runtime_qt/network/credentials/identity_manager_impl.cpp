@@ -25,10 +25,10 @@ void forget_foreign_token(User_credentials_impl& credentials, const QString& for
 }
 
 // Without a question to the application.
-bool can_get_token(const Shared_credentials& credentials) {
-    const Credential_values values = credentials.values();
+bool can_get_token(const Identity_manager_impl::Entry& entry) {
+    const Credential_values values = entry.values();
     const bool is_app = values.oauth_client_info.oAuthMode() == OAuthMode::App;
-    return credentials.owner() &&
+    return entry.credentials.owner() &&
            (values.is_oauth() ? is_app || !values.refresh_token.isEmpty() : values.has_account());
 }
 
@@ -51,6 +51,10 @@ QStringList resolved(const QStringList& path) {
         }
     }
     return parts;
+}
+
+QString taker_of(const QUrl& token_service) {
+    return token_service.isEmpty() ? QString() : server_of(token_service);
 }
 
 QString context_of(const QUrl& url, const QStringList& parts) {
@@ -140,8 +144,7 @@ Identity_manager_impl::Entry Identity_manager_impl::entry(const QString& url) co
 Identity_manager_impl::Entry Identity_manager_impl::renewable_entry(const QString& url) const {
     const std::lock_guard lock(mutex_);
     const auto found = cache_.find(key_(url));
-    return found != cache_.end() && found->second.is_stale &&
-                   can_get_token(found->second.credentials)
+    return found != cache_.end() && found->second.is_stale && can_get_token(found->second)
                ? found->second
                : Entry();
 }
@@ -211,10 +214,10 @@ void Identity_manager_impl::remove_stale_credential(const QString& url, const QS
     const auto found = cache_.find(key);
     if (found == cache_.end())
         return;
-    const QString held = found->second.credentials->token();
+    const QString held = found->second.values().token;
     if (!held.isEmpty() && held != token)
         return;
-    if (can_get_token(found->second.credentials))
+    if (can_get_token(found->second))
         found->second.is_stale = true;
     else
         cache_.erase(found);
@@ -227,11 +230,11 @@ Identity_manager_impl::Tie& Identity_manager_impl::tie_(const Shared_credentials
     std::erase_if(ties_, [](const auto& item) {
         const Tie& tie = item.second;
         return !tie.credentials.owner() &&
-               (tie.is_source ? tie.origin.use_count() == 1
+               (tie.is_source ? tie.origin.use_count() == 2 // with `own`
                               : !tie.credentials->values().has_valid_token());
     });
-    const Tie own{credentials, std::make_shared<std::atomic<bool>>(false), true, {}};
-    return ties_.emplace(credentials.get(), own).first->second;
+    const Origin own = std::make_shared<std::atomic<bool>>(false);
+    return ties_.emplace(credentials.get(), Tie{credentials, own, true, {}, own}).first->second;
 }
 
 Identity_manager_impl::Origin
@@ -241,25 +244,39 @@ Identity_manager_impl::origin_of(const Shared_credentials& credentials) {
 }
 
 bool Identity_manager_impl::store_sign_in(const Shared_credentials& holder, const Origin& origin,
+                                          const QUrl& url,
                                           const std::function<void(Credential_values&)>& change) {
     const std::lock_guard lock(mutex_);
     if (*origin)
         return false;
-    holder->update(change);
+    const Origin present = tie_(holder).origin;
+    holder->update([&](Credential_values& values) {
+        values.move_to(url, present);
+        change(values);
+        values.site = site_of(url);
+    });
     if (Tie& tie = tie_(holder); !tie.is_source || tie.origin != origin)
-        tie = {holder, origin, false, holder->token()};
+        tie = {holder, origin, false, holder->token(), tie.own};
     return true;
+}
+
+void Identity_manager_impl::begin_at(const QUrl& url, const Shared_credentials& credentials) {
+    if (!credentials)
+        return;
+    const std::lock_guard lock(mutex_);
+    const Origin origin = tie_(credentials).origin;
+    credentials->update([&](Credential_values& values) { values.move_to(url, origin); });
 }
 
 void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
     std::vector<Shared_credentials> holders;
     std::unique_lock lock(mutex_);
-    const Origin origin = tie_(credentials).origin;
-    *origin = true;
+    const Tie ended = tie_(credentials);
+    *ended.origin = *ended.own = true;
     ++ended_origin_count_;
     std::erase_if(ties_, [&](const auto& item) {
         const Tie& tie = item.second;
-        if (tie.origin != origin)
+        if (!*tie.origin)
             return false;
         std::erase_if(
             cache_, [&](const auto& entry) { return entry.second.credentials == tie.credentials; });
@@ -306,7 +323,7 @@ void Identity_manager_impl::keep_http_account(const Shared_credentials& credenti
                                               const QUrl& url) {
     const QString server = key_(url.toString());
     const std::lock_guard lock(mutex_);
-    const Credential_values taken = credentials.values();
+    const Credential_values taken = credentials.values_at(url);
     if (taken.has_account() && std::ranges::count(answered_, credentials) > 0)
         http_accounts_[server] = {taken.username, taken.password, url};
 }
@@ -319,7 +336,7 @@ Identity_manager_impl::http_account_(const QUrl& url) const {
     const auto cached = cache_.find(server);
     if (cached == cache_.end())
         return std::nullopt;
-    const Credential_values values = cached->second.credentials.values();
+    const Credential_values values = cached->second.values();
     // An account that has got a token may be that of a portal elsewhere.
     if (!values.has_account() || values.authentication_type == AuthenticationType::Token)
         return std::nullopt;
@@ -341,10 +358,12 @@ bool Identity_manager_impl::take_http_account(const Shared_credentials& credenti
         return false;
     const bool is_answer = std::ranges::count(answered_, credentials) > 0;
     const bool is_taken = credentials->update([&](Credential_values& values) {
-        if (!is_refused(values) || (values.has_account() && !is_answer) || values.is_oauth())
+        const Credential_values own = values.at(url);
+        if (!is_refused(own) || (own.has_account() && !is_answer) || own.is_oauth())
             return false;
         values.username = account->username;
         values.password = account->password;
+        values.asked_sites = QStringList(site_of(url));
         return true;
     });
     if (is_taken)
@@ -352,31 +371,36 @@ bool Identity_manager_impl::take_http_account(const Shared_credentials& credenti
     return is_taken;
 }
 
-void Identity_manager_impl::note_hidden_password(const QUrl& url, const QString& username) {
+void Identity_manager_impl::note_hidden_password(const QUrl& url, const QString& username,
+                                                 const QUrl& token_service) {
     const std::lock_guard lock(mutex_);
-    hidden_passwords_[{server_of(url), username}] = false;
+    hidden_passwords_[{server_of(url), username}] = taker_of(token_service);
+    demands_.erase(server_of(url));
 }
 
-bool Identity_manager_impl::withhold_password(const QUrl& url, const QString& username) {
+bool Identity_manager_impl::withhold_password(const QUrl& url, const QString& username,
+                                              const QUrl& token_service) {
     const std::lock_guard lock(mutex_);
-    const auto hidden = hidden_passwords_.find({server_of(url), username});
-    if (hidden == hidden_passwords_.end())
-        return false;
-    hidden->second = true;
-    return true;
+    demands_[server_of(url)] = taker_of(token_service);
+    return is_password_withheld_(url, username);
 }
 
 bool Identity_manager_impl::is_password_withheld(const QUrl& url, const QString& username) const {
     const std::lock_guard lock(mutex_);
-    const auto hidden = hidden_passwords_.find({server_of(url), username});
-    return hidden != hidden_passwords_.end() && hidden->second;
+    return is_password_withheld_(url, username);
 }
 
-void Identity_manager_impl::allow_password(const QUrl& url) {
+bool Identity_manager_impl::is_password_withheld_(const QUrl& url, const QString& username) const {
+    const auto demand = demands_.find(server_of(url));
+    const auto hidden = hidden_passwords_.find({server_of(url), username});
+    return demand != demands_.end() && hidden != hidden_passwords_.end() &&
+           (demand->second.isEmpty() || demand->second != hidden->second);
+}
+
+void Identity_manager_impl::allow_password(const QUrl& url, const QString& username) {
     const std::lock_guard lock(mutex_);
-    std::erase_if(hidden_passwords_, [server = server_of(url)](const auto& hidden) {
-        return hidden.first.first == server && hidden.second;
-    });
+    if (demands_.erase(server_of(url)) > 0)
+        hidden_passwords_.erase({server_of(url), username});
 }
 
 void Identity_manager_impl::end_session() {
@@ -419,7 +443,7 @@ void Identity_manager_impl::note_lack(const Shared_credentials& credentials,
         return each.credentials == credentials && each.server == server;
     });
     if (lack == lacks_.end())
-        lack = lacks_.insert(lack, {credentials, server, {}});
+        lack = lacks_.insert(lack, {credentials, QUrl(resource), server, {}});
     lack->known_tokens += refused;
 }
 
@@ -432,14 +456,14 @@ void Identity_manager_impl::look_for_sign_in(const Shared_credentials& credentia
 }
 
 bool Identity_manager_impl::end_lack_(Lack& lack) const {
-    const Credential_values own = lack.credentials.values();
+    const Credential_values own = lack.credentials.values_at(lack.url);
     for (const QString& server : {lack.server, key_(own.owning_system_URL)}) {
         const auto found = cache_.find(server);
         if (found == cache_.end() || found->second.is_stale)
             continue;
-        const Credential_values cached = found->second.credentials.values();
+        const Credential_values cached = found->second.values();
         QString token = cached.valid_portal_token();
-        if (token.isEmpty() && can_get_token(found->second.credentials))
+        if (token.isEmpty() && can_get_token(found->second))
             token = mark_of(cached);
         if (token.isEmpty() || lack.known_tokens.contains(token) || names_another_user(own, cached))
             continue;

@@ -25,6 +25,9 @@ public:
         bool secure = false;
         bool is_stale = false; // its token is no longer taken; see `renewable_entry`
         QUrl url;              // that it was stored for
+
+        // The credentials as that server knows them, which may be in use at others too.
+        Credential_values values() const { return credentials.values_at(url); }
     };
 
     static Identity_manager_impl* instance_impl();
@@ -64,10 +67,13 @@ public:
     using Origin = std::shared_ptr<std::atomic<bool>>;
     // The sign-in that the token of these credentials comes from: their own, unless noted.
     Origin origin_of(const Shared_credentials& credentials);
-    // Has `change` put into `holder` what the sign-in `origin` has yielded. If that is over,
-    // returns false and changes nothing.
-    bool store_sign_in(const Shared_credentials& holder, const Origin& origin,
+    // Has `change` put into `holder` what the sign-in `origin` has yielded for the server of `url`.
+    // If that is over, returns false and changes nothing.
+    bool store_sign_in(const Shared_credentials& holder, const Origin& origin, const QUrl& url,
                        const std::function<void(Credential_values&)>& change);
+    // These, which may be null, are about to sign in at the server of `url`. What they know of
+    // another one is not for this.
+    void begin_at(const QUrl& url, const Shared_credentials& credentials);
     // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
     // and all leave the cache. The credentials that have signed in by themselves keep their token.
     void end_origin(const Shared_credentials& credentials);
@@ -86,13 +92,18 @@ public:
     bool take_http_account(const Shared_credentials& credentials, const QUrl& url,
                            const Credential_values& refused);
     // Anybody in the same network can answer in the place of a server that is asked by http, and
-    // ask for the password in clear. So a user's password that the server has taken hidden, as
-    // Digest hides it, is withheld from such a demand until the application has answered anew.
-    void note_hidden_password(const QUrl& url, const QString& username);
-    // For such a demand. Returns whether the password is to be withheld.
-    bool withhold_password(const QUrl& url, const QString& username);
+    // ask for the password in clear, or name a token service of his own. So a user's password that
+    // has been taken hidden, by Digest or by a token service with https, is withheld from any other
+    // demand until the application has answered that.
+    void note_hidden_password(const QUrl& url, const QString& username,
+                              const QUrl& token_service = {});
+    // Notes a demand, which names a token service or wants the password in clear. Returns whether
+    // that is to be withheld. The user name may be empty, if there is no account yet.
+    bool withhold_password(const QUrl& url, const QString& username,
+                           const QUrl& token_service = {});
     bool is_password_withheld(const QUrl& url, const QString& username) const;
-    void allow_password(const QUrl& url);
+    // The application has answered the last demand with this user's account.
+    void allow_password(const QUrl& url, const QString& username);
     // Somebody has left. Forgets such accounts, and emits `signed_out`.
     void end_session();
     // What fails that was under way for somebody who has left.
@@ -165,6 +176,7 @@ private:
         Origin origin;
         bool is_source = false;
         QString token; // that came from it
+        Origin own;    // of what they have got by themselves, at this or another server
     };
 
     struct Http_account {
@@ -175,7 +187,8 @@ private:
 
     struct Lack {
         Shared_credentials credentials;
-        QString server; // a cache key
+        QUrl url;
+        QString server; // its cache key
         QStringList known_tokens;
         bool is_awaited = false;
     };
@@ -183,6 +196,7 @@ private:
     static QString key_(const QString& url);
     std::optional<Http_account> http_account_(const QUrl& url) const;
     void note_answer_(const Shared_credentials& credentials);
+    bool is_password_withheld_(const QUrl& url, const QString& username) const;
     Tie& tie_(const Shared_credentials& credentials);
     bool end_lack_(Lack& lack) const;
     void end_lacks_();
@@ -199,8 +213,9 @@ private:
     std::vector<Shared_credentials> answered_;
     std::vector<std::unique_ptr<UserCredentials>> adopted_;
     std::map<QString, Http_account> http_accounts_; // by server
-    // By server and user name: whether it is withheld.
-    std::map<std::pair<QString, QString>, bool> hidden_passwords_;
+    // By server and user name: the token service that has taken it, or none for Digest.
+    std::map<std::pair<QString, QString>, QString> hidden_passwords_;
+    std::map<QString, QString> demands_; // by server: likewise, or none for a password in clear
     std::vector<Lack> lacks_;
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;

@@ -2,17 +2,17 @@
 
 #include "runtime_qt/network/credentials/user_credentials.h"
 
+#include <QStringList>
+
 #include <atomic>
+#include <map>
+#include <memory>
 #include <mutex>
 
 namespace VorlRuntimeQt {
 
-// Everything that credentials hold, at one moment.
-struct Credential_values {
-    QString username;
-    QString password;
-    AuthenticationType authentication_type = AuthenticationType::NoType;
-
+// What credentials know of one server, and have got there.
+struct Server_sign_in {
     QString token;
     QString referer; // that the token is bound to
     QDateTime token_expiry;
@@ -24,6 +24,25 @@ struct Credential_values {
     // The portal's own token, once `token` is one that it was exchanged for.
     QString portal_token;
     QDateTime portal_token_expiry;
+};
+
+// Everything that credentials hold, at one moment.
+struct Credential_values : Server_sign_in {
+    QString username;
+    QString password;
+    AuthenticationType authentication_type = AuthenticationType::NoType;
+
+    // Which server the sign-in is for, as `site_of` names it. Empty for what the application has
+    // given: that goes to every server at which it uses the credentials.
+    QString site;
+    QString given_token_service;
+    // The server whose question the account answers, and the portal that has taken it for that: it
+    // goes to no other. Empty for an account that the application has given unasked.
+    QStringList asked_sites;
+    bool is_being_asked = false;
+    // At the other servers. True once it is over, as Identity_manager_impl::Origin tells.
+    using Former_sign_in = std::pair<Server_sign_in, std::shared_ptr<std::atomic<bool>>>;
+    std::map<QString, Former_sign_in> elsewhere;
 
     OAuthClientInfo oauth_client_info;
     QString oauth_code;
@@ -37,6 +56,15 @@ struct Credential_values {
     bool has_valid_token() const;
     // The token to show the owning portal; empty when there is none or it has expired.
     QString valid_portal_token() const;
+
+    // With the account and the sign-in for the server of `url`, which may be none. An OAuth
+    // client's portal serves all servers.
+    Credential_values at(const QUrl& url) const;
+    // Null if they know nothing of that server.
+    Server_sign_in* sign_in_at(const QUrl& url);
+    // From now on the sign-in is the one at that server, which has yet to begin. The present one,
+    // which ends with `origin`, is kept.
+    void move_to(const QUrl& url, const std::shared_ptr<std::atomic<bool>>& origin);
 
     // Compares what the public class shows, except for the expiry.
     bool is_equivalent(const Credential_values& other) const;
@@ -66,6 +94,14 @@ public:
         return change(values_);
     }
 
+    // Changes what they know of the server of `url`, if that is anything.
+    template <class Change>
+    void update_at(const QUrl& url, Change change) {
+        const std::lock_guard lock(mutex_);
+        if (Server_sign_in* const sign_in = values_.sign_in_at(url))
+            change(*sign_in);
+    }
+
     QString token() const { return get_(&Values::token); }
     QString username() const { return get_(&Values::username); }
     QString password() const { return get_(&Values::password); }
@@ -82,7 +118,6 @@ public:
     OAuthClientInfo oauth_client_info() const { return get_(&Values::oauth_client_info); }
 
     void set_referer(const QString& value) { set_(&Values::referer, value); }
-    void set_token_service_url(const QString& value) { set_(&Values::token_service_url, value); }
     void set_owning_system_URL(const QString& value) { set_(&Values::owning_system_URL, value); }
     void set_oauth_code(const QString& value) { set_(&Values::oauth_code, value); }
     void set_refresh_token(const QString& value) { set_(&Values::refresh_token, value); }
@@ -99,7 +134,10 @@ public:
 
     // As the public class describes them.
     void set_user_account(const QString& username, const QString& password);
-    void set_user_token(const QString& token, const QString& referer, const QDateTime& expiry);
+    void set_token_service_url(const QString& url);
+    // A token that came from a server is shown only there.
+    void set_user_token(const QString& token, const QString& referer, const QDateTime& expiry,
+                        const QUrl& server = {});
     void set_oauth_client_info(const OAuthClientInfo& info);
     QString authenticating_host() const;
     std::shared_ptr<User_credentials_impl> clone() const;
@@ -118,14 +156,14 @@ private:
     friend UserCredentials;
     using Values = Credential_values;
 
-    template <class T>
-    T get_(T Values::*field) const {
+    template <class T, class Part>
+    T get_(T Part::*field) const {
         const std::lock_guard lock(mutex_);
         return values_.*field;
     }
 
-    template <class T>
-    void set_(T Values::*field, const T& value) {
+    template <class T, class Part>
+    void set_(T Part::*field, const T& value) {
         const std::lock_guard lock(mutex_);
         values_.*field = value;
     }
@@ -148,9 +186,10 @@ public:
     User_credentials_impl* operator->() const { return impl_.get(); }
     bool operator==(const Shared_credentials&) const = default;
 
-    // These two also answer for null: with no object, and with empty values.
+    // These also answer for null: with no object, and with empty values.
     UserCredentials* owner() const { return impl_ ? impl_->owner() : nullptr; }
     Credential_values values() const { return impl_ ? impl_->values() : Credential_values(); }
+    Credential_values values_at(const QUrl& server) const { return values().at(server); }
 
 private:
     std::shared_ptr<User_credentials_impl> impl_;

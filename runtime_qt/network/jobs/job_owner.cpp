@@ -19,8 +19,8 @@ Credential_values effective_values(const Service_request& service,
     Identity_manager_impl::Entry entry = identities.entry(url);
     if (!entry.credentials)
         entry = identities.renewable_entry(url);
-    const Credential_values own = credentials.values();
-    const Credential_values cached = entry.credentials.values();
+    const Credential_values own = credentials.values_at(service.url());
+    const Credential_values cached = entry.values();
     const bool isOwn = !entry.credentials ||
                        Identity_manager_impl::names_another_user(own, cached) ||
                        (own.has_account() && !cached.has_valid_token());

@@ -253,8 +253,13 @@ private slots:
 
     void aBorrowedSignInIsRenewedWithoutAQuestion() {
         std::atomic<int> questions = 0;
+        UserCredentials atPortal;
         connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&] { ++questions; });
+                [&](auto, UserCredentials* asked) {
+                    ++questions;
+                    if (asked == &atPortal)
+                        asked->setUserAccount("ann", rightPassword);
+                });
         SecuredServer server;
         UserCredentials nobody;
         QVERIFY(isRoads(ask(server.service(), ann.get())));
@@ -288,15 +293,14 @@ private slots:
                 (request.form["username"] == "ann" ? token() : member.token().toUtf8()) + "\"}");
         });
         portal.http.answer("/sharing/rest/community/self", errorReply(498));
-        UserCredentials atPortal, guest;
-        atPortal.setUserAccount("ann", rightPassword);
+        UserCredentials guest;
         QVERIFY(isRoads(ask(member.service(), &atPortal)));
         IdentityManager::removeCredential(member.service().toString());
         QVERIFY(isRoads(ask(member.service(), &guest)));
         ++generation;
         member.expireToken();
         QVERIFY(isRoads(ask(member.service(), &guest)));
-        QCOMPARE(questions, 0);
+        QCOMPARE(questions, 1);
     }
 
     void anAccountInTheCacheAnswersAQuestion() {
@@ -314,6 +318,59 @@ private slots:
         QVERIFY(IdentityManager::setCredential(ann.get(), server.service().toString()));
         QTRY_COMPARE(succeeded, 1);
         QCOMPARE(questions, 1);
+    }
+
+    void credentialsSignInAtEachServerByItself() {
+        SecuredServer first, second;
+        second.expireToken(); // so that its token is another one
+        UserCredentials typed;
+        typed.setUserAccount("ann", "hush-old");
+        QVERIFY(!isRoads(ask(first.service(), &typed)));
+        typed.setUserAccount("ann", rightPassword); // that of the second server
+        QVERIFY(isRoads(ask(second.service(), &typed)));
+        QCOMPARE(first.signIns(), 1);
+        IdentityManager::removeCredential(&typed);
+
+        for (int time = 0; time < 3; ++time) {
+            for (const SecuredServer* const server : {&first, &second}) {
+                QVERIFY(isRoads(ask(server->service(), ann.get())));
+                Http_request tile(server->service("/tile/0/0/0"), ann.get());
+                tile.add_token();
+                QCOMPARE(tile.token, server->token());
+            }
+        }
+        QCOMPARE(first.signIns() + second.signIns(), 4);
+        QCOMPARE(first.http.requestCount("*?token=" + second.token()), 0);
+        QCOMPARE(second.http.requestCount("*?token=" + first.token()), 0);
+    }
+
+    void anAnswerToOneServerGoesToNoOther() {
+        SecuredServer first, second;
+        second.expireToken();
+        UserCredentials shared;
+        bool knowsSecond = false;
+        QStringList questions;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString& url, UserCredentials* asked) {
+                    questions << url;
+                    if (url == first.service().toString() || knowsSecond)
+                        asked->setUserAccount("ann", rightPassword);
+                });
+        QVERIFY(isRoads(ask(first.service(), &shared)));
+        IdentityManager::setChallengeTimeoutSeconds(1);
+        QVERIFY(!isRoads(ask(second.service(), &shared)));
+        QVERIFY(!sawSecret(second.http));
+        knowsSecond = true;
+        for (int time = 0; time < 2; ++time) {
+            for (const SecuredServer* const server : {&second, &first})
+                QVERIFY(isRoads(ask(server->service(), &shared)));
+        }
+        QCOMPARE(questions.size(), 3);
+
+        IdentityManager::removeAllCredentials();
+        knowsSecond = false;
+        QVERIFY(!isRoads(ask(second.service(), &shared)));
+        QVERIFY(!isRoads(ask(second.service())));
     }
 
     void anotherAccountDoesNotActAsTheFirstUser() {
@@ -847,9 +904,40 @@ private slots:
         QCOMPARE(passwordsRead, 0);
 
         isAnswering = true; // with the same account, for that has not been refused
-        QVERIFY(isRoads(ask(services + "One", ann.get())));
+        QVERIFY(isRoads(ask(services + "One", &third)));
         QCOMPARE(questions, 5);
         QVERIFY(passwordsRead > 0);
+    }
+
+    void onlyTheApplicationLetsAPasswordFollowAnotherTokenService() {
+        SecuredServer server;
+        ScriptedServer tokens(ScriptedServer::Scheme::Https), other(ScriptedServer::Scheme::Https);
+        for (ScriptedServer* const each : {&tokens, &other}) {
+            each->answerWith("POST /generateToken", [&](const HttpRequest&) {
+                return jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}");
+            });
+        }
+        server.announce(tokens.url("/generateToken"));
+        for (int time = 0; time < 2; ++time) {
+            QVERIFY(isRoads(ask(server.service(), ann.get())));
+            server.expireToken();
+        }
+        server.announce(other.url("/generateToken"));
+        QVERIFY(!isRoads(ask(server.service(), ann.get())));
+        QCOMPARE(other.requestCount(), 0);
+
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](auto, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", rightPassword);
+                });
+        for (int time = 0; time < 2; ++time) {
+            QVERIFY(isRoads(ask(server.service(), ann.get())));
+            server.expireToken();
+        }
+        QCOMPARE(questions, 1);
+        QCOMPARE(other.requestCount(), 2);
     }
 
     void anHttpAccountServesItsWholeServer() {

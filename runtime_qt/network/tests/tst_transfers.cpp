@@ -103,9 +103,12 @@ private slots:
                             {{.status = 503, .headers = {{"Retry-After", "2"}}}, taken});
         Network_manager manager;
         QFile file(folder.filePath("delta"));
+        QUrl service = server.url("/s");
+        service.setUserInfo("ann:pw"); // which no log is to show
+        QTest::ignoreMessage(QtInfoMsg, QRegularExpression("^127.0.0.1 is busy"));
         QElapsedTimer timer;
         timer.start();
-        QCOMPARE(manager.get_reply({0, server.url("/s"), nullptr, &file, "file", "", true}).status,
+        QCOMPARE(manager.get_reply({0, service, nullptr, &file, "file", "", true}).status,
                  Message_status::completed);
         QVERIFY(timer.elapsed() > 1500);
         QCOMPARE(server.requestCount("*/uploadPart"), 2);

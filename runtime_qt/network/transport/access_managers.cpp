@@ -35,7 +35,7 @@ QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
                     Identity_manager_impl::instance_impl()->ended_origin_count()};
     if (credentials) {
         request.setAttribute(credentials_attribute, QVariant::fromValue(credentials));
-        const Credential_values values = credentials->values();
+        const Credential_values values = credentials.values_at(request.url());
         account.username = values.username;
         account.password = values.password;
     }
@@ -62,16 +62,17 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
         constexpr char answered[] = "challengeAnswered";
         const auto credentials =
             reply->request().attribute(credentials_attribute).value<Shared_credentials>();
-        if (!credentials || account.username.isEmpty() || reply->property(answered).toBool())
+        if (!credentials || reply->property(answered).toBool())
             return;
-        if (!is_https(reply->url())) {
-            Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
-            if (!is_basic(*authenticator)) {
-                identities.note_hidden_password(reply->url(), account.username);
-                entry.is_retired = true; // Qt would answer the next challenge by itself
-            } else if (identities.withhold_password(reply->url(), account.username)) {
-                return;
-            }
+        const bool is_hidden = is_https(reply->url()) || !is_basic(*authenticator);
+        Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
+        if (!is_hidden && identities.withhold_password(reply->url(), account.username))
+            return;
+        if (account.username.isEmpty())
+            return;
+        if (is_hidden && !is_https(reply->url())) {
+            identities.note_hidden_password(reply->url(), account.username);
+            entry.is_retired = true; // Qt would answer the next challenge by itself
         }
         reply->setProperty(answered, true);
         credentials->update([](Credential_values& values) {

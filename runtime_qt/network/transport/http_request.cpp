@@ -21,8 +21,7 @@ void remove_token_from_query(QUrl& url, const QString& token) {
 } // namespace
 
 Http_request::Http_request(const QUrl& url, const Shared_credentials& credentials)
-    : url(url), home(url), referer(credentials ? credentials->referer() : QString()),
-      credentials(credentials) {}
+    : url(url), home(url), referer(credentials.values_at(url).referer), credentials(credentials) {}
 
 void Http_request::add_token(const QString& value, bool https_only) {
     if (value.isEmpty() || !is_at_home())
@@ -36,7 +35,7 @@ void Http_request::add_token(const QString& value, bool https_only) {
 void Http_request::add_token() {
     if (!credentials)
         return;
-    const Credential_values values = credentials->values();
+    const Credential_values values = credentials.values_at(home);
     add_token(values.token, values.ssl_required);
 }
 

@@ -34,6 +34,13 @@ QString server_of(const QUrl& url) {
     return url.scheme() + u':' + url.host() + u':' + QString::number(url.port());
 }
 
+QString site_of(const QUrl& url) {
+    const QString host = url.host();
+    const QString name = host.startsWith("www.") ? host.mid(4) : host;
+    const int port = url.port() == (is_https(url) ? 443 : 80) ? -1 : url.port();
+    return port < 0 ? name : name + u':' + QString::number(port);
+}
+
 QUrl with_https(QUrl url) {
     if (url.scheme() == QLatin1String("http")) {
         url.setScheme("https");

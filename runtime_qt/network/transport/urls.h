@@ -26,6 +26,9 @@ QString url_of_sub_layer(const QString& service_url, int id);
 // Scheme, host and port, which name whom to connect to.
 QString server_of(const QUrl& url);
 
+// Names the host, whichever scheme leads there: without "www.", and with a port that is unusual.
+QString site_of(const QUrl& url);
+
 // The https twin of an http URL; any other as it is.
 QUrl with_https(QUrl url);
 

@@ -87,12 +87,13 @@ Portal::Portal(const QString& url, UserCredentials* credentials, QObject* parent
 Portal::~Portal() = default;
 
 void Portal::setUrl(const QUrl& url) {
+    const bool was_signed_in = signedIn();
     const bool leaves = !SecretUtility::mayReceiveSecretOf(url, std::exchange(url_, url));
     const bool was_signing_in = is_signing_in_;
     if (!leaves || (!was_signing_in && info_.isEmpty()))
         return;
     const QPointer<Portal> alive(this);
-    end_sign_in_(signedIn());
+    end_sign_in_(was_signed_in);
     if (alive && was_signing_in && !is_unasked_)
         emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
 }
@@ -202,9 +203,9 @@ Job<> Portal::sign_in_() {
             if (!cached_ || failure.error().code() != invalid_token_code)
                 throw;
             const QString refused = token();
-            const QString held = cached_->token();
+            const QString held = cached_.values_at(url_).token;
             Identity_manager_impl::instance_impl()->remove_stale_credential(
-                sharedCredentials()->owning_system_URL(), held);
+                own_().owning_system_URL, held);
             cached_->discard_token(refused);
             cached_->discard_token(held);
             cached_ = {};
@@ -238,6 +239,7 @@ Job<> Portal::authorize_(bool may_use_cache) {
     const QUrl claimed = steps_->auth_info.owning_system_url().adjusted(QUrl::RemoveQuery);
     const bool is_own = SecretUtility::mayReceiveSecretOf(with_https(claimed), with_https(url_));
     const QString owning_system = (is_own ? claimed : url_).toString();
+    Identity_manager_impl::instance_impl()->begin_at(url_, credentials);
     credentials->set_owning_system_URL(owning_system);
     const bool is_borrowed = may_use_cache && co_await take_cached_credential_(owning_system);
     if (is_borrowed)
@@ -245,13 +247,15 @@ Job<> Portal::authorize_(bool may_use_cache) {
     if (is_unasked_)
         throw Job_failure(Portal_error::empty_credentials());
 
-    const Credential_values values = credentials.values();
+    const Credential_values values = own_();
     if (values.is_oauth()) {
         co_await steps_->oauth_token.generate_oauth_token(credentials);
         new_token_ = steps_->oauth_token.access_token();
     } else if (values.has_account()) {
         const QUrl token_service = steps_->auth_info.token_services_url();
-        credentials->set_token_service_url(token_service.toString());
+        credentials->update_at(url_, [&](Server_sign_in& sign_in) {
+            sign_in.token_service_url = token_service.toString();
+        });
         co_await steps_->token.generate_token(token_service, credentials, url_);
         new_token_ = steps_->token.token();
     } else if (!values.username.isEmpty() && values.token.isEmpty()) {
@@ -264,17 +268,17 @@ Job<> Portal::authorize_(bool may_use_cache) {
 Job<bool> Portal::take_cached_credential_(QString owning_system) {
     Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
     Identity_manager_impl::Entry entry = identities.entry(owning_system);
-    const Credential_values cached = entry.credentials.values();
-    const Credential_values own = credentials_->values();
+    const Credential_values cached = entry.values();
+    const Credential_values own = own_();
     if (cached.valid_portal_token().isEmpty()) {
         identities.remove_stale_credential(owning_system, cached.token);
         entry = identities.renewable_entry(owning_system);
         if (!entry.credentials || own.has_account() || own.is_oauth())
             co_return false;
     }
-    if (!may_stand_for(entry.credentials.values(), own))
+    if (!may_stand_for(entry.values(), own))
         co_return false;
-    if (entry.credentials.values().valid_portal_token().isEmpty()) {
+    if (entry.values().valid_portal_token().isEmpty()) {
         std::optional<Job_failure> refusal;
         try {
             co_await steps_->oauth_token.renew_silently(entry.credentials);
@@ -287,8 +291,10 @@ Job<bool> Portal::take_cached_credential_(QString owning_system) {
             identities.remove_credential(owning_system); // too many wrong passwords lock an account
             co_return false;
         }
-        if (entry.credentials->owning_system_URL().isEmpty())
-            entry.credentials->set_owning_system_URL(owning_system);
+        entry.credentials->update_at(QUrl(owning_system), [&](Server_sign_in& sign_in) {
+            if (sign_in.owning_system_URL.isEmpty())
+                sign_in.owning_system_URL = owning_system;
+        });
         identities.set_credential(entry.credentials, owning_system);
     }
     cached_ = entry.credentials;
@@ -299,23 +305,24 @@ void Portal::update_credentials_() {
     const Shared_credentials credentials = sharedCredentials();
     if (cached_) {
         lender_ = std::exchange(cached_, {});
-        take_over_(lender_.values());
+        follow_lender();
     } else if (!std::exchange(new_token_, {}).isEmpty()) {
         lender_ = {};
         if (credentials.values().is_oauth())
             steps_->oauth_token.update_credential_properties(credentials);
         else
             steps_->token.update_credential_properties(credentials);
-    } else if (credentials && credentials->token().isEmpty()) {
+    } else if (credentials && !signedIn()) {
         credentials->set_user_token(given_token_, url_.toString(), steps_->token.expires());
     }
 }
 
 void Portal::take_over_(const Credential_values& cached) {
     const Shared_credentials credentials = sharedCredentials();
-    credentials->set_user_token(portal_token_of(cached), cached.referer,
-                                cached.portal_token.isEmpty() ? cached.token_expiry
-                                                              : cached.portal_token_expiry);
+    Identity_manager_impl::instance_impl()->begin_at(url_, credentials);
+    credentials->set_user_token(
+        portal_token_of(cached), cached.referer,
+        cached.portal_token.isEmpty() ? cached.token_expiry : cached.portal_token_expiry, url_);
     credentials->update([&](Credential_values& values) {
         values.token_service_url = cached.token_service_url;
         values.authentication_type = cached.authentication_type;
@@ -330,11 +337,15 @@ void Portal::take_over_(const Credential_values& cached) {
 }
 
 void Portal::follow_lender() {
-    take_over_(lender_.values());
+    take_over_(lender_.values_at(url_));
+}
+
+Credential_values Portal::own_() const {
+    return credentials_ ? credentials_->values().at(url_) : Credential_values();
 }
 
 Credential_values Portal::account_() const {
-    Credential_values values = sharedCredentials().values();
+    Credential_values values = own_();
     if (values.token.isEmpty())
         values.token = given_token_;
     return values;
@@ -414,7 +425,7 @@ void Portal::clear() {
 
 QString Portal::token() const {
     for (const QString& token :
-         {portal_token_of(cached_.values()), new_token_, sharedCredentials().values().token}) {
+         {portal_token_of(cached_.values_at(url_)), new_token_, portal_token_of(own_())}) {
         if (!token.isEmpty())
             return token;
     }
@@ -427,14 +438,14 @@ void Portal::setToken(const QString& token) {
 }
 
 QDateTime Portal::expires() const {
-    return signedIn() ? credentials_->token_expiry() : steps_->token.expires();
+    return signedIn() ? own_().token_expiry : steps_->token.expires();
 }
 
 void Portal::setExpires(const QDateTime& time) {
     steps_->token.set_expires(time);
     if (signedIn())
-        credentials_->update(
-            [&](Credential_values& values) { values.token_expiry = time.toUTC(); });
+        credentials_->update_at(
+            url_, [&](Server_sign_in& sign_in) { sign_in.token_expiry = time.toUTC(); });
 }
 
 QString Portal::currentVersion() const {
@@ -471,8 +482,8 @@ QUrl Portal::tokenService() const {
 }
 
 bool Portal::sslRequired() const {
-    return cached_.values().ssl_required || sharedCredentials().values().ssl_required ||
-           steps_->token.ssl() || steps_->oauth_token.ssl();
+    return cached_.values_at(url_).ssl_required || own_().ssl_required || steps_->token.ssl() ||
+           steps_->oauth_token.ssl();
 }
 
 bool Portal::isSecure(const QUrl& url) const {

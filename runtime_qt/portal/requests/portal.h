@@ -51,7 +51,7 @@ public:
     // Signs out, and forgets the address.
     void clear();
 
-    bool signedIn() const { return credentials_ && !credentials_->token().isEmpty(); }
+    bool signedIn() const { return !own_().token.isEmpty(); }
     Q_INVOKABLE bool isSigningIn() const { return is_signing_in_; }
     QString token() const;
     void setToken(const QString& token);
@@ -113,6 +113,8 @@ private:
     Job<bool> take_cached_credential_(QString owning_system);
     void update_credentials_();
     void take_over_(const Credential_values& cached);
+    // The credentials as this portal knows them: layers may use them at other servers too.
+    Credential_values own_() const;
     Credential_values account_() const;
     void give_up_sign_in_();
     void forget_sign_in_();

@@ -17,10 +17,10 @@ bool says_refresh_token_expired(const ServiceError& error) {
     return error.message().contains("refresh_token expired", Qt::CaseInsensitive);
 }
 
-void cache_if_wanted(const Shared_credentials& credentials) {
+void cache_if_wanted(const Shared_credentials& credentials, const Portal& portal) {
     if (IdentityManager::autoCacheCredentials())
-        Identity_manager_impl::instance_impl()->set_credential(credentials,
-                                                               credentials->owning_system_URL());
+        Identity_manager_impl::instance_impl()->set_credential(
+            credentials, credentials.values_at(portal.url()).owning_system_URL);
 }
 
 // Whether the portal has seen the account and does not take it. Trying that again may lock it.
@@ -78,10 +78,12 @@ Job<> Portal_generate_token::generate_token(QUrl token_service, Shared_credentia
 
 void Portal_generate_token::update_credential_properties(
     const Shared_credentials& credentials) const {
-    credentials->set_user_token(token(), requestUrl().toString(), expires());
+    const QUrl portal_url = livePortal().url();
+    Identity_manager_impl::instance_impl()->begin_at(portal_url, credentials);
+    credentials->set_user_token(token(), requestUrl().toString(), expires(), portal_url);
     credentials->set_authentication_type(AuthenticationType::Token);
     credentials->set_ssl_required(ssl());
-    cache_if_wanted(credentials);
+    cache_if_wanted(credentials, livePortal());
 }
 
 QString Portal_check_oauth_code::authorization_url(const OAuthClientInfo& client) const {
@@ -196,7 +198,7 @@ void Portal_generate_oauth_token::update_credential_properties(
         values.authentication_type = AuthenticationType::Token;
         values.ssl_required = ssl();
     });
-    cache_if_wanted(credentials);
+    cache_if_wanted(credentials, livePortal());
 }
 
 Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError refusal) {
@@ -263,7 +265,7 @@ Job<bool> Portal_generate_oauth_token::renew_lender_(QString refused_token) {
     const Shared_credentials lender = livePortal().lender();
     if (!lender)
         co_return false;
-    const QString held = lender.values().valid_portal_token();
+    const QString held = lender.values_at(livePortal().url()).valid_portal_token();
     if (held.isEmpty() || held == refused_token) {
         try {
             co_await renew_silently(lender);
