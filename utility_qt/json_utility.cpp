@@ -167,9 +167,10 @@ QVariant JsonUtility::toVariant(const QString& json) {
 }
 
 QString JsonUtility::textOf(const QVariant& value) {
-    if (!holdsMap(value) && !holdsList(value))
-        return value.toString();
-    const auto document = QJsonDocument::fromVariant(withUtcDates(value));
+    const QVariant plain = withUtcDates(value);
+    if (!holdsMap(plain) && !holdsList(plain))
+        return plain.toString();
+    const auto document = QJsonDocument::fromVariant(plain);
     return QString::fromUtf8(document.toJson(QJsonDocument::Compact));
 }
 

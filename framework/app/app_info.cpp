@@ -218,7 +218,7 @@ QVariantList AppInfo::dependencies() const {
 }
 
 void AppInfo::setDependencies(const QVariantList& dependencies) {
-    m_appInfo["dependencies"] = dependencies;
+    store(dependencies, "dependencies", m_appInfo);
     emit dependenciesChanged();
 }
 

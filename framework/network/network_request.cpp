@@ -10,6 +10,7 @@
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
+#include <QLocale>
 #include <QNetworkCookieJar>
 #include <QNetworkProxy>
 #include <QQmlEngine>
@@ -35,6 +36,14 @@ void dropDeadConnections(QNetworkAccessManager& manager) {
 
 QByteArray onOneLine(const QString& text) {
     return text.toUtf8().replace('\r', ' ').replace('\n', ' ');
+}
+
+// As HTTP has dates.
+QString headerText(const QVariant& plain) {
+    return plain.userType() == QMetaType::QDateTime
+               ? QLocale::c().toString(plain.toDateTime().toUTC(),
+                                       "ddd, dd MMM yyyy hh:mm:ss 'GMT'")
+               : JsonUtility::textOf(plain);
 }
 
 } // namespace
@@ -286,10 +295,16 @@ QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
     QNetworkRequest request(url);
     request.setRawHeader("Content-Type", "application/x-www-form-urlencoded");
     const QVariantMap headers = m_headers->json();
-    for (auto header = headers.begin(); header != headers.end(); ++header) // a null value removes
-        request.setRawHeader(onOneLine(header.key()), header->isValid()
-                                                          ? onOneLine(header->toString()).append("")
-                                                          : QByteArray());
+    for (auto header = headers.begin(); header != headers.end(); ++header) {
+        const PlainValue plain(*header);
+        if (plain.isRefused())
+            qWarning().noquote() << "A header is not sent:" << header.key() + '.'
+                                 << plain.refusal();
+        request.setRawHeader(onOneLine(header.key()),
+                             plain.value().isValid()
+                                 ? onOneLine(headerText(plain.value())).append("")
+                                 : QByteArray()); // removes it
+    }
     return withDefaults(request);
 }
 

@@ -3,6 +3,7 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
+#include <QDebug>
 #include <QUrlQuery>
 
 void UrlInfo::setUrl(const QUrl& url) {
@@ -78,8 +79,14 @@ QVariantMap UrlInfo::queryParameters() const {
 void UrlInfo::setQueryParameters(const QVariantMap& parameters) {
     QUrlQuery query;
     query.setQueryDelimiters(m_valueDelimiter, m_pairDelimiter);
-    for (auto parameter = parameters.begin(); parameter != parameters.end(); ++parameter)
-        query.addQueryItem(parameter.key(), JsonUtility::textOf(PlainValue(*parameter).value()));
+    for (auto parameter = parameters.begin(); parameter != parameters.end(); ++parameter) {
+        const PlainValue plain(*parameter);
+        if (plain.isRefused())
+            qWarning().noquote() << "A URL cannot have the parameter" << parameter.key() + ':'
+                                 << plain.refusal();
+        else
+            query.addQueryItem(parameter.key(), JsonUtility::textOf(plain.value()));
+    }
     m_url.setQuery(query);
     emit urlChanged();
 }

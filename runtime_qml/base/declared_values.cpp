@@ -7,6 +7,7 @@
 #include <QQmlContext>
 #include <QQmlEngine>
 #include <QQmlProperty>
+#include <private/qqmlbinding_p.h>
 #include <private/qqmlproperty_p.h>
 
 #include <algorithm>
@@ -26,12 +27,22 @@ bool isGivenBack(const QmlObject& copy) {
                             : !qmlContext(&copy) && !qjsEngine(&copy);
 }
 
-} // namespace
-
 // Only Qt's private part tells a binding from a script.
-const void* ValueFollower::bindingOf(QObject* owner, std::string_view property) {
+QQmlAbstractBinding* findBinding(QObject* owner, std::string_view property) {
     const QString name = QString::fromLatin1(property.data(), int(property.size()));
     return qmlContext(owner) ? QQmlPropertyPrivate::binding(QQmlProperty(owner, name)) : nullptr;
+}
+
+} // namespace
+
+const void* ValueFollower::bindingOf(QObject* owner, std::string_view property) {
+    return findBinding(owner, property);
+}
+
+void ValueFollower::evaluateAgain(QObject* owner, std::string_view property) {
+    QQmlAbstractBinding* const binding = findBinding(owner, property);
+    if (binding && !binding->isValueTypeProxy())
+        static_cast<QQmlBinding*>(binding)->update();
 }
 
 // What a script has given to a new object is assigned on completion, and then left alone.

@@ -29,6 +29,8 @@ public:
 
     // The expression that gives the property its values, and will give it others, or null.
     static const void* bindingOf(QObject* owner, std::string_view property);
+    // Has that expression, if there is one, give the property its value anew.
+    static void evaluateAgain(QObject* owner, std::string_view property);
 
     // Returns what to take for the value.
     QObject* note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,

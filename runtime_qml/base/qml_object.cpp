@@ -39,6 +39,8 @@ QmlObject::~QmlObject() {
 
 void QmlObject::componentComplete() {
     m_declared.complete();
+    if (std::exchange(m_hasObjectsInJson, false)) // the objects may have got their values since
+        ValueFollower::evaluateAgain(this, "json");
     if (m_readers)
         emit m_readers->valueChanged();
 }
@@ -117,6 +119,22 @@ QVariantMap QmlObject::json() const {
 void QmlObject::setJson(const QVariantMap&) {
     raiseError(QmlEnums::CategoryProperty,
                "Assignment from JSON is not supported for " + objectType());
+}
+
+void QmlObject::writeJson(const QVariantMap& json) {
+    const std::optional<QVariant> plain = acceptPlain(json);
+    if (!plain)
+        return;
+    m_hasObjectsInJson = isInitializing() && plain->toMap() != json;
+    setJson(plain->toMap());
+}
+
+std::optional<QVariant> QmlObject::acceptPlain(const QVariant& given) {
+    const PlainValue plain(given);
+    if (!plain.isRefused())
+        return plain.value();
+    raiseError(QmlEnums::CategoryProperty, "The value cannot be read: " + plain.refusal());
+    return std::nullopt;
 }
 
 QVariantMap QmlObject::properties() const {

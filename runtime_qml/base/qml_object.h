@@ -14,14 +14,15 @@
 
 #include <exception>
 #include <functional>
+#include <optional>
 
 inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
     "The %1 property must be set before accessing the json WRITE property for this object.";
 
 // The QML type RuntimeObject is the base of nearly all types of this module. Many of them have a
 // member `json`, which is the object as plain script data, to store it or to send it: what is
-// written there is read into the object. Where it can only be written, reading gives an empty
-// object and logs a warning.
+// written there is read into the object. Objects in that count as their own `json`. Where it can
+// only be written, reading gives an empty object and logs a warning.
 //
 // Most wrappers are made anew for every hand-over and left to the script's collector. Those of the
 // caching kind are one for each runtime object, so that QML sees a stable identity. Such a class
@@ -60,10 +61,12 @@ public:
     ValueFollower::Moment madeAt() const { return m_madeAt; }
 
     // A class that offers JSON overrides `toJsonString`, perhaps `setJson`, and declares the
-    // property `json`. Without that, both accessors only warn.
+    // property `json`, which is written by `writeJson`. Without that, both accessors only warn.
     virtual QString toJsonString() const { return {}; }
     virtual QVariantMap json() const;
     virtual void setJson(const QVariantMap& json);
+    // `setJson` for what a script writes, which may hold objects: they count as their own JSON.
+    void writeJson(const QVariantMap& json);
 
     // The writable properties, enumerations by their keys. Writing skips all other names.
     virtual QVariantMap properties() const;
@@ -188,8 +191,14 @@ protected:
     // For a setter to which QML assigned null.
     virtual void setPropertyNullWarning(const char* propertyName) const;
 
+    template <class Value>
+    static constexpr bool isOfAnyForm =
+        std::is_same_v<Value, QVariant> || std::is_same_v<Value, QVariantMap> ||
+        std::is_same_v<Value, QVariantList>;
+
     // The whole of a plain setter: unless `target` has the value already, sets it and emits
     // `changed`. One of the QmlEnums is cast to the runtime's, and refused if it is no enumerator.
+    // Maps, lists and variants pass `acceptPlain`.
     template <class Target, class Getter, class Setter, class Value, class Owner>
     void change(Target&& target, Getter get, Setter set, const Value& value,
                 void (Owner::*changed)()) {
@@ -199,6 +208,11 @@ protected:
             if (cast == current || !acceptEnum(value))
                 return;
             std::invoke(set, target, cast);
+        } else if constexpr (isOfAnyForm<Value>) {
+            const std::optional<QVariant> plain = acceptPlain(value);
+            if (!plain || plain->template value<Value>() == current)
+                return;
+            std::invoke(set, target, plain->template value<Value>());
         } else {
             if (value == current)
                 return;
@@ -220,6 +234,10 @@ protected:
         return acceptEnum(QMetaEnum::fromType<Enum>(), value);
     }
     bool acceptEnum(const QMetaEnum& enumeration, int value);
+
+    // What a script has given, as PlainValue reads it. Nothing if that refuses it, which raises an
+    // error.
+    std::optional<QVariant> acceptPlain(const QVariant& given);
 
     // The first line of a `setter` that copies from a wrapper. It is called once more when the
     // declaration is complete; null gives a warning, and false. Another object may take the value's
@@ -301,4 +319,5 @@ private:
     QPointer<QObject> m_tagged;
     const ValueFollower::Moment m_madeAt = ValueFollower::nextMoment();
     const WrapperCaching m_caching;
+    bool m_hasObjectsInJson = false; // which was written in the declaration
 };

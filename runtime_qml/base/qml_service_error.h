@@ -14,7 +14,7 @@ class QmlServiceError : public QmlValue<VorlRuntimeQt::ServiceError> {
     Q_PROPERTY(QString message READ message CONSTANT)
     // What else the service has said. It is often empty.
     Q_PROPERTY(QString details READ details CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

@@ -1,6 +1,7 @@
 #include "runtime_qml/base/value_conversions.h"
 
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
 
 #include <QImage>
 
@@ -100,8 +101,13 @@ QVariantMap Utility::toVariantMap(const QMap<QString, QString>& texts) {
 
 QMap<QString, QString> Utility::toStringMap(const QVariantMap& map) {
     QMap<QString, QString> texts;
-    for (auto entry = map.begin(); entry != map.end(); ++entry)
-        texts.insert(entry.key(), entry.value().toString());
+    for (auto entry = map.begin(); entry != map.end(); ++entry) {
+        const PlainValue plain(*entry);
+        if (plain.isRefused() || (!plain.value().isNull() && !plain.value().canConvert<QString>()))
+            qWarning().noquote() << "Left out, as it is no text:" << entry.key();
+        else
+            texts.insert(entry.key(), JsonUtility::textOf(plain.value()));
+    }
     return texts;
 }
 

@@ -35,6 +35,7 @@ public:
         return map.value(key, defaultValue);
     }
     static QVariantMap toVariantMap(const QMap<QString, QString>& texts);
+    // Each value as its text. An object has none, and is left out, with a warning.
     static QMap<QString, QString> toStringMap(const QVariantMap& map);
 
     // "key: value; key: value". Reading skips a pair whose colon is among its first three

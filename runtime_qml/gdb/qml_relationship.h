@@ -18,7 +18,7 @@ class QmlRelationship : public QmlValue<VorlRuntimeQt::Relationship> {
     Q_PROPERTY(QmlGeodatabase* jsonGeodatabase READ jsonGeodatabase WRITE setJsonGeodatabase NOTIFY
                    jsonGeodatabaseChanged)
     // Can only be written.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

@@ -1,6 +1,7 @@
 #include "runtime_qml/geocode/qml_locator.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/plain_value.h"
 
 using VorlRuntimeQt::Locator;
 
@@ -8,6 +9,16 @@ namespace {
 
 VorlRuntimeQt::SpatialReference outReferenceOf(const QmlSpatialReference* wrapper) {
     return wrapper ? wrapper->rtSpatialReference() : VorlRuntimeQt::SpatialReference();
+}
+
+// An element of a batch's list. It may be the row of a model.
+VorlRuntimeQt::Text_map fieldsOf(const QVariant& address) {
+    const QVariant row =
+        address.userType() == QMetaType::QVariantMap ? address : PlainValue(address).value();
+    if (row.userType() != QMetaType::QVariantMap)
+        qWarning().noquote() << "An address is an object with its fields, not"
+                             << QmlObject::described(address);
+    return Utility::toStringMap(row.toMap());
 }
 
 } // namespace
@@ -54,7 +65,7 @@ void QmlLocator::geocode(const QVariantMap& addressFields, const QStringList& ou
 void QmlLocator::batchGeocode(const QVariantList& addresses, QmlSpatialReference* outSR) {
     QList<VorlRuntimeQt::Text_map> texts;
     for (const QVariant& address : addresses)
-        texts.append(Utility::toStringMap(address.toMap()));
+        texts.append(fieldsOf(address));
     qCDebug(QML_GEOCODE) << Q_FUNC_INFO << texts;
     m_batch.start([&] { m_locator->batchGeocode(texts, outReferenceOf(outSR)); });
 }

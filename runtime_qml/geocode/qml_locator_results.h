@@ -43,7 +43,7 @@ class QmlLocatorGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::LocatorGe
     // The one that `location` and `extent` are in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     // Can only be written, with a part of a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -76,7 +76,7 @@ class QmlLocatorReverseGeocodeResult
     // The one that `location` is in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -98,7 +98,7 @@ class QmlBatchGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::BatchGeocod
     // The one that the candidates' places are in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -136,7 +136,7 @@ class QmlLocatorFieldInfo : public QmlValue<VorlRuntimeQt::LocatorFieldInfo> {
     Q_PROPERTY(QString type READ type CONSTANT)
     Q_PROPERTY(bool isRequired READ isRequired CONSTANT)
     // Can only be written, with a part of a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -167,7 +167,7 @@ class QmlLocatorServiceInfo : public QmlValue<VorlRuntimeQt::LocatorServiceInfo>
     Q_PROPERTY(QmlLocatorFieldInfo* singleLineAddressField READ singleLineAddressField CONSTANT)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     // Can only be written, with a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Value = VorlRuntimeQt::LocatorServiceInfo;

@@ -18,7 +18,7 @@ class QmlGPParameterInfo : public QmlValue<VorlRuntimeQt::GPParameterInfo> {
     Q_PROPERTY(QmlEnums::ParamType parameterType READ parameterType CONSTANT)
     Q_PROPERTY(QStringList choiceList READ choiceList CONSTANT)
     Q_PROPERTY(QmlGPParameter* defaultValue READ defaultValue CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -45,7 +45,7 @@ public:
 // This wrapper holds the description of a geoprocessing task.
 class QmlGPTaskInfo : public QmlValue<VorlRuntimeQt::GPTaskInfo> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -54,7 +54,7 @@ public:
 // This wrapper holds the description of a geoprocessing service.
 class QmlGPServiceInfo : public QmlValue<VorlRuntimeQt::GPServiceInfo> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -69,7 +69,7 @@ class QmlGPMapImage : public QmlObject {
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
     QML_PROPERTY(double, scale, setScale, *rtObject())
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Image = VorlRuntimeQt::GPMapImage;

@@ -12,7 +12,7 @@
 class QmlImageServiceInfo : public QmlValue<VorlRuntimeQt::ImageServiceInfo> {
     Q_OBJECT
     Q_PROPERTY(QString jsonUrl READ jsonUrl WRITE setJsonUrl NOTIFY jsonUrlChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

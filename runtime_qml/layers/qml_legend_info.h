@@ -14,7 +14,7 @@ class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
     Q_PROPERTY(QString label READ label CONSTANT)
     Q_PROPERTY(QStringList values READ values CONSTANT)
     Q_PROPERTY(QUrl image READ image CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     explicit QmlLegendItemInfo(const VorlRuntimeQt::LegendItemInfo& item, QObject* parent = nullptr)
@@ -51,7 +51,7 @@ class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
     Q_PROPERTY(double maxScale READ maxScale)
     Q_PROPERTY(
         QQmlListProperty<QmlLegendItemInfo> legendItems READ legendItems NOTIFY legendItemsChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     explicit QmlLayerLegendInfo(const VorlRuntimeQt::LayerLegendInfo& info,

@@ -8,7 +8,10 @@ void QmlMessage::setProperties(const QVariantMap& properties) {
 }
 
 void QmlMessage::addProperties(const QVariantMap& properties) {
-    m_message.addProperties(properties);
+    const std::optional<QVariant> plain = acceptPlain(properties);
+    if (!plain)
+        return;
+    m_message.addProperties(plain->toMap());
     emit propertiesChanged();
 }
 

@@ -34,7 +34,7 @@ class QmlPortal : public QmlObject {
     // The user who has signed in. Empty without an account.
     Q_PROPERTY(QmlPortalUserInfo* user READ user NOTIFY userChanged)
     // `json` holds the token, and so is not for logs.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     // For the module itself, not for apps.
     Q_PROPERTY(QObject* _internalObject READ rtObject CONSTANT)
 

@@ -22,7 +22,7 @@ class QmlPortalRestValue : public QmlObject {
     Q_OBJECT
     // Whether it has no members. For a view: whether the member is missing or null.
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY isEmptyChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson NOTIFY jsonChanged)
     Q_PROPERTY(QString toString READ toString WRITE fromString NOTIFY toStringChanged)
     Q_PROPERTY(QString stringValue READ stringValue WRITE fromString NOTIFY toStringChanged)
 

@@ -27,6 +27,15 @@ QmlPortalTask::QmlPortalTask(std::unique_ptr<Task> task, QObject* parent)
                 m_progress = progress;
                 emit requestProgressChanged();
             });
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this,
+            [this] { m_isAppEnding = true; });
+}
+
+QmlPortalTask::~QmlPortalTask() {
+    if (!m_task->isChanging() || m_isAppEnding)
+        return;
+    m_task->disconnect(this);
+    Task::finishAlone(std::move(m_task), m_portal);
 }
 
 void QmlPortalTask::setPortal(QmlPortal* portal) {

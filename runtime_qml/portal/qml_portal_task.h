@@ -9,7 +9,8 @@
 // operation, and wait until `requestStatus` is `Enums.PortalRequestStatusCompleted` or
 // `Enums.PortalRequestStatusErrored`. Each object does one thing at a time: a call meanwhile is
 // refused, which shows as an error, and the request under way goes on. Only a new search takes the
-// former's place.
+// former's place. What changes something on the portal is finished even if the object goes with its
+// page.
 //
 // The results are those of the last request that ended. Many operations have these:
 // - `success`: false until the portal has done what was asked.
@@ -42,13 +43,14 @@ class QmlPortalTask : public QmlObject {
     Q_PROPERTY(
         QmlPortalProgressInfo* requestProgress READ requestProgress NOTIFY requestProgressChanged)
     // The portal's last answer.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson NOTIFY jsonChanged)
 
 public:
     using Task = VorlRuntimeQt::PortalTask;
 
     explicit QmlPortalTask(QObject* parent = nullptr)
         : QmlPortalTask(std::make_unique<Task>(), parent) {}
+    ~QmlPortalTask() override;
 
     Task& rtPortalTask() const { return *m_task; }
 
@@ -83,7 +85,8 @@ private:
     void setStatus(QmlEnums::PortalRequestStatus status, const VorlRuntimeQt::ServiceError& error);
 
     std::shared_ptr<VorlRuntimeQt::Portal> m_portal;
-    const std::unique_ptr<Task> m_task;
+    std::unique_ptr<Task> m_task; // never null
+    bool m_isAppEnding = false;
     QmlEnums::PortalRequestStatus m_status = QmlEnums::PortalRequestStatusReady;
     VorlRuntimeQt::ServiceError m_error;
     VorlRuntimeQt::PortalProgressInfo m_progress;

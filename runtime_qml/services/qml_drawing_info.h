@@ -26,10 +26,14 @@ class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
     // The `labelPlacement` as services write it.
     Q_PROPERTY(QString labelPlacementString READ labelPlacementString NOTIFY labelPlacementChanged)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlJsonObject::QmlJsonObject;
+
+    void setJson(const QVariantMap& json) override {
+        QmlJsonObject::setJson(QmlSymbol::readableJson(json));
+    }
 
     QString labelPlacementString() const;
 
@@ -54,10 +58,14 @@ class QmlDrawingInfo : public QmlJsonObject<VorlRuntimeQt::DrawingInfo> {
     // One for each class of labels. They are set through `json`.
     Q_PROPERTY(
         QQmlListProperty<QmlLabelingInfo> labelingInfo READ labelingInfo NOTIFY labelingInfoChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlJsonObject::QmlJsonObject;
+
+    void setJson(const QVariantMap& json) override {
+        QmlJsonObject::setJson(QmlSymbol::readableJson(json));
+    }
 
     // The renderer is shared: later changes of the renderer count.
     QmlRenderer* renderer() const;

@@ -31,7 +31,7 @@ class QmlEditFieldsInfo : public QmlValue<VorlRuntimeQt::EditFieldsInfo> {
     Q_PROPERTY(QString editorField READ editorField CONSTANT)
     // Where the recorded user names are at home.
     Q_PROPERTY(QString realm READ realm CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -76,7 +76,7 @@ class QmlOwnershipBasedAccessControlForFeatures
     Q_OBJECT
     Q_PROPERTY(bool isAllowOthersToDelete READ isAllowOthersToDelete CONSTANT)
     Q_PROPERTY(bool isAllowOthersToUpdate READ isAllowOthersToUpdate CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

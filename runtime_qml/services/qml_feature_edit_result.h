@@ -13,7 +13,7 @@ class QmlFeatureEditError : public QmlValue<VorlRuntimeQt::FeatureEditError> {
     Q_PROPERTY(int code READ code CONSTANT)
     // A sentence for people: the service's own, if it has refused the edit.
     Q_PROPERTY(QString description READ description CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -28,7 +28,7 @@ protected:
 // This wraps a service's answer to one edit. It is no QML type, and its JSON can only be written.
 class QmlFeatureEditResult : public QmlValue<VorlRuntimeQt::FeatureEditResult> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

@@ -90,7 +90,7 @@ class QmlFeatureLayerInfo : public QmlObject {
     // The links to other layers and tables of the service.
     Q_PROPERTY(QQmlListProperty<QmlLayerRelationship> relationships READ relationships NOTIFY
                    layerInfoChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Info = VorlRuntimeQt::FeatureLayerInfo;

@@ -17,7 +17,7 @@ class QmlFeatureTemplate : public QmlValue<VorlRuntimeQt::FeatureTemplate> {
     Q_PROPERTY(QmlEnums::DrawingTool drawingTool READ drawingTool CONSTANT)
     // The attributes that a new feature starts with, by field name.
     Q_PROPERTY(QVariantMap prototype READ prototype CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -45,7 +45,7 @@ class QmlFeatureType : public QmlValue<VorlRuntimeQt::FeatureType> {
     Q_PROPERTY(QVariantMap domains READ domains CONSTANT)
     // From which new features of this type are made.
     Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> templates READ templates CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

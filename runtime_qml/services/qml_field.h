@@ -7,7 +7,7 @@
 // The QML type Field describes one attribute column of a layer or a table.
 class QmlField : public QmlValue<VorlRuntimeQt::Field> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     // What kind of value it holds.
     Q_PROPERTY(QmlEnums::FieldType fieldType READ fieldType CONSTANT)
     // The `fieldType` as services write it.

@@ -15,7 +15,7 @@ class QmlLOD : public QmlValue<VorlRuntimeQt::LOD> {
     QML_PROPERTY(double, resolution, setResolution, m_value)
     // The denominator: 5000 for 1 : 5000.
     QML_PROPERTY(double, scale, setScale, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -38,7 +38,7 @@ class QmlTileInfo : public QmlValue<VorlRuntimeQt::TileInfo> {
     Q_PROPERTY(QmlPoint* origin READ origin WRITE setOrigin NOTIFY originChanged)
     // The levels of detail.
     Q_PROPERTY(QQmlListProperty<QmlLOD> lods READ lods CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

@@ -12,7 +12,7 @@ class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {
     Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
     // Whether the data follow summer time.
     Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -46,7 +46,7 @@ class QmlTimeInfo : public QmlObject {
     Q_PROPERTY(QmlTimeReference* timeReference READ timeReference CONSTANT)
     // How the service itself treats the time of its layer. Null where it gives none.
     Q_PROPERTY(QmlTimeOptions* exportOptions READ exportOptions CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Held = HeldObject<VorlRuntimeQt::TimeInfo>;

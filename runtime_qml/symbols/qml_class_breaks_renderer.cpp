@@ -6,7 +6,9 @@
 using namespace VorlRuntimeQt;
 
 void QmlClassBreakInfo::setJson(const QVariantMap& json) {
-    const auto read = [&] { m_value.fromJson(JsonUtility::toString(json), minimum()); };
+    const auto read = [&] {
+        m_value.fromJson(JsonUtility::toString(QmlSymbol::readableJson(json)), minimum());
+    };
     if (succeeds(read, QmlEnums::CategoryProperty))
         emitPropertiesChanged();
 }

@@ -115,8 +115,12 @@ QVariantMap QmlGraphic::toVariantMap(const Graphic* graphic) {
 
 void QmlGraphic::setJson(const QVariantMap& json) {
     const QPointer<QmlGraphic> alive(this); // scripts are told
+    QVariantMap readable;
+    if (!succeeds([&] { readable = QmlSymbol::jsonSymbolHelper(json); },
+                  QmlEnums::CategoryProperty))
+        return;
     m_readsJson = true;
-    QmlFeature::setJson(QmlSymbol::jsonSymbolHelper(json));
+    QmlFeature::setJson(readable);
     if (!alive)
         return;
     m_readsJson = false;

@@ -26,7 +26,7 @@ void QmlRenderer::follow(Renderer* renderer) {
 
 Renderer* QmlRenderer::rtRenderer(const QVariantMap& json) {
     try {
-        return Renderer::createFromVariantMap(json);
+        return Renderer::createFromVariantMap(QmlSymbol::readableJson(json));
     } catch (const std::exception&) {
         qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << message_of_current_exception();
         return nullptr;
@@ -38,8 +38,8 @@ QVariantMap QmlRenderer::toVariantMap(const Renderer* renderer) {
 }
 
 void QmlRenderer::setJson(const QVariantMap& json) {
-    const QString text = JSON_helper::variant_map_to_JSON(json);
     const auto read = [&] {
+        const QString text = JSON_helper::variant_map_to_JSON(QmlSymbol::readableJson(json));
         const std::unique_ptr<Renderer> candidate(Renderer::createFromJson(text));
         const RendererType type = candidate ? candidate->rendererType() : RendererType::NoType;
         if (type == m_renderer->rendererType()) {

@@ -4,10 +4,14 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_line_symbol.h"
 #include "runtime_qml/symbols/qml_symbol_image.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/geometry/point.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/plain_value.h"
+
+#include <algorithm>
 
 using namespace VorlRuntimeQt;
 
@@ -34,13 +38,26 @@ Geometry defaultPolygon() {
     return polygon;
 }
 
-QVariantMap withColorArrays(QVariantMap symbol) {
-    QmlSymbol::replaceColors(symbol);
-    if (QVariantMap outline = symbol.value("outline").toMap(); !outline.isEmpty()) {
-        QmlSymbol::replaceColors(outline);
-        symbol["outline"] = outline;
+// At any depth, since renderers have symbols, and these have outlines.
+QVariant withColorArrays(const QVariant& json) {
+    if (json.userType() == QMetaType::QVariantList) {
+        QVariantList list = json.toList();
+        if (list.isEmpty() || list.constFirst().userType() != QMetaType::QVariantMap)
+            return json;
+        std::ranges::transform(list, list.begin(), withColorArrays);
+        return list;
     }
-    return symbol;
+    if (json.userType() != QMetaType::QVariantMap)
+        return json;
+    QVariantMap members = json.toMap();
+    std::ranges::transform(members, members.begin(), withColorArrays);
+    QmlSymbol::replaceColors(members);
+    for (const char* const name : {"backgroundColor", "borderLineColor"}) { // those of a text
+        if (const auto color = members.find(name);
+            color != members.end() && color->userType() == QMetaType::QString)
+            *color = Utility::toJsonColor(Utility::toColor(*color));
+    }
+    return members;
 }
 
 const char* symbolTypeKey(SymbolType type) {
@@ -62,20 +79,26 @@ QVariantMap QmlSymbol::toVariantMap(const Symbol& symbol) {
     return symbol.isNull() ? QVariantMap() : JsonUtility::toVariantMap(symbol.toJson());
 }
 
+QVariantMap QmlSymbol::readableJson(const QVariant& json) {
+    const PlainValue plain(json);
+    if (plain.isRefused())
+        throw Exception("The symbol cannot be read: " + plain.refusal());
+    return withColorArrays(plain.map()).toMap();
+}
+
 QVariantMap QmlSymbol::jsonSymbolHelper(const QVariantMap& json) {
     const auto nested = json.find("symbol");
     if (nested == json.end())
-        return withColorArrays(json);
-    const auto* wrapper = qobject_cast<QmlSymbol*>(nested->value<QObject*>());
+        return readableJson(json);
     QVariantMap graphic = json;
-    graphic["symbol"] =
-        wrapper ? wrapper->rtSymbol().toVariantMap() : withColorArrays(nested->toMap());
+    graphic["symbol"] = readableJson(*nested);
     return graphic;
 }
 
 void QmlSymbol::replaceColors(QVariantMap& json) {
-    // Services write null for no colour at all, which must not become black.
-    if (const auto color = json.find("color"); color != json.end() && !color->isNull())
+    // Services write null for no colour at all, which must not become black. CIM has objects.
+    if (const auto color = json.find("color");
+        color != json.end() && !color->isNull() && color->userType() != QMetaType::QVariantMap)
         *color = Utility::toJsonColor(Utility::toColor(*color));
 }
 
@@ -103,7 +126,7 @@ SymbolType QmlSymbol::category(SymbolType type) {
 
 void QmlSymbol::setJson(const QVariantMap& json) {
     Symbol candidate;
-    if (!succeeds([&] { candidate = Symbol::symbolFromVariantMap(json); },
+    if (!succeeds([&] { candidate = Symbol::symbolFromVariantMap(readableJson(json)); },
                   QmlEnums::CategoryProperty))
         return;
     const SymbolType type = rtSymbol().symbolType();

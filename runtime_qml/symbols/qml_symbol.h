@@ -9,7 +9,7 @@ class QmlSymbolImage;
 // renderer is a copy, and changes nothing there until it is set again.
 class QmlSymbol : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     Q_PROPERTY(QmlEnums::SymbolType symbolType READ symbolType CONSTANT)
     Q_PROPERTY(QString symbolTypeString READ symbolTypeString CONSTANT)
 
@@ -26,8 +26,11 @@ public:
     static QVariantMap toVariantMap(const VorlRuntimeQt::Symbol& symbol);
     using QmlObject::toVariantMap;
 
-    // The JSON of a symbol, or of a graphic with one, with its colour and that of its outline as
-    // arrays of four numbers. A graphic's "symbol" may also be a wrapper.
+    // The JSON of a symbol, or of what has symbols in it, as a script gives it: with wrappers and
+    // with names of colours. They become their JSON, and arrays of four numbers. Throws for a value
+    // that has no JSON.
+    static QVariantMap readableJson(const QVariant& json);
+    // The same for a graphic with a "symbol", whose other members stay as they are.
     static QVariantMap jsonSymbolHelper(const QVariantMap& json);
     static void replaceColors(QVariantMap& json);
 

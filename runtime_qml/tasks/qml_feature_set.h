@@ -9,7 +9,7 @@
 // The QML type FeatureSet is a service's answer to a query: graphics, with what describes them.
 class QmlFeatureSet : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     Q_PROPERTY(QString objectIdFieldName READ objectIdFieldName CONSTANT)
     Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)

@@ -94,11 +94,12 @@ TestCase {
         server.answer("*", { json: { ok: null }, headers: { "X-Reply": "yes" } })
         request.responseType = "JSON"
         request.headers.userAgent = "Surveyor"
-        request.headers.json = { "X-Note": "a\r\nX-Forged: b" }
+        request.headers.json = { "X-Note": "a\r\nX-Forged: b", "If-Modified-Since": new Date(784111777000) }
         fetch(row.tag.toLowerCase(), server.url("/a?f=json"), { b: "1+1=é&#%41", a: 1, c: { at: Qt.point(1, 2) }, d: [1, "x"] })
         const seen = server.requests()[0]
         compare([seen.method, seen[row.place]], [row.tag, { f: "json", a: "1", b: "1+1=é&#%41", c: '{"at":{"x":1,"y":2}}', d: '[1,"x"]' }])
         compare([seen.headers["user-agent"], seen.headers["x-forged"]], ["Surveyor", undefined])
+        compare(seen.headers["if-modified-since"], "Sun, 06 Nov 1994 08:49:37 GMT") // of RFC 9110, 5.6.7
         compare([request.statusText.slice(0, 3), request.responseHeaders["X-Reply"], request.progress], ["200", "yes", 1])
         verify(request.response.ok === null)
     }
@@ -416,6 +417,9 @@ TestCase {
         info.path = "/100%41"
         info.query = "q=a%20b"
         compare([info.path, info.queryParameters.q], ["/100%41", "a b"])
+        const now = new Date()
+        info.queryParameters = { now, list: [now] }
+        compare(info.queryParameters, { now: now.toJSON(), list: JSON.stringify([now]) })
     }
 
     function test_z_takesOverTheSystemProxy() { // last, as it changes the process

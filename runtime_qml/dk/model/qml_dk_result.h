@@ -10,7 +10,7 @@ class QmlDKMessage : public QmlValue<VorlRuntimeQt::DKMessage> {
     Q_PROPERTY(int type READ type CONSTANT)
     Q_PROPERTY(QString description READ description CONSTANT)
     // Can only be written, as services give it.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -94,7 +94,7 @@ class QmlRoutingResult : public QmlResultWithRoutes {
     Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
     Q_PROPERTY(QmlFeatureSet* stops READ stops CONSTANT)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Runtime = VorlRuntimeQt::RoutingResult;

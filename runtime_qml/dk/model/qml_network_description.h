@@ -85,7 +85,7 @@ class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription>
     Q_PROPERTY(
         QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
     // Can only be written, with a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -132,7 +132,7 @@ class QmlAttributeParameterValue : public QmlObject {
     // A number, or one of a network description's `restrictionUsageParameterValues`.
     QML_PROPERTY(QString, value, setValue, *m_value)
     // Can only be written, with the names of these properties.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Runtime = VorlRuntimeQt::AttributeParameterValue;

@@ -70,7 +70,7 @@ class QmlRoutingDirection : public QmlValue<VorlRuntimeQt::RoutingDirection> {
         QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents CONSTANT)
     // Can only be written, with a feature of a service's directions.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

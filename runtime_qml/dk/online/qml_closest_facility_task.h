@@ -14,7 +14,7 @@ class QmlClosestFacilityResult : public QmlResultWithRoutes {
     Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
     Q_PROPERTY(QmlFeatureSet* incidents READ incidents CONSTANT)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Runtime = VorlRuntimeQt::ClosestFacilityResult;

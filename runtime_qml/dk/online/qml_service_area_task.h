@@ -14,7 +14,7 @@ class QmlServiceAreaResult : public QmlDKResult {
     Q_PROPERTY(QmlFeatureSet* serviceAreaPolylines READ serviceAreaPolylines CONSTANT)
     Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Runtime = VorlRuntimeQt::ServiceAreaResult;

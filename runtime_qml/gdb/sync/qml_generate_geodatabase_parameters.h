@@ -17,7 +17,7 @@ class QmlLayerQuery : public QmlValue<VorlRuntimeQt::LayerQuery> {
     Q_PROPERTY(bool includeRelatedFeatures READ includeRelatedFeatures WRITE
                    setIncludeRelatedFeatures NOTIFY includeRelatedFeaturesChanged)
     // As it is sent to the service, which has no layer id in it.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Value = VorlRuntimeQt::LayerQuery;
@@ -80,7 +80,7 @@ class QmlGenerateGeodatabaseParameters
     Q_PROPERTY(
         QmlEnums::SyncModel syncModel READ syncModel WRITE setSyncModel NOTIFY syncModelChanged)
     // The parameters as they are sent to the service.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     Q_CLASSINFO("DefaultProperty", "layerQueries")
 
 public:

@@ -28,7 +28,7 @@ class QmlGeodatabaseSyncStatusInfo : public QmlValue<VorlRuntimeQt::GeodatabaseS
     Q_PROPERTY(QString statusString READ statusString CONSTANT)
     Q_PROPERTY(QString responseTypeString READ responseTypeString CONSTANT)
     // As the service writes it.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;

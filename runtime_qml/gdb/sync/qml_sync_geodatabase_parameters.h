@@ -11,7 +11,7 @@ class QmlLayerSyncInfo : public QmlValue<VorlRuntimeQt::LayerSyncInfo> {
     Q_PROPERTY(QmlEnums::SyncDirection syncDirection READ syncDirection WRITE setSyncDirection
                    NOTIFY syncDirectionChanged)
     // As it is sent to the service.
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Value = VorlRuntimeQt::LayerSyncInfo;
@@ -45,7 +45,7 @@ class QmlSyncGeodatabaseParameters : public QmlValue<VorlRuntimeQt::SyncGeodatab
                    NOTIFY syncDirectionChanged)
     Q_PROPERTY(QQmlListProperty<QmlLayerSyncInfo> layerSyncInfos READ layerSyncInfos NOTIFY
                    layerSyncInfosChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     Q_CLASSINFO("DefaultProperty", "layerSyncInfos")
 
 public:

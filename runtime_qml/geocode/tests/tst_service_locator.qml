@@ -108,6 +108,15 @@ Item {
                     [[0, "A"], [7, "B"], [1, ""]])
             compare(query.outSR, undefined)
         }
+
+        function test_fieldsOfAnAddressAreTexts() {
+            const task = newTask(), day = new Date()
+            ignoreWarning("Left out, as it is no text: Place")
+            task.batchGeocode([{ Seen: day, Roof: Qt.rgba(1, 0, 0, 1), Place: bare }], null)
+            tryVerify(() => task.batchGeocodeStatus === completed)
+            const { Seen, Roof, Place } = JSON.parse(root.lastQuery(batching, "/geocodeAddresses").addresses).records[0].attributes
+            compare([Seen, Roof, Place], [day.toJSON(), "#ff0000", undefined])
+        }
     }
 
     TroublesTestCase {

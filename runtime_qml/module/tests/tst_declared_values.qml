@@ -16,6 +16,8 @@ TestCase {
 
     SimpleMarkerSymbol { id: plain; color: tint }
     SimpleMarkerSymbol { id: special; size: at }
+    SimpleLineSymbol { id: edge; width: at + 6 }
+    SimpleFillSymbol { id: area; json: ({ type: "vorlSFS", outline: edge }) }
 
     Query {
         id: query
@@ -126,6 +128,10 @@ TestCase {
         kind = "well"
         chosen = false
         wait(0)
+    }
+
+    function test_objectsInJsonAreComplete() {
+        compare(area.outline.width, 7)
     }
 
     function test_valuesFollowTheirBindings() {

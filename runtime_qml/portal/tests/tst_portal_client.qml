@@ -215,6 +215,20 @@ TestCase {
         tryCompare(deletion, "success", true)
     }
 
+    function test_aChangeOutlivesItsPage() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", test)
+        const path = annsItems + "/items/i/delete"
+        server.answer("POST " + path, Object.assign({ delayMs: 200 }, refusal(403)))
+        const page = portals.createObject(null, { url: server.url("") })
+        signIn(page, { userName: "ann", password: password })
+        const task = make("PortalDeleteItem", { portal: page })
+        task.deleteItem(make("PortalItemInfo", { itemId: "i" }))
+        task.destroy()
+        page.destroy()
+        tryVerify(() => log.warnings.some(line => /items.i.delete failed after its page had gone: Refused/.test(line)))
+        compare(server.requestCount(path), 1)
+    }
+
     function test_onlyAWholeAnswerReplacesTheFile_data() {
         const packed = { "Content-Type": "text/html", "Content-Encoding": "gzip" }
         return troubles().concat([{ tag: "empty", reply: {} },
@@ -300,8 +314,9 @@ TestCase {
         compare(server.requestCount("*/status"), 2)
     }
 
-    function test_keepsNoObjectInItsJson() {
-        compare(make("PortalRestValue", { json: { a: [portal, 1] } }).json.a.map(Boolean), [false, true])
+    function test_objectsInItsJsonAreTheirOwn() {
+        const item = make("PortalItemInfo", { title: "Trees" })
+        compare(make("PortalRestValue", { json: { a: [item, 1] } }).json, { a: [{ title: "Trees" }, 1] })
     }
 
     function test_aViewOutlivesItsValue() {

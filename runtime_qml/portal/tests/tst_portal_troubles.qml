@@ -4,6 +4,8 @@ import Kartix.Velmora.Runtime 1.0
 // One operation of each kind: those left out share their way to the portal with one of these.
 Item {
     readonly property string annsContent: "/sharing/rest/content/users/ann"
+    // A change is finished without its owner, too.
+    readonly property var notForChanges: ["address changed", "owner destroyed"]
 
     PortalTroubles {
         name: "SignInTroubles"
@@ -44,6 +46,7 @@ Item {
     PortalTroubles {
         name: "UploadTroubles"
         subject: Component { PortalAddItem {} }
+        except: notForChanges
         replies: ({ [annsContent + "/addItem"]: { json: { id: "new" } } })
         start: task => task.addItem(item)
         check: task => compare([task.success, task.itemId], [true, "new"])
@@ -70,6 +73,7 @@ Item {
         replies: ({ [annsContent + "/publish"]: { json: { services: [{ serviceItemId: "s", jobId: "j" }] } },
                     [annsContent + "/items/s/status"]: { json: { status: "completed" } } })
         troubled: [annsContent + "/publish"]
+        except: notForChanges
         start: task => task.publishItem(publishing)
         check: task => compare(task.services[0].serviceItemId, "s")
 

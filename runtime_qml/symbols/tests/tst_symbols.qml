@@ -83,6 +83,31 @@ TestCase {
         compare([spy.count, line.json], [4, before])
     }
 
+    function test_jsonMayHoldObjects() {
+        const line = make("SimpleLineSymbol"), fill = make("SimpleFillSymbol"), renderer = make("SimpleRenderer")
+        line.width = 7
+        fill.json = { type: "vorlSFS", color: Qt.rgba(1, 0, 0, 0.2), outline: line }
+        compare([fill.color, fill.outline.width], [Qt.rgba(1, 0, 0, 0.2), 7])
+        const text = make("TextSymbol")
+        text.json = { type: "vorlTS", text: "x", color: "red", backgroundColor: fill.color }
+        compare([text.textColor, text.backgroundColor], [Qt.rgba(1, 0, 0, 1), fill.color])
+
+        const json = { type: "simple", symbol: fill }
+        renderer.json = json
+        const drawing = make("DrawingInfo")
+        drawing.json = { renderer }
+        const graphic = make("Graphic")
+        graphic.json = { symbol: { type: "vorlSFS", outline: line } }
+        for (const symbol of [renderer.symbol, KartixRuntime.createObject("Renderer", json).symbol,
+                              drawing.renderer.symbol, graphic.symbol])
+            compare(symbol.outline.width, 7)
+
+        watch(fill, "error")
+        fill.json = { type: "vorlSFS", outline: { width: Qt.matrix4x4() } }
+        compare([spy.count, fill.outline.width], [1, 7])
+        verify(/outline.width/.test(spy.signalArguments[0][0].description), spy.signalArguments[0][0].description)
+    }
+
     function test_outlinesAreCopies() {
         const line = make("SimpleLineSymbol")
         for (const type of ["SimpleMarkerSymbol", "SimpleFillSymbol"]) {

@@ -50,7 +50,7 @@ class QmlIdentifyResult : public QmlHit<VorlRuntimeQt::IdentifyResult> {
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
     // has made.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlHit::QmlHit;
@@ -70,7 +70,7 @@ class QmlFindResult : public QmlHit<VorlRuntimeQt::FindResult> {
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
     // has made.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlHit::QmlHit;

@@ -35,7 +35,7 @@ class QmlQueryRelatedRecordsParameters
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
     Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
                    setOutSpatialReference NOTIFY outSpatialReferenceChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using QmlValue::QmlValue;
@@ -65,7 +65,7 @@ class QmlRelatedRecordGroup : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString objectId READ objectId CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Group = VorlRuntimeQt::RelatedRecordGroup;
@@ -101,7 +101,7 @@ class QmlRelatedRecordSet : public QmlObject {
     Q_PROPERTY(QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups READ relatedRecordGroups
                    CONSTANT)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
 public:
     using Set = VorlRuntimeQt::RelatedRecordSet;

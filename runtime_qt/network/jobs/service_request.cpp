@@ -215,15 +215,17 @@ Service_request::Service_request(const QString& url, const Shared_credentials& c
     : message_(0, QUrl(url), credentials) {}
 
 Service_request Service_request::below(const QString& path) const {
-    Service_request result({0, with_path_appended(message_.url, path), message_.credentials});
-    result.message_.ends_with_sign_in = message_.ends_with_sign_in;
-    result.message_.waits_if_put_off = message_.waits_if_put_off;
-    return result;
+    return plain_(with_path_appended(message_.url, path), message_.credentials);
 }
 
 Service_request Service_request::at(const QString& url) const {
     const bool at_home = SecretUtility::mayReceiveSecretOf(QUrl(url), message_.url);
-    Service_request result(url, at_home ? message_.credentials : Shared_credentials());
+    return plain_(QUrl(url), at_home ? message_.credentials : Shared_credentials());
+}
+
+Service_request Service_request::plain_(const QUrl& url,
+                                        const Shared_credentials& credentials) const {
+    Service_request result({0, url, credentials});
     result.message_.ends_with_sign_in = message_.ends_with_sign_in;
     result.message_.waits_if_put_off = message_.waits_if_put_off;
     return result;

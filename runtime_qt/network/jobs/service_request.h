@@ -68,6 +68,9 @@ public:
 private:
     friend struct Service_steps;
 
+    // With what goes over to requests that are made from this one.
+    Service_request plain_(const QUrl& url, const Shared_credentials& credentials) const;
+
     Connect_message message_;
     bool posts_items_ = false;
     int retries_ = 0;

@@ -16,6 +16,7 @@
 #include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
+#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QPixmap>
 #include <QScopeGuard>
@@ -173,15 +174,31 @@ void PortalTask::sendPortalRequest() {
         run(exchange());
 }
 
+void PortalTask::finishAlone(std::unique_ptr<PortalTask> task,
+                             const std::shared_ptr<Portal>& portal) {
+    PortalTask* const kept = task.release();
+    kept->setParent(QCoreApplication::instance());
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, kept,
+            &QObject::deleteLater);
+    connect(kept, &PortalTask::requestError, kept, [kept](const ServiceError& error) {
+        qWarning().noquote() << kept->path_ << "failed after its page had gone:" << error.message()
+                             << error.details();
+    });
+    connect(kept, &PortalTask::readyStateChanged, kept, [kept, portal] { // which it needs
+        if (!kept->is_running_)
+            kept->deleteLater();
+    });
+}
+
 void PortalTask::dropRequest() {
     jobs_.drop_all();
     is_running_ = false;
 }
 
 void PortalTask::forget_user_() {
-    const bool was_running = is_running_;
-    if (was_running && requestMethod() == PortalRequestMethodPost && !is_harmless_)
+    if (isChanging())
         return; // or its outcome would be unknown
+    const bool was_running = is_running_;
     dropRequest();
     broken_off_->answer.reset();
     clear();

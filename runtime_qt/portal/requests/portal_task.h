@@ -106,6 +106,15 @@ public:
     // The function is called after every JSON answer without an error.
     virtual void updateResponseValues() {}
 
+    // Whether it is loading, and the request changes something.
+    bool isChanging() const {
+        return is_running_ && requestMethod() == PortalRequestMethodPost && !is_harmless_;
+    }
+    // For an owner that goes meanwhile: the task lives on until the portal has answered, or the app
+    // ends. Only the log tells then of a failure.
+    static void finishAlone(std::unique_ptr<PortalTask> task,
+                            const std::shared_ptr<Portal>& portal);
+
     void sendPortalRequest();
     // While the task is loading, this only emits the error.
     void raiseError(const ServiceError& error);
