@@ -4,9 +4,9 @@
 #include "core/common/json_object.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geometry/model/polyline.h"
+#include "core/labeling/layout/paths.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
-#include "sample_data/town_map/named_lines.h"
 #include "sample_data/town_map/town_shapes.h"
 #include "sample_data/town_map/town_style.h"
 
@@ -20,6 +20,7 @@ namespace {
 
 namespace Common = Vorl_runtimecore::Common;
 namespace Geodatabase = Vorl_runtimecore::Geodatabase;
+namespace Labeling = Vorl_runtimecore::Labeling;
 using Vorl_runtimecore::Map_renderer::Feature_cache;
 
 struct Feature {
@@ -41,10 +42,11 @@ void collect(const Theme& theme, const auto& elements, const auto& shape_of,
     }
 }
 
-// Ways with a name become the stretches of the lines that they make up together.
-std::vector<Feature> in_stretches(const Theme& theme, const std::vector<Feature>& ways) {
+// Joins the ways of one street or river, which an extract breaks wherever any tag changes.
+std::vector<Feature> joined_by_name(const Theme& theme, const std::vector<Feature>& ways) {
     std::vector<Feature> features;
-    std::map<std::vector<std::string_view>, std::pair<Feature, std::vector<Path>>> lines;
+    std::map<std::vector<std::string_view>, std::pair<Feature, std::vector<Labeling::Points>>>
+        lines;
     for (const Feature& way : ways) {
         if (!way.tags->has("name")) {
             features.push_back(way);
@@ -57,16 +59,18 @@ std::vector<Feature> in_stretches(const Theme& theme, const std::vector<Feature>
         sample = way;
         const auto& shape = dynamic_cast<const Geometry::Polyline&>(*way.shape);
         for (std::int64_t path = 0; path < shape.get_path_count(); ++path) {
-            paths.emplace_back();
+            std::vector<Geometry::Point_2D>& points = paths.emplace_back().edit_points();
             for (auto i = shape.get_path_start(path); i < shape.get_path_end(path); ++i)
-                paths.back().push_back(shape.get_xy(i));
+                points.push_back(shape.get_xy(i));
         }
     }
-    for (const auto& [values, line] : lines) {
-        for (const Stretch& stretch : stretches_of(line.second)) {
+    for (auto& [values, line] : lines) {
+        auto& [sample, paths] = line;
+        Labeling::connect_paths(paths);
+        for (const Labeling::Points& path : paths) {
             const auto shape = std::make_shared<Geometry::Polyline>();
-            shape->add_path(stretch.path);
-            features.push_back({shape, line.first.kind, line.first.tags, stretch.room});
+            shape->add_path(path.points());
+            features.push_back({shape, sample.kind, sample.tags, length_of(path)});
         }
     }
     return features;
@@ -98,7 +102,7 @@ std::vector<Feature> features_of(const Theme& theme, const Osm::Extract& extract
     else
         collect(theme, extract.nodes, point, features);
     if (theme.shape == Shape_kind::line && theme.has_room())
-        features = in_stretches(theme, features);
+        features = joined_by_name(theme, features);
     std::ranges::stable_sort(features, std::greater(), &Feature::kind);
     return features;
 }
