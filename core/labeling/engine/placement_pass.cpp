@@ -109,6 +109,17 @@ public:
         });
     }
 
+    // The same for those that lie within that distance of a point.
+    template <class Test>
+    bool any_label_near(Point_2D point, double distance, const Test& test) const {
+        const Envelope_2D area =
+            Envelope_2D::from_corners(point, point).get_inflated(distance, distance);
+        return labels_.any_of(area, [&](const Label_2D* other) {
+            return other->is_placed() &&
+                   other->footprint.overlaps_circle(point, distance, wrap_width_) && test(*other);
+        });
+    }
+
     bool overlaps_taken_area(const Footprint& footprint) const {
         return areas_.any_of(footprint.envelope, [&](const auto& area) {
             return footprint.overlaps(*area, wrap_width_);
@@ -184,6 +195,17 @@ private:
     Box_grid<std::shared_ptr<const Footprint>> areas_;
     std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
     double greatest_half_diagonal_ = 0;
+};
+
+// A trial is a label laid out in one place, and what was found there.
+struct Trial {
+    Render_position render_position;
+    Footprint footprint;
+    Footprint with_margin; // other labels keep off this
+    double along_fraction = 0;
+    bool is_aside = false;    // off its centre
+    bool needs_room = false;  // from labels that give way
+    bool is_kept_off = false; // by a symbol of another layer alone
 };
 
 class Placement_pass {
@@ -282,18 +304,20 @@ private:
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return settle_(label, false);
-        label.position = find_position_(label);
+        label.position = find_position_(label, trial_);
         if (!label.position)
             return settle_(label, false);
 
         for (Label_2D* other : Connection::labels_to_remove(label))
             hide_(*other);
-        if (needs_room_)
-            make_room_for_(label.family->label_class);
-        candidate_.opacity = label.family->label_class.get_opacity();
-        label.set_render_position(candidate_, view_.wrap_width);
-        label.is_aside = is_aside_;
-        label.footprint = footprint_;
+        if (trial_.needs_room)
+            make_room_on_(trial_.with_margin);
+        trial_.render_position.opacity = label.family->label_class.get_opacity();
+        label.set_render_position(trial_.render_position, view_.wrap_width);
+        label.along_fraction = trial_.along_fraction;
+        label.placed_at_resolution = view_.units_per_pixel;
+        label.is_aside = trial_.is_aside;
+        label.footprint = trial_.footprint;
         obstacles_.add_label(label);
         if (!is_line(*label.position))
             return settle_(label, true);
@@ -309,8 +333,8 @@ private:
                rules_.height_of(label_class) > rules_.height_of(its_class);
     }
 
-    void make_room_for_(const Label_class& label_class) {
-        obstacles_.any_label_under(buffered_(label_class), [&](Label_2D& other) {
+    void make_room_on_(const Footprint& footprint) {
+        obstacles_.any_label_under(footprint, [&](Label_2D& other) {
             other.mark_for_review();
             by_rank_[rank_of_(other.family->label_class)].push_back(other.family);
             return false;
@@ -339,113 +363,188 @@ private:
                obstacles_.overlaps_marker(footprint);
     }
 
-    // Leaves the label as it lies there in `candidate_` and `footprint_`. One that only a symbol of
-    // another layer keeps from its place looks for another around its point, along its line or,
-    // if it is centred, above and below its place.
-    std::optional<Label_position> find_position_(const Label_2D& label) {
+    // A name keeps its place on its line through small zooms.
+    std::optional<double> former_fraction_(const Label_2D& label) const {
+        constexpr double small_zoom = 1.5;
+        if (!label.position || !is_along_line(*label.position))
+            return std::nullopt;
+        const double zoom = view_.units_per_pixel / label.placed_at_resolution;
+        return std::max(zoom, 1 / zoom) < small_zoom ? std::optional(label.along_fraction)
+                                                     : std::nullopt;
+    }
+
+    // The label then lies there as `trial` says. One on a line looks for another place along it. Of
+    // the others, one that only a symbol of another layer keeps from its place looks for another
+    // around its point or, if it is centred, above and below its place.
+    std::optional<Label_position> find_position_(const Label_2D& label, Trial& trial) const {
         const Label_position first =
             label.position.value_or(label.family->label_class.get_placement_position());
-        if (can_place_at_position_(label, first, std::nullopt))
+        if (const auto fraction = former_fraction_(label);
+            (fraction && can_place_at_position_(label, first, fraction, 0, trial)) ||
+            can_place_at_position_(label, first, std::nullopt, 0, trial))
             return first;
+        if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
+            return std::nullopt;
         const bool tries_hard =
             deconfliction_of_(label) == Deconfliction::deconfliction_with_alternatives;
-        if (!tries_hard && !may_move_aside_)
+        if (is_along_line(first))
+            return find_place_along_(label, first, tries_hard, trial) ? std::optional(first)
+                                                                      : std::nullopt;
+        if (!tries_hard && !trial.is_kept_off)
             return std::nullopt;
 
         if (first <= Label_position::point_below_right)
-            return first_that_fits_(label, Offset_point_positions_generator(first));
-        if (is_along_line(first))
-            return find_place_along_(label, first, tries_hard);
+            return first_that_fits_(label, Offset_point_positions_generator(first), trial);
         if (!is_line(first))
-            return may_move_aside_ && rises_clear_(label, first) ? std::optional(first)
-                                                                 : std::nullopt;
+            return trial.is_kept_off && find_place_above_or_below_(label, first, trial)
+                       ? std::optional(first)
+                       : std::nullopt;
         if (!tries_hard)
             return std::nullopt;
         const auto sides = other_sides_of(first);
-        return first_that_fits_(label, Positions_array_based_generator(sides));
+        return first_that_fits_(label, Positions_array_based_generator(sides), trial);
     }
 
     // Moves a centred text up or down by as little as will do. That of an area stays within it.
-    bool rises_clear_(const Label_2D& label, Label_position position) {
+    bool find_place_above_or_below_(const Label_2D& label, Label_position position,
+                                    Trial& trial) const {
         constexpr int most_steps = 5;
         if (!is_polygon(position) && position != Label_position::point_center_center)
             return false;
         const double step = label.family->text_box().get_height() / 2;
         for (int count = 1; count <= most_steps; ++count)
             for (const double rise : {count * step, -count * step})
-                if (can_place_at_position_(label, position, std::nullopt, rise) &&
-                    (!is_polygon(position) || lies_within_(label.get_geometry())))
+                if (can_place_at_position_(label, position, std::nullopt, rise, trial) &&
+                    (!is_polygon(position) || lies_within_(label.get_geometry(), trial)))
                     return true;
         return false;
     }
 
-    bool lies_within_(const Points& ring) const {
-        const Point_2D anchor = candidate_.feature_anchor;
+    bool lies_within_(const Points& ring, const Trial& trial) const {
+        const Point_2D anchor = trial.render_position.feature_anchor;
         const Point_2D way =
-            in_central_world(footprint_.envelope.get_center() - anchor, view_.wrap_width);
+            in_central_world(trial.footprint.envelope.get_center() - anchor, view_.wrap_width);
         return is_pnt_on_polygon(ring.points(), anchor + way);
     }
 
+    // What can be seen of a line, in fractions of its length.
+    struct Visible_part {
+        double from = 1;
+        double to = 0;
+        std::vector<double> taken; // some places where other labels lie on it
+    };
+
     // A stretch with a corner or a jog is taken only if no other has room. Unless `may_stick_out`,
-    // the text keeps within the ends of its line.
-    std::optional<Label_position> find_place_along_(const Label_2D& label, Label_position position,
-                                                    bool may_stick_out) {
+    // the text keeps within the ends of its line. Where that leaves the view, the text stays a
+    // quarter of its length away, so that it need not move again as soon as the map does.
+    bool find_place_along_(const Label_2D& label, Label_position position, bool may_stick_out,
+                           Trial& trial) const {
         constexpr double gently_bent = 0.98;
         const Points& line = label.get_geometry();
         const double width = label.family->text_box().get_width() * view_.units_per_pixel;
-        const double farthest_from_middle = may_stick_out ? 1 : 0.5 - width / 2 / length_of(line);
+        if (!(width > 0 && length_of(line) > 0))
+            return false;
+        const Visible_part part = visible_part_of_(label, width / 8);
+        const double half = width / 2 / length_of(line);
+        const double from_end = may_stick_out ? 0 : half;
+        const double lowest = part.from > 0 ? part.from + 1.5 * half : from_end;
+        const double highest = part.to < 1 ? part.to - 1.5 * half : 1 - from_end;
+
+        // This saves the layout of most texts that would cover others.
+        const auto is_taken = [&](double fraction) {
+            return is_centered(position) && std::ranges::any_of(part.taken, [&](double other) {
+                       return std::abs(other - fraction) < half;
+                   });
+        };
         for (const bool may_bend : {false, true}) {
             Positions_along_line_generator generator(position);
-            do {
-                const double fraction = generator.get_offset();
-                if (std::abs(fraction - 0.5) <= farthest_from_middle &&
+            while (generator.next()) {
+                const double fraction = std::lerp(part.from, part.to, generator.get_offset());
+                if (fraction >= lowest && fraction <= highest && !is_taken(fraction) &&
                     (straightness_at(line, fraction, width) < gently_bent) == may_bend &&
-                    can_place_at_position_(label, position, fraction))
-                    return position;
-            } while (generator.next());
+                    can_place_at_position_(label, position, fraction, 0, trial))
+                    return true;
+            }
         }
-        return std::nullopt;
+        return false;
+    }
+
+    // Looks at places a `step` apart, or more on a very long line.
+    Visible_part visible_part_of_(const Label_2D& label, double step) const {
+        constexpr double most_steps = 10'000;
+        const Points& line = label.get_geometry();
+        const Label_class& label_class = label.family->label_class;
+        const double margin = label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
+        const int steps = int(std::clamp(length_of(line) / step, 1.0, most_steps));
+        Visible_part part;
+        for (int i = 0; i <= steps; ++i) {
+            const double fraction = double(i) / steps;
+            const Point_2D point = in_central_world(
+                place_at_distance_along_line(line, fraction * length_of(line)).point,
+                view_.wrap_width);
+            if (!extent_.contains(point))
+                continue;
+            part.from = std::min(part.from, fraction);
+            part.to = fraction;
+            if (obstacles_.any_label_near(point, margin / 2, [&](const Label_2D& other) {
+                    return !gives_way_(other, label_class);
+                }))
+                part.taken.push_back(fraction);
+        }
+        return part;
     }
 
     std::optional<Label_position> first_that_fits_(const Label_2D& label,
-                                                   Alternative_positions_generator&& generator) {
+                                                   Alternative_positions_generator&& generator,
+                                                   Trial& trial) const {
         do {
-            if (can_place_at_position_(label, generator.current(), generator.get_offset()))
+            if (can_place_at_position_(label, generator.current(), generator.get_offset(), 0,
+                                       trial))
                 return generator.current();
         } while (generator.next());
         return std::nullopt;
     }
 
-    // `rise` is in pixels.
+    // `rise` is in pixels. If the label doesn't fit, only the trial's `is_kept_off` counts.
     bool can_place_at_position_(const Label_2D& label, Label_position position,
-                                std::optional<double> fraction, double rise = 0) {
-        may_move_aside_ = needs_room_ = false;
-        is_aside_ = rise != 0;
+                                std::optional<double> fraction, double rise, Trial& trial) const {
+        trial.needs_room = trial.is_kept_off = false;
+        trial.is_aside = rise != 0;
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
         const Points& part = label.get_geometry();
         Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
         spec.corner.y += rise;
-        if (!calc_layout(family, part, spec, view_, candidate_) ||
-            !calc_footprint(family, view_, candidate_, footprint_))
+        trial.along_fraction = spec.along_fraction;
+        if (!calc_layout(family, part, spec, view_, trial.render_position) ||
+            !calc_footprint(family, view_, trial.render_position, trial.footprint))
             return false;
         if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
-            return is_in_view(footprint_, extent_, false);
+            return is_in_view(trial.footprint, extent_, false);
 
-        if (!is_in_view(footprint_, extent_, is_along_line(position)) ||
-            obstacles_.any_label_under(buffered_(label_class),
-                                       [&](const Label_2D& other) {
-                                           needs_room_ = gives_way_(other, label_class);
-                                           return !needs_room_;
-                                       }) ||
-            obstacles_.overlaps_taken_area(footprint_))
+        if (!is_in_view(trial.footprint, extent_, is_along_line(position)))
             return false;
-        return label_class.get_overlap_point_features() == Overlap::allow ||
-               !is_over_symbol_(label);
+        add_margin_(label_class.get_num_label_buffer_pixels(), trial);
+        if (obstacles_.any_label_under(trial.with_margin,
+                                       [&](const Label_2D& other) {
+                                           trial.needs_room = gives_way_(other, label_class);
+                                           return !trial.needs_room;
+                                       }) ||
+            obstacles_.overlaps_taken_area(trial.footprint))
+            return false;
+        if (label_class.get_overlap_point_features() == Overlap::allow)
+            return true;
+        const Symbol_below symbol = symbol_below_(label, trial.footprint);
+        trial.is_kept_off = symbol == Symbol_below::of_another_layer;
+        return symbol == Symbol_below::none;
     }
 
+    enum class Symbol_below { none, of_own_layer, of_another_layer };
+
     // Symbols of lower layers need not be kept clear of, only be left in sight.
-    bool is_over_symbol_(const Label_2D& label) {
+    Symbol_below symbol_below_(const Label_2D& label, const Footprint& footprint) const {
+        if (obstacles_.overlaps_marker(footprint))
+            return Symbol_below::of_another_layer;
         const Label_class& own = label.family->label_class;
         const int height = rules_.height_of(own);
         bool is_of_own_layer = false; // the last that was tested
@@ -454,21 +553,18 @@ private:
             is_of_own_layer = its_class.get_data_source_id() == own.get_data_source_id();
             return rules_.height_of(its_class) < height ? 0.5 : 0.75;
         };
-        const bool is_over = obstacles_.overlaps_marker(footprint_) ||
-                             obstacles_.overlaps_feature(label, footprint_, clearance_of);
-        may_move_aside_ = is_over && !is_of_own_layer;
-        return is_over;
+        if (!obstacles_.overlaps_feature(label, footprint, clearance_of))
+            return Symbol_below::none;
+        return is_of_own_layer ? Symbol_below::of_own_layer : Symbol_below::of_another_layer;
     }
 
-    const Footprint& buffered_(const Label_class& label_class) {
-        const int pixels = label_class.get_num_label_buffer_pixels();
+    void add_margin_(int pixels, Trial& trial) const {
+        trial.with_margin = trial.footprint;
         if (pixels == 0)
-            return footprint_;
-        with_buffer_.rects = footprint_.rects;
-        for (Rect& rect : with_buffer_.rects)
+            return;
+        for (Rect& rect : trial.with_margin.rects)
             rect.expand(pixels * view_.units_per_pixel);
-        with_buffer_.normalize_for_wrap_around(view_.wrap_width);
-        return with_buffer_;
+        trial.with_margin.normalize_for_wrap_around(view_.wrap_width);
     }
 
     void settle_(Label_2D& label, bool visible) {
@@ -540,13 +636,7 @@ private:
     std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
 
-    // Of the position that is being tried; they are members so that they keep their memory.
-    Render_position candidate_;
-    Footprint footprint_;
-    Footprint with_buffer_;
-    bool may_move_aside_ = false;
-    bool is_aside_ = false;
-    bool needs_room_ = false; // from labels that give way
+    Trial trial_; // a member so that it keeps its memory
 };
 
 } // namespace

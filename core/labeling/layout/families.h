@@ -51,6 +51,8 @@ struct Label_2D {
     bool is_aside = false;    // a symbol has moved it off its centre, to which it returns
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
+    double along_fraction = 0;              // and how far along its line, from 0 to 1
+    double placed_at_resolution = 0;        // the view's map units per pixel then
     Render_position render_position;
     Footprint footprint;
 

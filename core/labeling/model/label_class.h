@@ -49,7 +49,7 @@ public:
 
     enum class Label_deconfliction_type {
         deconfliction_none,              // labels may overlap
-        deconfliction_in_place,          // one that would is hidden
+        deconfliction_in_place,          // one that would is hidden, or moves along its line
         deconfliction_with_alternatives, // one that would tries other positions first
     };
 

@@ -194,6 +194,24 @@ TEST_F(Label_engine_test, names_keep_off_symbols_that_have_no_label) {
     EXPECT_EQ(shown().size(), 2u);
 }
 
+TEST_F(Label_engine_test, a_name_finds_free_room_on_its_street_and_keeps_it_through_small_zooms) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Cross", {{0, -100}, {0, 100}}}},
+                    {2, {"Main", {{-200, 0}, {200, 0}}}},
+                    {3, {"Lane", {{-22, 15}, {22, 15}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Cross@0", "Main@50"));
+    edit(1, "");
+    show(whole_view, 1.1);
+    EXPECT_THAT(shown(), ElementsAre("Lane@0", "Main@50"));
+    show(whole_view, 2.2);
+    EXPECT_TRUE(shown().contains("Main@0"));
+
+    // Only the street's end is in view.
+    show({120, -500, 1120, 500}, 1);
+    EXPECT_THAT(shown(), ElementsAre("Main@160"));
+}
+
 TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stretch_without_a_jog) {
     add_class(block_class(line_center_along));
     const auto shops = std::make_shared<Row_source>();
