@@ -157,7 +157,8 @@ public:
     explicit QmlCoordinateConversion(QObject* parent = nullptr) : QmlObject(parent) {}
 
     // Such as "38.889N 077.035W", latitude first. This and the next two read each other's texts
-    // too.
+    // too. Beware of national grids: a pair of six or seven digits, such as "101500 324800", is
+    // read as degrees, minutes and seconds.
     Q_INVOKABLE QmlPoint* decimalDegreesToPoint(const QString& coordinate,
                                                 QmlSpatialReference* spatialReference) const {
         return newScriptObject<QmlPoint>(

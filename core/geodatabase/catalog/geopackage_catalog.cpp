@@ -28,19 +28,21 @@ std::string xml_of(const Item_definition& item) {
 }
 
 // A local system, for a table that states none that is known here.
-std::shared_ptr<Geometry::Spatial_reference> unknown_reference() {
+std::shared_ptr<Geometry::Spatial_reference>
+unknown_reference(std::shared_ptr<Geometry::Unit> unit = nullptr) {
     return Geometry::Spatial_reference::create_local(
-        nullptr, {.false_x = -45035996.0495,
-                  .false_y = -45035996.0495,
-                  .xy_scale = 1e7,
-                  .false_z = -100000,
-                  .z_scale = 10000,
-                  .false_m = -100000,
-                  .m_scale = 10000,
-                  .xy_tolerance = 1e-6,
-                  .z_tolerance = 0.001,
-                  .m_tolerance = 0.001,
-                  .precision = Geometry::Spatial_reference_precision_descriptor::integer_53});
+        std::move(unit),
+        {.false_x = -45035996.0495,
+         .false_y = -45035996.0495,
+         .xy_scale = 1e7,
+         .false_z = -100000,
+         .z_scale = 10000,
+         .false_m = -100000,
+         .m_scale = 10000,
+         .xy_tolerance = 1e-6,
+         .z_tolerance = 0.001,
+         .m_tolerance = 0.001,
+         .precision = Geometry::Spatial_reference_precision_descriptor::integer_53});
 }
 
 // By its code where that is known: texts of other writers may lack what tells two systems apart.
@@ -64,7 +66,7 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
     for (const int column : {2, newer.value_or(2)}) {
         const std::string_view text = row[column].text();
         if (Spatial_reference::is_local_text(text))
-            return unknown_reference();
+            return unknown_reference(Spatial_reference::create(text)->get_unit());
         try {
             return Spatial_reference::create(text);
         } catch (const Common::Exception& error) { // perhaps "undefined"

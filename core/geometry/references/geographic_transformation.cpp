@@ -83,6 +83,13 @@ Shared_geogtran share_geogtran(const PE::PeGeogtran& geogtran) {
 
 } // namespace
 
+bool is_close_to_wgs84(const PE::PeGeogcs& system) {
+    constexpr double axis_of_wgs84 = 6378137, tolerance = 5; // metres
+    const PE::PeSpheroid& spheroid = *system.getDatum()->getSpheroid();
+    return spheroid.getFlattening() != 0 &&
+           std::abs(spheroid.getAxis() - axis_of_wgs84) < tolerance;
+}
+
 Engine_ptr<PE::PeGeogtran> engine_geogtran(int wkid) {
     return Engine_ptr<PE::PeGeogtran>(
         PE::PeGeogtran::fromObjptr(pe_factory_create_by_type(PE_TYPE_GEOGTRAN, wkid, nullptr)));
@@ -240,6 +247,41 @@ void search_ways(const PE::PeCoordsys& input, const PE::PeCoordsys& output, cons
         take(ways[i]);
 }
 
+struct Grid_way_rank {
+    bool takes_wgs84_for_another;
+    double accuracy; // metres
+    auto operator<=>(const Grid_way_rank&) const = default;
+};
+
+// Nothing for a way that isn't as good as its grids. The smaller rank is the better one.
+std::optional<Grid_way_rank> rank_of_grids(const PE::PeGTlistExtendedEntry& way) {
+    constexpr int wgs84 = 4326;
+    Grid_way_rank rank{false, way.getAccuracy()};
+    const std::span steps(way.getEntries(), way.getSteps());
+    for (const PE::PeGTlistExtendedGTs& step : steps) {
+        const PE::PeGeogtran& geogtran = *step.getGeogtran();
+        const PE::PeGeogcs* ends[] = {geogtran.getGeogcs1(), geogtran.getGeogcs2()};
+        const bool meets_wgs84 = ends[0]->getCode() == wgs84 || ends[1]->getCode() == wgs84;
+        const bool has_grid = !pe_geogtran_grid_files(geogtran.getObj()).empty();
+        // EPSG repeats the grids between an old datum and a new one for WGS 84, a metre or two off.
+        rank.takes_wgs84_for_another |= has_grid && meets_wgs84;
+        if (steps.size() < 2)
+            continue;
+        const PE::PeGeogcs& middle = *ends[(&step == &steps[0]) != (step.getDirection() != 0)];
+        if (middle.getCode() == wgs84)
+            return std::nullopt;
+        // The grid of one old datum says nothing of another that it is reached from by a mean
+        // shift. CH1903+ and S-JTSK [JTSK03] are old only in name: satellites measured them.
+        constexpr double exact = 0.1; // metres
+        const bool is_new =
+            is_close_to_wgs84(middle) || middle.getCode() == 4150 || middle.getCode() == 8351;
+        if (!has_grid && !is_new &&
+            !(geogtran.getMetadata() && geogtran.getMetadata()->getAccuracy() <= exact))
+            return std::nullopt;
+    }
+    return rank;
+}
+
 // The grid files of all steps; empty when one of them cannot be read.
 std::string readable_grids_of(const Composite_geographic_transformation& way) {
     std::string files;
@@ -274,19 +316,27 @@ auto Composite_geographic_transformation_impl::search_grids(const PE::PeCoordsys
     -> std::vector<Pointer> {
     struct Way {
         std::string grids;
-        double accuracy;
+        Grid_way_rank rank;
         Pointer steps;
     };
     std::vector<Way> ways;
     if (Spatial_reference::get_pedata_folder().empty())
         return {};
-    search_ways(input, output, area, 0, PE_GTLIST_ONLY_GRIDS, [&](const auto& way) {
-        Pointer steps = create_impl(way);
-        std::string grids = readable_grids_of(*steps);
-        if (!grids.empty() && std::ranges::find(ways, grids, &Way::grids) == ways.end())
-            ways.push_back({std::move(grids), way.getAccuracy(), std::move(steps)});
+    search_ways(input, output, area, 0, PE_GTLIST_ONLY_GRIDS, [&](const auto& entry) {
+        const std::optional<Grid_way_rank> rank = rank_of_grids(entry);
+        if (!rank)
+            return;
+        Way way{{}, *rank, create_impl(entry)};
+        way.grids = readable_grids_of(*way.steps);
+        const auto known = std::ranges::find(ways, way.grids, &Way::grids);
+        if (way.grids.empty() || (known != ways.end() && known->rank <= way.rank))
+            return;
+        if (known != ways.end())
+            *known = std::move(way);
+        else
+            ways.push_back(std::move(way));
     });
-    std::ranges::stable_sort(ways, {}, &Way::accuracy);
+    std::ranges::stable_sort(ways, {}, [](const Way& way) { return way.rank.accuracy; });
     std::vector<Pointer> composites;
     for (Way& way : ways)
         composites.push_back(std::move(way.steps));

@@ -13,6 +13,9 @@ class PeGTlistExtendedEntry;
 
 namespace Vorl_runtimecore::Geometry {
 
+// Whether it lies a few metres from WGS 84 at most, as surveys on the same spheroid do.
+bool is_close_to_wgs84(const PE::PeGeogcs& system);
+
 // Null for an unknown one. A search also finds some from outside the code ranges, so those count.
 Engine_ptr<PE::PeGeogtran> engine_geogtran(int wkid);
 
@@ -72,7 +75,8 @@ public:
                                        const Envelope_2D& area, std::size_t maximum, int flags = 0);
 
     // The most accurate first, and one for each choice of installed grids. Those that cannot be
-    // read are left out with a line in the log.
+    // read are left out with a line in the log, and so are ways that only pass through WGS 84: what
+    // leads there and on from there does better.
     static std::vector<Pointer> search_grids(const PE::PeCoordsys& input,
                                              const PE::PeCoordsys& output, const Envelope_2D& area);
 

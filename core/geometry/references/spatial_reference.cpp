@@ -1,7 +1,9 @@
 #include "core/geometry/references/spatial_reference.h"
 
 #include "core/common/ascii.h"
+#include "core/common/string_utils.h"
 #include "core/geometry/references/coordinate_system_cache.h"
+#include "core/geometry/references/foreign_projections.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/support/datahome.h"
@@ -58,6 +60,27 @@ Precision_descriptor descriptor_for_local_system(const Unit& unit) {
     return descriptor;
 }
 
+// The length in `UNIT["foot",0.3048]` or its LENGTHUNIT, which such texts state once or for each
+// axis. Null for one that is none, such as the size of 0 that stands for an unknown unit.
+std::shared_ptr<Unit> unit_of_local_text(std::string_view text) {
+    constexpr std::string_view keyword = "UNIT[";
+    const std::string_view unit =
+        first_object(text.substr(std::min(text.find(keyword), text.size())));
+    const std::size_t start = unit.find('"'), end = unit.find('"', start + 1),
+                      comma = unit.find(',', end);
+    if (comma == unit.npos)
+        return nullptr;
+    const std::string name(unit.substr(start + 1, end - start - 1));
+    double metres = 0;
+    Common::String_utils::str_to_double(Common::Ascii::trim_left(unit.substr(comma + 1)), metres);
+    const bool is_angle =
+        Engine_ptr<PE::PeObject>(PE::PeFactory::fromName(PE_TYPE_ANGUNIT, name.c_str())) != nullptr;
+    if (is_angle || !(metres > 0) || !std::isfinite(metres))
+        return nullptr;
+    const Engine_ptr<PE::PeLinunit> length(PE::PeLinunit::fromArgs(name.c_str(), metres));
+    return length ? Unit_factory_impl::create(length.get()) : nullptr;
+}
+
 // With the latest ids.
 Spatial_reference_impl::Definition
 define_reference(const Coordinate_system_cache::Values& values,
@@ -83,7 +106,7 @@ std::shared_ptr<Spatial_reference> Spatial_reference::create(int wkid, int verti
 
 std::shared_ptr<Spatial_reference> Spatial_reference::create(std::string_view text) {
     if (is_local_text(text))
-        return create_local();
+        return create_local(unit_of_local_text(text));
     return std::make_shared<Spatial_reference_impl>(
         define_reference(Coordinate_system_cache::get(text)));
 }
@@ -150,7 +173,8 @@ bool Spatial_reference::is_valid_vertical_wkid(int wkid) {
 bool Spatial_reference::is_local_text(std::string_view text) {
     text = Common::Ascii::trim_left(text);
     return Common::Ascii::starts_with_ignoring_case(text, "LOCAL_CS[") ||
-           Common::Ascii::starts_with_ignoring_case(text, "ENGCRS[");
+           Common::Ascii::starts_with_ignoring_case(text, "ENGCRS[") ||
+           Common::Ascii::starts_with_ignoring_case(text, "ENGINEERINGCRS[");
 }
 
 bool Spatial_reference::is_valid_spatial_reference_wkt(const char* text) {

@@ -70,13 +70,18 @@ Datum_shift joined(const Datum_shift& first, const Datum_shift& second) {
     return both;
 }
 
-bool has_grid(const Composite_geographic_transformation& shift) {
-    for (int i = 0; i < shift.count(); ++i) {
-        const auto step = shift.get_geog_tran(i);
-        if (!static_cast<const Geographic_transformation_impl&>(*step).get_grid_files().empty())
-            return true;
+// Of all steps; empty without any.
+std::string grid_files_of(const Datum_shift& shift) {
+    std::string files;
+    for (int i = 0; i < shift->count(); ++i) {
+        const auto step = shift->get_geog_tran(i);
+        files += static_cast<const Geographic_transformation_impl&>(*step).get_grid_files();
     }
-    return false;
+    return files;
+}
+
+bool has_grid(const Datum_shift& shift) {
+    return !grid_files_of(shift).empty();
 }
 
 // How to get from one datum to another.
@@ -93,13 +98,27 @@ struct Ways {
         return back;
     }
 
+    // Of those that need the same files the ones at hand stay.
+    void add_grids(const std::vector<Datum_shift>& others) {
+        if (through_grids.empty()) {
+            through_grids = others;
+            return;
+        }
+        for (const Datum_shift& way : others) {
+            const std::string files = grid_files_of(way);
+            if (!files.empty() &&
+                std::ranges::find(through_grids, files, grid_files_of) == through_grids.end())
+                // What is meant for a region serves all of it, so the grids come before.
+                through_grids.insert(std::ranges::find_if_not(through_grids, has_grid), way);
+        }
+    }
+
     // A single shift that takes the first way that serves a point; null without any. It shows the
     // steps of the first grid, or else of what serves everywhere, as those of a region would
     // mislead elsewhere.
     Datum_shift combined() && {
         using Composite = Composite_geographic_transformation_impl;
-        const bool shows_first =
-            through_grids.empty() || !everywhere || has_grid(*through_grids[0]);
+        const bool shows_first = through_grids.empty() || !everywhere || has_grid(through_grids[0]);
         const Datum_shift shown = shows_first ? nullptr : joined(everywhere, Composite::create());
         Datum_shift result = std::move(everywhere);
         for (auto way = through_grids.rbegin(); way != through_grids.rend(); ++way) {
@@ -232,15 +251,12 @@ bool has_datum(const Spatial_reference_impl& reference) {
 bool may_lie_apart(const Spatial_reference_impl& a, const Spatial_reference_impl& b) {
     if (has_datum(a) && has_datum(b))
         return true;
-    constexpr double axis_of_wgs84 = 6378137, tolerance = 5; // metres
-    bool are_like_wgs84 = true;
-    for (const Spatial_reference_impl* reference : {&a, &b}) {
-        const PE::PeDatum& datum = *reference->get_value().get_geogcs().getDatum();
-        if (datum.getSpheroid()->getFlattening() == 0)
-            return false;
-        are_like_wgs84 &= std::abs(datum.getSpheroid()->getAxis() - axis_of_wgs84) < tolerance;
-    }
-    return !are_like_wgs84;
+    const auto is_on_sphere = [](const Spatial_reference_impl& reference) {
+        return geographic_system(reference).getDatum()->getSpheroid()->getFlattening() == 0;
+    };
+    if (is_on_sphere(a) || is_on_sphere(b))
+        return false;
+    return !is_close_to_wgs84(geographic_system(a)) || !is_close_to_wgs84(geographic_system(b));
 }
 
 class Way_search {
@@ -265,15 +281,30 @@ private:
         Ways ways;
         if (!from_input && !from_output) {
             ways = direct_(input, output, area_);
-            if (ways.everywhere || by_file_)
+            if (by_file_ || (ways.everywhere && !has_grids_by_wgs84_(input, output)))
                 return ways;
         }
         Ways detour = joined(to_wgs84_(input, from_input, output),
                              to_wgs84_(output, from_output, input).inverted());
-        if (ways.through_grids.empty())
-            ways.through_grids = std::move(detour.through_grids);
-        ways.everywhere = std::move(detour.everywhere);
+        ways.add_grids(detour.through_grids);
+        if (!ways.everywhere)
+            ways.everywhere = std::move(detour.everywhere);
         return ways;
+    }
+
+    // A grid leads from an old datum to a new one. What else counts as a name of that new one, such
+    // as its later realizations, may have no other link to it.
+    static bool has_grids_by_wgs84_(const Spatial_reference_impl& input,
+                                    const Spatial_reference_impl& output) {
+        const auto is_wgs84 = [](const Spatial_reference_impl& reference) {
+            return reference.get_GCS_impl().equal_horizontal(wgs84());
+        };
+        return !Spatial_reference::get_pedata_folder().empty() && !is_wgs84(input) &&
+               !is_wgs84(output) && !are_new_(input, output);
+    }
+
+    static bool are_new_(const Spatial_reference_impl& a, const Spatial_reference_impl& b) {
+        return is_close_to_wgs84(geographic_system(a)) && is_close_to_wgs84(geographic_system(b));
     }
 
     // Of up to two steps.
@@ -301,6 +332,13 @@ private:
             ways.everywhere = found.empty() ? nullptr : found.front();
         }
         take_usual();
+        // A position in WGS 84 is one place in all realizations of a new datum, whichever grids are
+        // installed. One between two of those serves them alone.
+        if (ways.everywhere && are_new_(input, output)) {
+            const bool is_to_wgs84 = from.equal_horizontal(wgs84()) || to.equal_horizontal(wgs84());
+            std::erase_if(ways.through_grids,
+                          [&](const Datum_shift& way) { return is_to_wgs84 || way->count() > 1; });
+        }
         // The shifts of PSAD56 differ by up to 90 m between its countries, and some of its grids
         // reach across several. Czechia and Slovakia share a grid, and a mean shift that is 14 m
         // off.

@@ -17,7 +17,8 @@ bool is_among(char c, std::string_view characters) {
 
 class Degree_normalizer {
 public:
-    explicit Degree_normalizer(std::string_view text) : rest_(Ascii::trim(text)) {}
+    explicit Degree_normalizer(std::string_view text)
+        : rest_(Ascii::trim(text)), has_letters_(rest_.find_first_of("NSEWnsew") != nowhere) {}
 
     // Lives as long as this object; empty for what cannot be a pair of angles.
     std::string_view run() {
@@ -68,7 +69,10 @@ private:
             const bool is_dash = (state_ == number || state_ == sign_or_letter || state_ == mark) &&
                                  !rest_.empty() &&
                                  (rest_.front() == ' ' || is_among(rest_.front(), separators));
-            is_dash ? put(' ', blank) : put('-', sign_or_letter);
+            // "30-23-00N" has no sign, while "30-99" could be two angles.
+            const bool parts_fields = has_letters_ && state_ == number && !rest_.empty() &&
+                                      Ascii::is_digit(rest_.front());
+            is_dash || parts_fields ? put(' ', blank) : put('-', sign_or_letter);
         } else {
             // Inside a number it would join two of them.
             return c == '+' &&
@@ -131,6 +135,7 @@ private:
     }
 
     std::string_view rest_;
+    const bool has_letters_;
     Text out_;
     State state_ = start;
     int numbers_ = 0, degree_marks_ = 0;

@@ -6,6 +6,7 @@ namespace {
 
 constexpr int square_size = 100'000;
 constexpr int utm_row_count = 20; // the row letters repeat after so many squares
+constexpr int column_count = 8;   // of a zone
 constexpr double ups_false_origin = 2'000'000;
 
 // The squares of a polar cap. Its western half has the first of the two zone letters.
@@ -25,7 +26,7 @@ struct Mgrs_reference {
 };
 
 int first_column_letter(int zone) {
-    return 8 * ((zone - 1) % 3);
+    return column_count * ((zone - 1) % 3);
 }
 
 // The letter of the row that starts at the equator.
@@ -45,7 +46,7 @@ std::optional<Mgrs_reference> utm_reference(pe_not_info_t& info, Degrees point, 
         return std::nullopt;
     const auto [easting, northing] = utm->point;
     const int column = square_of(easting), row = square_of(northing);
-    if (column < 1 || column > 8)
+    if (column < 1 || column > column_count)
         return std::nullopt;
     return Mgrs_reference{utm->zone,
                           utm->band,
@@ -112,10 +113,11 @@ double band_tolerance(double cell_size) {
 
 pe_not_result_t from_utm_reference(pe_not_info_t& info, const Mgrs_reference& reference,
                                    double cell_size) {
-    if (reference.row >= utm_row_count)
+    // The zones beside it have other column letters: one of theirs is a slip that would lead up to
+    // 1,500 km away.
+    const int column = reference.column - first_column_letter(reference.zone);
+    if (reference.row >= utm_row_count || column < 0 || column >= column_count)
         return std::nullopt;
-    // The letters of the neighbouring zones continue the zone's own to both sides.
-    const int column = (reference.column - first_column_letter(reference.zone) + 32) % 24 - 8;
     const int row =
         (reference.row - first_row_letter(info, reference.zone) + utm_row_count) % utm_row_count;
 

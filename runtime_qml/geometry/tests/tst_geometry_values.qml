@@ -33,6 +33,7 @@ TestCase {
         compare(bound.spatialReference.wkid, mercator)
         compare([boundLine.startX, boundLine.endY, ellipse.center.x], [east, east, east])
         compare([local.unit.wkid, ellipse.unit.wkid], [mile, mile])
+        compare(make("SpatialReference", {json: local.json}).unit.wkid, mile)
         const json = {x: 1, y: 2, spatialReference: {wkid: mercator}}
         compare(make("Point", {spatialReference: wgs84, json}).spatialReference.wkid, mercator)
     }

@@ -67,6 +67,20 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: siteMaps
+
+        Map {
+            property alias bar: bar
+
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+            KartixDynamicMapServiceLayer { url: server.url("/site") }
+            ScaleBar { id: bar }
+        }
+    }
+
     Component { id: tiles; KartixLocalTiledLayer { path: world } }
     Component { id: logs; LogSpy {} }
 
@@ -163,6 +177,16 @@ MapTestCase {
         const image = grabImage(night)
         verify(image.red(2, 10) > 120 && image.red(98, 40) > 120)
         compare(image.red(149, 10), 0)
+    }
+
+    function test_scaleBarKnowsTheUnitOfALocalGrid() {
+        const extent = { xmin: 0, ymin: 0, xmax: 1000, ymax: 1000, spatialReference: { wkt: 'LOCAL_CS["Site grid",UNIT["foot",0.3048]]' } }
+        server.answer("/site", { json: { spatialReference: extent.spatialReference, fullExtent: extent, initialExtent: extent } })
+        const map = readyMap(siteMaps)
+        map.mapScale = 500
+        const metersPerPixel = () => parseFloat(findChild(map.bar, "distance2").text) / findChild(map.bar, "bar").width
+        eventually(() => Math.abs(metersPerPixel() / (map.resolution * 0.3048) - 1) < 0.01, true)
+        compare(map.mapUnits, "Foot")
     }
 
     function test_scaleBarIsRightOnTheGround() {

@@ -430,7 +430,7 @@ TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
     const std::string path = folder.file("a.gpkg");
     Testing::write_geopackage(path, R"(
         insert into gpkg_spatial_ref_sys values
-            (5, 'NONE', 5, 'LOCAL_CS["Site grid", UNIT["metre", 1]]');
+            (5, 'NONE', 5, 'LOCAL_CS["Site grid", UNIT["foot", 0.3048]]');
         insert into gpkg_contents (table_name, data_type) values ('trees', 'features'),
             ('notes', 'attributes');
         insert into gpkg_geometry_columns values ('trees', 'geom', 'POINT', 5, 0, 0);
@@ -451,9 +451,9 @@ TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
         create table notes (id BIGINT primary key, note TEXT))");
     const auto database = Database::open_database(path);
     const auto trees = database->open<Table>("trees");
-    EXPECT_EQ(
-        trees->describe().get_field("geom").get_spatial_reference()->get_coordinate_system_type(),
-        Spatial_reference::local);
+    const auto reference = trees->describe().get_field("geom").get_spatial_reference();
+    EXPECT_EQ(reference->get_coordinate_system_type(), Spatial_reference::local);
+    EXPECT_EQ(reference->get_unit()->get_unit_to_base_factor(), 0.3048);
     EXPECT_EQ(trees->describe().get_field("kind").get_alias_name(), "Kind of tree");
     EXPECT_EQ(trees->describe().get_field("status").get_domain(), "");
     const auto kinds = database->describe<Domain>(trees->describe().get_field("kind").get_domain());

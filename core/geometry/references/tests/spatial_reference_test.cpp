@@ -84,10 +84,26 @@ TEST(Spatial_references, other_programs_texts_mean_what_they_say) {
     };
     for (const auto& [text, geographic] : cases)
         EXPECT_EQ(Spatial_reference::create(text)->get_GCS()->get_ID(), geographic) << text;
+}
 
-    const auto none = Spatial_reference::create(
-        R"(LOCAL_CS["Undefined SRS",LOCAL_DATUM["unknown",32767],UNIT["unknown",0]])");
-    EXPECT_EQ(none->get_coordinate_system_type(), Spatial_reference::local);
+TEST(Spatial_references, a_local_text_states_no_more_than_its_unit) {
+    const std::pair<const char*, double> cases[] = {
+        {R"(LOCAL_CS["Site grid",LOCAL_DATUM["x",0],UNIT["foot",0.3048,AUTHORITY["EPSG","9002"]]])",
+         0.3048},
+        {R"x(ENGCRS["Site grid",EDATUM["x"],CS[Cartesian,2],
+            AXIS["(E)",east,ORDER[1],LENGTHUNIT["US survey foot",0.304800609601219]],
+            AXIS["(N)",north,ORDER[2],LENGTHUNIT["US survey foot",0.304800609601219]]])x",
+         0.304800609601219},
+        {R"(LOCAL_CS["Undefined SRS",LOCAL_DATUM["unknown",32767],UNIT["unknown",0]])", 1},
+        {R"(LOCAL_CS["Site grid",UNIT["degree",0.0174532925199433]])", 1},
+        {R"(LOCAL_CS["Site grid"])", 1},
+        {R"(LOCAL_CS["Site)", 1},
+    };
+    for (const auto& [text, metres] : cases) {
+        const auto reference = Spatial_reference::create(text);
+        EXPECT_EQ(reference->get_coordinate_system_type(), Spatial_reference::local) << text;
+        EXPECT_EQ(reference->get_unit()->get_unit_to_base_factor(), metres) << text;
+    }
 }
 
 // The second edition's texts of PROJ's database, which also writes the first edition's.

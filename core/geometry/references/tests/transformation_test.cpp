@@ -41,18 +41,43 @@ Point_2D shifted_by_proj(int code, Point_2D point) {
     return {result.v[1], result.v[0]};
 }
 
-// The data folder is read once per process, so each file gets a process of its own.
+using Files = std::vector<std::pair<std::string, std::string>>;
+
+// The data folder is read once per process, so each set of files gets a process of its own.
 template <class Check>
-void expect_with_data_file(const std::string& name, std::string_view content, Check check) {
+void expect_with_data_files(const Files& files, Check check) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto run = [&] {
         const Testing::Temporary_folder folder;
-        folder.write(name, content);
+        for (const auto& [name, content] : files)
+            folder.write(name, content);
         Spatial_reference::set_pedata_folder(folder.path().c_str());
         check();
         return testing::Test::HasFailure();
     };
     EXPECT_EXIT(std::exit(run()), testing::ExitedWithCode(0), "");
+}
+
+Point_2D moved(const std::shared_ptr<Projection_transformation>& way, Point_2D point) {
+    Projection_utils::transform_points_in_place(way, &point, 1, &point);
+    return point;
+}
+
+// Half of a NADCON grid, from 30° N 110° W, that shifts all by so many seconds.
+std::string nadcon_grid(float seconds) {
+    std::string bytes(64, ' ');
+    const auto append = [&](const auto... values) {
+        (bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
+    };
+    constexpr std::int32_t columns = 30, rows = 8;
+    append(columns, rows, std::int32_t(1), -110.0f, 1.0f, 30.0f, 1.0f, 0.0f);
+    bytes.resize(4 * (columns + 1));
+    for (std::int32_t row = 0; row < rows; ++row) {
+        append(row);
+        for (int column = 0; column < columns; ++column)
+            append(seconds);
+    }
+    return bytes;
 }
 
 } // namespace
@@ -300,13 +325,9 @@ TEST(Datum_shifts, a_long_path_along_the_antimeridian_stays_in_one_piece) {
 
 // One published grid of Germany, as PROJ's data package installs it. PROJ gives the place on it.
 TEST(Datum_shifts, an_installed_grid_serves_where_it_has_data) {
-    const auto moved = [](const std::shared_ptr<Projection_transformation>& way, Point_2D point) {
-        Projection_utils::transform_points_in_place(way, &point, 1, &point);
-        return point;
-    };
     const std::string grid = Testing::read_file(proj_grid_info("BETA2007.gsb").filename);
     const auto coarse = between(4314, 4258);
-    expect_with_data_file("ntv2/germany/BETA2007.gsb", grid, [&] {
+    expect_with_data_files({{"ntv2/germany/BETA2007.gsb", grid}}, [&] {
         EXPECT_LT(Point_2D::distance(moved(between(31467, 25832), {3500000, 5700000}),
                                      {499926.1716, 5698160.0402}),
                   0.001);
@@ -322,8 +343,28 @@ TEST(Datum_shifts, an_installed_grid_serves_where_it_has_data) {
             EXPECT_LT(Point_2D::distance(moved(back, moved(there, place)), place), 5 * metre);
         }
     });
-    expect_with_data_file("ntv2/germany/BETA2007.gsb", "damaged", [&] {
+    expect_with_data_files({{"ntv2/germany/BETA2007.gsb", "damaged"}}, [&] {
         EXPECT_EQ(moved(between(4314, 4258), {9, 51}), moved(coarse, {9, 51}));
+    });
+}
+
+// Texas, in feet. Without grids, positions in WGS 84 lie within half a metre of PROJ's ITRF2014.
+TEST(Datum_shifts, the_grid_of_an_old_datum_leads_to_all_realizations_of_the_new_one) {
+    const Files grid{{"nadcon/conus.las", nadcon_grid(1)}, {"nadcon/conus.los", nadcon_grid(2)}};
+    expect_with_data_files(grid, [] {
+        const Point_2D home{-99.08, 30.44}, peg{2395000, 283000};
+        const Point_2D shifted = moved(between(4267, 4269), {-99, 30.5});
+        EXPECT_LT(Point_2D::distance(shifted, {-99 - 2 / 3600.0, 30.5 + 1 / 3600.0}), 1e-7);
+        const Point_2D place_of_peg = moved(between(32039, 2277), peg);
+        for (const int grid : {2277, 6578, 2918}) {
+            SCOPED_TRACE(grid);
+            EXPECT_LT(
+                Point_2D::distance(moved(between(4326, grid), home), {2691537.15, 10125984.77}),
+                0.01);
+            EXPECT_LT(Point_2D::distance(moved(between(32039, grid), peg), place_of_peg), 0.01);
+            const Point_2D in_wgs84 = moved(between(32039, 4326), peg);
+            EXPECT_LT(Point_2D::distance(moved(between(4326, grid), in_wgs84), place_of_peg), 0.01);
+        }
     });
 }
 
@@ -379,18 +420,18 @@ TEST(Default_shifts, malformed_records_are_refused) {
 }
 
 TEST(Default_shifts, the_file_decides_alone) {
-    expect_with_data_file("gtdefaults.json", R"({"v": 1.5, "defaults": [
-        [4326, 4269, 0, 0, 1188, 1], [4267, 4326, 1173, 0, 0, 0], [4230, 4326, 0, 0, 0, 0]]})",
-                          [] {
-                              EXPECT_EQ(steps_of(between(4326, 4267)), Steps{-1173});
-                              EXPECT_EQ(steps_of(between(4269, 4326)), Steps{1188});
-                              EXPECT_EQ(steps_of(between(4230, 4326)), Steps{});
-                              EXPECT_EQ(steps_of(between(4277, 4326)), Steps{});
-                          });
+    const std::string defaults = R"({"v": 1.5, "defaults": [
+        [4326, 4269, 0, 0, 1188, 1], [4267, 4326, 1173, 0, 0, 0], [4230, 4326, 0, 0, 0, 0]]})";
+    expect_with_data_files({{"gtdefaults.json", defaults}}, [] {
+        EXPECT_EQ(steps_of(between(4326, 4267)), Steps{-1173});
+        EXPECT_EQ(steps_of(between(4269, 4326)), Steps{1188});
+        EXPECT_EQ(steps_of(between(4230, 4326)), Steps{});
+        EXPECT_EQ(steps_of(between(4277, 4326)), Steps{});
+    });
 }
 
 TEST(Default_shifts, a_malformed_file_fails_once_and_then_counts_as_absent) {
-    expect_with_data_file("gtdefaults.json", "{[[4267, 4326]]}", [] {
+    expect_with_data_files({{"gtdefaults.json", "{[[4267, 4326]]}"}}, [] {
         EXPECT_THROW(between(4267, 4326), Common::IO_exception);
         EXPECT_EQ(steps_of(between(4267, 4326)), Steps{1172});
     });

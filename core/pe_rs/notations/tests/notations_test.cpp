@@ -110,6 +110,7 @@ TEST(Degree_notations, read_what_people_type) {
         {"45 30 15N 120 15 30W", seconds},
         {"45*30'15\"N 120*15'30''W", seconds},
         {"45 30 15N/120 15.5W", seconds},
+        {"45-30-15N, 120-15.5W", seconds},
         {"4530.25N 12015.5W", seconds},
         {"453015N1201530W", seconds},
         {"45 29 60.0N 120 14 60.0W", minutes},
@@ -122,8 +123,8 @@ TEST(Degree_notations, read_what_people_type) {
         EXPECT_TRUE(is_at(wgs84.read(text, pe_dd_to_geog), place)) << text;
     for (const char* text :
          {"", "45", "45* 120", "E120 N45", "45E 120", "90 30N, 120E", "45N 360.5E", "4560N 12000E",
-          "45.30.15N 120.15.30W", "12-30N, 45-15W", "1,2,3", "45.5 30, 120", "45x 120",
-          "1 2 3 4, 5", "-48 12 30 -16", "0 -30, 0 -15", "45\xC2\xB0 120\xC2\xB0",
+          "45.30.15N 120.15.30W", "45-30 120-15", "1,2,3", "45.5 30, 120", "45x 120", "1 2 3 4, 5",
+          "-48 12 30 -16", "0 -30, 0 -15", "45\xC2\xB0 120\xC2\xB0",
           // These contradict themselves.
           "-46.95N 7.43E", "46.95N -7.43E", "N45S 7E", "46 75 00N 7 26 00E", "46 60 00N 7 26 00E",
           "46 90.5N 7 26E", "45 30 120", "4+7 30",
@@ -263,9 +264,9 @@ TEST(Grid_notations, borders_rounding_and_options) {
     for (const char* text : {"32N 5200906 381189", "55S 273741 579648"})
         EXPECT_FALSE(wgs84.read(text, pe_utm_to_geog, 2)) << text;
     EXPECT_TRUE(wgs84.read("018s uj 23383,08450", pe_mgrs_to_geog));
-    for (const char* text :
-         {"18SUJ233830845", "18SUJ233830845023383084", "61SUJ", "SUJ23", "18SUW", "18TUJ2338308450",
-          "33XWV0000000000", "AAA", "BXA", "ZAQ", "18SUJ (NAD 83)"})
+    for (const char* text : {"18SUJ233830845", "18SUJ233830845023383084", "61SUJ", "SUJ23", "18SUW",
+                             "18TUJ2338308450", "33XWV0000000000", "29UHA6678401753",
+                             "29UAA6678401753", "AAA", "BXA", "ZAQ", "18SUJ (NAD 83)"})
         EXPECT_FALSE(wgs84.read(text, pe_mgrs_to_geog)) << text;
 }
 

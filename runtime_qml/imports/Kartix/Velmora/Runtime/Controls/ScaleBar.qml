@@ -61,7 +61,7 @@ Item {
         // Map units would be wrong: Web Mercator doubles lengths at 60 degrees north.
         function metersPerPixel() {
             const map = bar.map
-            if (!map.spatialReference.gcs)
+            if (map.spatialReference.coordinateSystemType === Enums.SpatialReferenceTypeLocal)
                 return map.resolution * map.spatialReference.unit.baseFactor
             const [from, to] = [0, 1].map(step => map.toMapPoint(map.width / 2 + step, map.height / 2))
             const way = from && to && from.geodesicDistance(to, meter)
