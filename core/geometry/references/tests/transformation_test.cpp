@@ -326,7 +326,9 @@ TEST(Datum_shifts, a_long_path_along_the_antimeridian_stays_in_one_piece) {
 // One published grid of Germany, as PROJ's data package installs it. PROJ gives the place on it.
 TEST(Datum_shifts, an_installed_grid_serves_where_it_has_data) {
     const std::string grid = Testing::read_file(proj_grid_info("BETA2007.gsb").filename);
-    const auto coarse = between(4314, 4258);
+    // A transformation that was chosen before the grid was there would be handed out again.
+    const auto coarse = Projection_transformation::create_ex(
+        sr(4314), sr(4258), Composite_geographic_transformation::create(1776, false));
     expect_with_data_files({{"ntv2/germany/BETA2007.gsb", grid}}, [&] {
         EXPECT_LT(Point_2D::distance(moved(between(31467, 25832), {3500000, 5700000}),
                                      {499926.1716, 5698160.0402}),
