@@ -1073,12 +1073,12 @@ TestCase {
         click("route")
         tryVerify(() => shown("step").length > 3, patience)
         const sheet = app.sheet
-        tryVerify(() => sheet.done >= 0, patience)
-        const turn = sheet.steps.findIndex(({ length }, index) => index > sheet.done && length > 50)
+        const { router } = sheet
+        const turn = sheet.steps.findIndex(({ length }, index) => index > router.done + 1 && length > 50)
         const stretch = sheet.steps[turn].place
         const sum = (all, step) => all + step.length
         for (const index of [Math.floor(stretch.pointCount / 2), stretch.pointCount - 1]) {
-            sheet.follow(stretch.point(index))
+            router.follow(stretch.point(index))
             const ahead = stretch.clone()
             for (let passed = 0; passed < index; ++passed)
                 ahead.removePoint(0, 0)
@@ -1099,6 +1099,41 @@ TestCase {
         click("remedy")
         tryVerify(() => shown("doubt").length === 0 && shown("step").length > 3, patience)
         verify(!shown("step")[0].isBehind)
+        tryVerify(() => (texts("doubt")[0] || "").startsWith("Your position was last known at "), patience)
+    }
+
+    function test_oneArrivesAtTheEndOfTheWayAndNotBesideIt() {
+        start({ width: 1000, height: 700 })
+        lookUp("Am Blumenborn 23", "Am Blumenborn 23,")
+        const { place, title, router } = app.sheet
+        const here = place.clone()
+        const follow = (x, y) => {
+            here.setXY(x, y)
+            router.follow(here)
+        }
+        here.setXY(1476677, 7083858) // from where the way passes the house, turns, and comes back
+        router.find(here, place, title)
+        tryVerify(() => router.steps.length > 0, patience)
+
+        const turn = router.steps.findIndex(({ text }) => text.startsWith("Turn right"))
+        const [corner, next] = [0, 1].map(index => router.steps[turn].place.point(index))
+        const [dx, dy] = [next.x - corner.x, next.y - corner.y].map(length => length / corner.distance(next))
+        for (let way = 0; !router.isLeft; way += 10) { // past it, half right of the road that one should take
+            follow(corner.x + (dx + dy) * way, corner.y + (dy - dx) * way)
+            compare(router.done, turn - 1)
+        }
+
+        const hasArrived = router.steps.filter(step => step.length > 0).map(step => {
+            const points = Array.from({ length: step.place.pointCount }, (_, index) => step.place.point(index))
+            return points.map(({ x, y }) => {
+                follow(x, y)
+                return router.hasArrived
+            })
+        }).reduce((all, some) => all.concat(some), [])
+        compare(hasArrived.indexOf(true), hasArrived.length - 1)
+        const { x, y } = here
+        follow(x + 150, y + 150)
+        compare([router.hasArrived, router.isLeft], [false, true])
     }
 
     function test_enterOpensWhatWasTypedLast() {

@@ -13,13 +13,7 @@ Sheet {
     property Point place
     // Whether the directions lead here. Those to another place go on meanwhile.
     readonly property bool isDestination: !!place && place === router.destination
-    // Kept here, since a view does not keep the objects in an array.
-    readonly property var steps: isDestination ? router.steps() : []
-    // The last step that is done, or was when one left the way, and the last with a stretch of road, which one is on.
-    // -1 before the first.
-    property int done: -1
-    property int stretch: -1
-    property real driven: 0 // how many metres of the way lie behind
+    readonly property var steps: isDestination ? router.steps : []
     readonly property bool isLeft: isDestination && router.isLeft
     property string lack // why it may be the wrong place
 
@@ -40,27 +34,9 @@ Sheet {
         return distance < 1 ? address : qsTr("Near %1").arg(address)
     }
 
-    // Of several that lead along the same street, one is on the one that comes next.
-    function follow(here) {
-        const distances = steps.map(step => step.length > 0 ? step.place.distance(here) : Infinity)
-        const nearest = Math.min(...distances)
-        if (nearest > 100)
-            return
-        const near = distances.map((distance, index) => distance <= nearest + 5 ? index : -1).filter(index => index >= 0)
-        const next = near.find(index => index >= stretch)
-        const found = next === undefined ? near.pop() : next
-        if (found !== stretch)
-            done = stretch = found
-        const { start, length, place } = steps[stretch]
-        driven = start + length * router.shareBefore(here, place)
-        // A roundabout on the way and the place at its end have no stretch of their own.
-        while (done + 1 < steps.length && steps[done + 1].length === 0 && steps[done + 1].place.distance(here) < 30)
-            ++done
-    }
-
     // What remains of the way, in the steps' "length" or "minutes".
     function remaining(unit) {
-        const shareOf = ({ start, length }) => Math.max(0, Math.min(1, (start + length - driven) / length))
+        const shareOf = ({ start, length }) => Math.max(0, Math.min(1, (start + length - router.driven) / length))
         return steps.filter(step => step.length > 0).reduce((sum, step) => sum + step[unit] * shareOf(step), 0)
     }
 
@@ -74,19 +50,12 @@ Sheet {
         return `icons/${match ? icons[match[0]] : "straight"}.svg`
     }
 
-    doubt: isLeft ? qsTr("You are off the route") : lack
+    // Without the position, the distances stand still.
+    doubt: steps.length > 0 && map.positionDoubt || (isLeft ? qsTr("You are off the route") : lack)
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
     onPlaceChanged: if (place) locator.reverseGeocode(place, 100, place.spatialReference)
-    onStepsChanged: {
-        done = stretch = -1
-        driven = 0
-    }
-    Connections {
-        target: sheet.visible && sheet.steps.length > 0 ? sheet.map : null
-        function onLocated() { sheet.follow(sheet.map.positionDisplay.mapPoint.project(sheet.place.spatialReference)) }
-    }
 
     Note { objectName: "street"; text: sheet.addressIn(sheet.locator.reverseGeocodeResult) }
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
@@ -124,9 +93,9 @@ Sheet {
         BaseButton {
             id: button
 
-            readonly property bool isNext: index === sheet.done + 1 && !sheet.isLeft
-            readonly property bool isBehind: index <= sheet.done
-            readonly property real before: isNext ? modelData.start - sheet.driven : modelData.before // metres
+            readonly property bool isNext: index === sheet.router.done + 1 && !sheet.isLeft
+            readonly property bool isBehind: index <= sheet.router.done
+            readonly property real before: isNext ? modelData.start - sheet.router.driven : modelData.before // metres
 
             objectName: "step"
             onIsNextChanged: if (isNext) sheet.watched = button

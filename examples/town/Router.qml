@@ -14,8 +14,16 @@ LocalRouteTask {
     property string destinationName
     property Settings settings
     property var wanted: null // { from, place, name }, while the way is searched for
-    // Whether one has left the way before its end. It begins at a road, which may be some way off, so what counts is
-    // how close to it one has been.
+    // The directions, which stepsOf() explains. A view does not keep the objects in an array, so they stay here.
+    property var steps: []
+    property var corners: [] // of the way: { x, y, at }, where `at` counts the metres from its start
+    property real unit: 1 // how many metres the way's reference has to a unit here
+    // How many metres of the way lie behind, and the last step that is done, or was when one left the way. -1 before
+    // the first.
+    property real driven: 0
+    property int done: -1
+    // Whether one has left the way. It begins at a road, which may be some way off, so what counts is how close to it
+    // one has been.
     property bool isLeft: false
     property bool hasArrived: false
     property real closest: Infinity
@@ -36,9 +44,9 @@ LocalRouteTask {
     // The directions' texts, each with the stretch of road that follows it. What one passes on such a stretch, such as a
     // roundabout on the same street, has a text of its own. `start` counts the metres from the start of the way, and
     // `before` those from the last text's place.
-    function steps() {
+    function stepsOf(route) {
         let start = 0
-        const all = Array.from(route ? route.routingDirections : []).reduce((all, step) => {
+        const all = Array.from(route.routingDirections).reduce((all, step) => {
             const { text, length, time, geometry, maneuverString } = step
             const events = Array.from(step.directionsEvents, event => (
                 { text: event.directionsStrings[0].value, start: start + length * shareBefore(event.geometry, geometry),
@@ -50,13 +58,27 @@ LocalRouteTask {
         return all.map((step, index) => Object.assign({ before: step.start - all[Math.max(0, index - 1)].start }, step))
     }
 
+    function cornersOf(steps) {
+        return steps.filter(step => step.length > 0).reduce((all, { start, length, place }) => {
+            const points = Array.from({ length: place.pointCount }, (_, index) => place.qpoint(index))
+            const ways = points.map(() => 0)
+            for (let index = 1; index < points.length; ++index)
+                ways[index] = ways[index - 1] + distanceOf(points[index - 1], points[index])
+            const whole = ways[ways.length - 1] || 1
+            return all.concat(points.map(({ x, y }, index) => ({ x, y, at: start + length * ways[index] / whole })))
+        }, [])
+    }
+
+    function distanceOf(one, other) {
+        return Math.hypot(other.x - one.x, other.y - one.y)
+    }
+
     // The share of the line that one has behind oneself at the place on it that is nearest to the point.
     function shareBefore(point, line) {
         const { coordinate, vertexIndex } = line.nearestCoordinate(point, false)
-        const lengthOf = (from, to) => Math.hypot(to.x - from.x, to.y - from.y)
-        let length = lengthOf(line.qpoint(vertexIndex), coordinate)
+        let length = distanceOf(line.qpoint(vertexIndex), coordinate)
         for (let index = 0; index < vertexIndex; ++index)
-            length += lengthOf(line.qpoint(index), line.qpoint(index + 1))
+            length += distanceOf(line.qpoint(index), line.qpoint(index + 1))
         return length > 0 ? Math.min(1, length / line.calculateLength2D()) : 0
     }
 
@@ -71,19 +93,59 @@ LocalRouteTask {
         solve(parameters)
     }
 
+    // Where one is along the way, and how far `beside` it, in metres. The way may pass the same place again, or close by
+    // its own end. So of all stretches that are about as near as the nearest, it is the next one from where one was.
+    function placeAlong(here) {
+        const feet = corners.slice(1).map((to, index) => {
+            const from = corners[index]
+            const [dx, dy] = [to.x - from.x, to.y - from.y]
+            const along = ((here.x - from.x) * dx + (here.y - from.y) * dy) / (dx * dx + dy * dy)
+            const share = Math.max(0, Math.min(1, along || 0))
+            return { at: from.at + share * (to.at - from.at),
+                     beside: unit * distanceOf(here, { x: from.x + share * dx, y: from.y + share * dy }) }
+        })
+        const nearest = Math.min(...feet.map(foot => foot.beside))
+        const isNear = foot => !!foot && foot.beside <= nearest + 10
+        const stretches = feet.reduce((all, foot, index) => {
+            if (isNear(foot) && !isNear(feet[index - 1]))
+                all.push(foot)
+            else if (isNear(foot) && foot.beside < all[all.length - 1].beside)
+                all[all.length - 1] = foot
+            return all
+        }, [])
+        const detour = ({ at }) => at < driven ? 4 * (driven - at) : at - driven // as few drive back
+        return stretches.reduce((best, foot) => detour(foot) < detour(best) ? foot : best)
+    }
+
     function follow(here) {
-        if (!route)
+        if (corners.length < 2)
             return
-        const way = route.route.geometry
-        const place = here.project(destination.spatialReference)
-        const distance = way.distance(place)
-        closest = Math.min(closest, distance)
-        hasArrived = hasArrived || way.point(way.pointCount - 1).distance(place) < 50
-        isLeft = !hasArrived && distance > closest + 100
+        const { at, beside } = placeAlong(here.project(destination.spatialReference))
+        closest = Math.min(closest, beside)
+        const isOff = beside > closest + 60
+        if (!isOff) {
+            driven = at
+            hasArrived = hasArrived || corners[corners.length - 1].at - at < 30
+            done = hasArrived ? steps.length - 1 : lastDone(beside)
+        } else
+            hasArrived = false
+        isLeft = isOff
+    }
+
+    // Whoever misses a turn is still close to the road behind it for a while. So a step is done once one is well along
+    // that road, and not just beside it.
+    function lastDone(beside) {
+        let last = steps.length - 1
+        while (last >= 0 && steps[last].start > driven + (last <= done ? 20 : 0))
+            --last
+        while (last > done && driven - steps[last].start < 10 + 3 * beside)
+            --last
+        return last
     }
 
     function end() {
         route = destination = null
+        steps = corners = []
         isLeft = false
         settings.remove("destination")
     }
@@ -104,7 +166,12 @@ LocalRouteTask {
             destinationName = wanted.name
             destination = wanted.place
             settings.setValue("destination", JSON.stringify({ place: destination.json, name: destinationName }))
+            steps = stepsOf(route)
+            corners = cornersOf(steps)
+            unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
             closest = Infinity
+            driven = 0
+            done = -1
             hasArrived = false
             follow(wanted.from)
             found(isAnew)
