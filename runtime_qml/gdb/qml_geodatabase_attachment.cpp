@@ -1,6 +1,7 @@
 #include "runtime_qml/gdb/qml_geodatabase_attachment.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
@@ -75,11 +76,9 @@ bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& cont
 }
 
 QString QmlGeodatabaseAttachment::saveToFile(const QUrl& url, bool overWrite) {
-    const bool isLocal = url.isLocalFile() || url.isRelative();
-    const QString saved =
-        isLocal ? m_attachment->saveToFile(FileUtility::resolvedPath(url), overWrite) : QString();
-    if (saved.isEmpty())
-        raiseError(QmlEnums::CategoryParameter,
-                   QString("Cannot save \"%1\" in %2").arg(name(), url.toString()));
-    return saved;
+    return guarded(QString(), [&] {
+        if (!url.isLocalFile() && !url.isRelative())
+            throw VorlRuntimeQt::Exception(url.toString() + " is no folder on this device.");
+        return m_attachment->save(FileUtility::resolvedPath(url), overWrite);
+    });
 }

@@ -60,7 +60,9 @@ public:
     Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);
 
     // `url` is a folder. Returns the file's path, or an empty text and an `error`. A dot at the
-    // start of `name`, and invisible characters, are left out of the file's name.
+    // start of `name`, and invisible characters, are left out of the file's name. Cameras repeat
+    // names: without `overWrite` a second photo of the same name is refused, so give it another
+    // `name`.
     Q_INVOKABLE QString saveToFile(const QUrl& url, bool overWrite);
 
 signals:

@@ -22,6 +22,12 @@ TestCase {
     SimpleMarkerSymbol { id: marker }
     GeodatabaseFeatureTable { id: table }
     Query { id: query }
+    GeodatabaseAttachment { id: photo; name: "IMG_1.jpg" }
+    readonly property url album: {
+        const folder = TestFiles.temporaryFolder()
+        TestFiles.writeText(folder + "/IMG_1.jpg", "another photo")
+        return TestFiles.url(folder)
+    }
 
     readonly property var calls: ({
         "a length in metres around a place in degrees": [gps, () => gps.buffer(100, metre), /unit/],
@@ -39,6 +45,7 @@ TestCase {
         "a place that is none": [null, () => map.zoomTo("x"), /zoomTo/],
         "a scale that is none": [null, () => map.zoomToScale(-1), /zoomToScale/],
         "other tile servers for a layer that has begun": [null, () => streets.tileServerUrls = ["file:///late"], /too late/],
+        "a second photo of one name": [photo, () => photo.saveToFile(album, false), /IMG_1.jpg.* of that name already/],
         "a plain object in a list of others": [query, () => query.outStatistics = [{ statisticType: "count" }], /outStatistics/]
     })
 

@@ -168,7 +168,7 @@ void GeodatabaseSyncTask::forgetCopy_(const Service_request& service, const QStr
     jobs_.start(
         unregister_(service, replicaId), [](const Status&) {},
         [replicaId](const ServiceError& error) {
-            qInfo("The replica %s is out of use, but stays registered at its service: %s",
+            qInfo("The replica %s is out of use, and its service has not unregistered it: %s",
                   qUtf8Printable(replicaId), qUtf8Printable(error.message()));
         });
 }

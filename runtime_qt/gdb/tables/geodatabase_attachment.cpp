@@ -1,6 +1,8 @@
 #include "runtime_qt/gdb/tables/geodatabase_attachment.h"
 
 #include "core/geodatabase/base/attachment.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "utility_qt/file_utility.h"
 
 #include <QBuffer>
@@ -50,17 +52,28 @@ GeodatabaseAttachment* GeodatabaseAttachment::clone(QObject* parent) const {
 }
 
 QString GeodatabaseAttachment::saveToFile(const QString& folder, bool overwrite) const {
+    QString path;
+    logging_failure("saveToFile", [&] { path = save(folder, overwrite); });
+    return path;
+}
+
+QString GeodatabaseAttachment::save(const QString& folder, bool overwrite) const {
+    const auto refuse = [&](const QString& reason) {
+        throw Exception(QString("Cannot save \"%1\" in %2: %3").arg(name_, folder, reason));
+    };
     const QString name = FileUtility::visibleFileName(name_);
-    if (folder.isEmpty() || !QDir(folder).isReadable() || name.isEmpty())
-        return {};
+    if (name.isEmpty())
+        refuse("that is no name for a file.");
+    if (folder.isEmpty() || !QDir(folder).isReadable())
+        refuse("there is no such folder, or it cannot be read.");
     const QFileInfo target(folder + '/' + name);
     if ((target.exists() || target.isSymLink()) && !overwrite)
-        return {};
+        refuse("there is a file of that name already.");
     if (target.isSymLink() && !QFile::remove(target.filePath())) // or the write would follow it
-        return {};
+        refuse("the link of that name cannot be removed.");
     QSaveFile file(target.filePath());
     if (!file.open(QIODevice::WriteOnly) || file.write(data_) != data_.size() || !file.commit())
-        return {};
+        refuse(file.errorString());
     return target.absoluteFilePath();
 }
 

@@ -51,8 +51,10 @@ public:
 
     // Writes a file of the attachment's name, as FileUtility::visibleFileName has it, and returns
     // its absolute path. Null if that fails, which leaves an existing file as it was, and for a
-    // name that is more than a file's.
+    // name that is more than a file's. The log has the reason.
     QString saveToFile(const QString& folder, bool overwrite) const;
+    // The same, but throws Exception with the reason.
+    QString save(const QString& folder, bool overwrite) const;
 
 private:
     qint64 id_ = -1;
