@@ -8,8 +8,7 @@ import Kartix.Velmora.Controls 1.0
 //
 // Making one starts the camera, which can take seconds: use a Loader.
 //
-// The dialog covers the share `sizeRatio` of its parent's width and height: all on Android, where
-// `fullScreen` is true.
+// The dialog covers the share `sizeRatio` of its parent's width and height.
 Dialog {
     id: dialog
 
@@ -19,6 +18,7 @@ Dialog {
     property string imagePath
     // `imagePath` as a URL.
     property url imageUrl
+    // False on Debian, whose apps have windows.
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 1 : 0.95
 

@@ -4,8 +4,7 @@ import Kartix.Velmora 1.0
 
 // Lets the user pick a picture, starting in the pictures folder: see `imagePath` and `imageUrl`.
 //
-// The dialog covers the share `sizeRatio` of its parent's width and height: nearly all on Android,
-// where `fullScreen` is true.
+// The dialog covers the share `sizeRatio` of its parent's width and height.
 Dialog {
     id: dialog
 
@@ -17,6 +16,7 @@ Dialog {
     property string imagePath
     // `imagePath` as a URL.
     property url imageUrl
+    // False on Debian, whose apps have windows.
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 0.98 : 0.9
     // Whether the system puts a frame around the dialog. The dialog does not use it.
