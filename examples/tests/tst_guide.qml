@@ -19,8 +19,15 @@ TestCase {
         "Editing and querying": /^Lime, newly planted$/,
         "Geocoding": /^\{.*Stargarder Straße 18/,
         "Routing": /^Finish at Lake/,
-        "Files and requests": /^\[plot.json\] 12$/
+        "Files and requests": /^\[plot.json\] 12$/,
+        "Rows for other programs": /^3 rows are ready to be sent$/
     })
+
+    // The empty GeoPackage that the guide has another program make.
+    readonly property string emptyPackage: TestGeodatabases.package(`
+        insert into gpkg_contents (table_name, data_type) values ('notes', 'features');
+        insert into gpkg_geometry_columns values ('notes', 'geom', 'POINT', 4326, 0, 0);
+        create table notes (fid INTEGER PRIMARY KEY, geom POINT, Note TEXT, Kind INTEGER, Day DATE)`)
 
     FeatureService { id: service }
     Geodatabase { id: copy }
@@ -72,11 +79,31 @@ TestCase {
         Velmora.userHomeFolder.removeFile("trees.geodatabase")
     }
 
+    function test_whatPeopleTypeIsUnderstood() {
+        const app = createTemporaryQmlObject(sourceOf("Days and numbers that people type"), this,
+                                             TestFiles.example("town") + "try.qml")
+        const numbers = [["ar_JO", "12.5", 12.5], ["ar_JO", "١٢٫٥", 12.5], ["en_GB", "١٢", 12], ["de_DE", "12,5", 12.5],
+                         ["de_DE", "12.5", 12.5], ["de_DE", "0.125", 0.125], ["en_US", "0,125", 0.125], ["fa_IR", "۱۲", 12],
+                         ["en_GB", "twelve", NaN], ["ar_JO", "", NaN]]
+        for (const [locale, text, number] of numbers)
+            compare(app.typedNumber(Qt.locale(locale), text), number, locale + " " + text)
+
+        const day = new Date(2026, 4, 7, 12)
+        const days = [["ar_JO", "7/5/2026"], ["ar_JO", "٠٧/٠٥/٢٠٢٦"], ["en_GB", "07/05/26"], ["en_GB", "٧/٥/٢٠٢٦"],
+                      ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"]]
+        for (const [locale, text] of days)
+            compare(app.typedDay(Qt.locale(locale), text), day, locale + " " + text)
+        for (const text of ["31.4.2026", "7.5.", "7. Mai", ""])
+            compare(app.typedDay(Qt.locale("de_DE"), text), null, text)
+        compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
+    }
+
     function test_piece_data() { return pieces() }
 
     function test_piece(row) {
         const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
         const source = row.source.replace("OpenStreetMapLayer {", '$& tileServerUrls: ["file:///nowhere"];')
+            .replace('copyFile("notes.gpkg"', `copyFile("${emptyPackage}"`)
         const piece = createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
         if (outcomes[row.tag])
             tryVerify(() => log.messages.some(message => outcomes[row.tag].test(message)), 30000)

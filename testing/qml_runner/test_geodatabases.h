@@ -14,15 +14,20 @@ class TestGeodatabases : public QObject {
 public:
     // The path of a new one, as testing/gdb/survey.h describes it.
     Q_INVOKABLE QString survey(int trees = 6) {
-        const auto path =
-            QString::fromStdString(m_folder.file(std::to_string(++m_count) + ".geodatabase"));
+        return written(".geodatabase", QString::number(trees));
+    }
+    // The path of a new GeoPackage, as testing/gdb/geopackage.h makes it of the SQL script.
+    Q_INVOKABLE QString package(const QString& script) { return written(".gpkg", script); }
+
+private:
+    QString written(const char* suffix, const QString& content) {
+        const auto path = QString::fromStdString(m_folder.file(std::to_string(++m_count) + suffix));
         if (QProcess::execute(QCoreApplication::applicationDirPath() + "/write_survey",
-                              {path, QString::number(trees)}) != 0)
+                              {path, content}) != 0)
             qFatal("The geodatabase could not be written.");
         return path;
     }
 
-private:
     Temporary_folder m_folder;
     int m_count = 0;
 };
