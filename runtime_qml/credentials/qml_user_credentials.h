@@ -3,8 +3,9 @@
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
-// The QML type UserCredentials is the account or token with which a service or portal is used. If
-// several servers are given the same account, each gives a token of its own for it.
+// The QML type UserCredentials is the account or token with which a service or portal is used. Each
+// server that is given the same account sees it, and gives a token of its own for it: so give it
+// only to those that may know the password.
 //
 // QmlUserCredentials reads and writes one runtime credentials object. It shares that object's
 // state, and so stays usable when the object has been deleted.

@@ -120,6 +120,20 @@ TestCase {
         compare([portal.token, stranger.requestCount("*?token=t-ann")], ["", 0])
     }
 
+    function test_itsCredentialsMayServeAnotherServerToo() {
+        signIn(portal, { userName: "ann", password: password })
+        const path = "/site/rest/services/Roads/FeatureServer"
+        stranger.answer(path, refusal(499))
+        stranger.answer(path + "?token=t-roads", { json: { layers: [], tables: [] } })
+        stranger.answer("/site/rest/info", { json: { authInfo: { tokenServicesUrl: stranger.url("/token") } } })
+        stranger.answer("POST /token", { json: { token: "t-roads" } })
+        const task = make("ServiceInfoTask", { url: stranger.url(path), credentials: portal.credentials })
+        task.fetchFeatureServiceInfo()
+        tryCompare(task, "featureServiceInfoStatus", Enums.FeatureServiceInfoStatusCompleted)
+        compare([portal.signedIn, portal.token], [true, "t-ann"])
+        compare([stranger.requestCount("*?token=t-ann"), server.requestCount("*?token=t-roads")], [0, 0])
+    }
+
     function test_oauthSpendsItsCodeOnceAndRenewsItsToken() {
         secure.setCertificateTrusted(true)
         serve(secure)

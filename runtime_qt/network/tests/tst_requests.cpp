@@ -686,7 +686,12 @@ private slots:
         portal.http.answer("/sharing/rest/community/self", errorReply(498));
         QVERIFY(isRoads(ask(first.service(), ann.get())));
         QVERIFY(isRoads(ask(second.service())));
+        for (int time = 0; time < 2; ++time) {
+            for (const SecuredServer* const server : {&second, &first})
+                QVERIFY(isRoads(ask(server->service(), ann.get())));
+        }
         QCOMPARE(portal.http.requestCount("*?password=*"), 1);
+        QVERIFY(portal.http.requestCount("*?serverUrl=*") <= 3);
 
         // A server that claims the portal as its owner, but names itself as the token service.
         SecuredServer impostor;
