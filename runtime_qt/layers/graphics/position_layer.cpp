@@ -35,6 +35,7 @@ void PositionLayer::setPositionSource(QGeoPositionInfoSource* source) {
     if (source_)
         source_->disconnect(this);
     source_ = source;
+    courses_ = {};
     connect(source, &QGeoPositionInfoSource::positionUpdated, this,
             &PositionLayer::onPositionChanged);
     emit positionSourceChanged();
@@ -55,7 +56,10 @@ void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
 
     // A marker that is replaced shows until its successor does; one that is removed would flicker.
     constexpr int aboveTheTrack = 1;
-    auto* const marker = new Graphic(point, markerFor(fix, point), aboveTheTrack);
+    const double course = courses_.course_at(fix);
+    const bool isMoving = fix.attribute(QGeoPositionInfo::GroundSpeed) > 0;
+    const MarkerSymbol symbol = isMoving ? markerFor(course, point) : look_.atRest;
+    auto* const marker = new Graphic(point, symbol, aboveTheTrack);
     if (graphic(markerId_))
         updateGraphic(markerId_, marker);
     else
@@ -82,10 +86,8 @@ void PositionLayer::extendTrack(const Point& point) {
         addGraphic(new Graphic(previous, look_.trackPoint));
 }
 
-MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix, const Point& point) const {
-    const double direction = fix.attribute(QGeoPositionInfo::Direction);
-    if (!look_.showsCourse || !(fix.attribute(QGeoPositionInfo::GroundSpeed) > 0) ||
-        !std::isfinite(direction))
+MarkerSymbol PositionLayer::markerFor(double course, const Point& point) const {
+    if (!look_.showsCourse || !std::isfinite(course))
         return look_.atRest;
     MarkerSymbol turned = look_.onCourse;
     const bool isAlignedToScreen = turned.alignment() == MarkerAngleAlignment::Screen;
@@ -93,7 +95,7 @@ MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix, const Point& 
         isAlignedToScreen
             ? Core_map::direction_of_north(point.spatialReference().core(), {point.x(), point.y()})
             : 0;
-    turned.setAngle(float(direction + north));
+    turned.setAngle(float(course + north));
     return turned;
 }
 

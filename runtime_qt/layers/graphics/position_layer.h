@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/layers/graphics/graphics_layer.h"
+#include "runtime_qt/map/position/position_fixes.h"
 #include "runtime_qt/symbols/marker_symbols.h"
 
 #include <QPointer>
@@ -32,7 +33,7 @@ public:
     MarkerSymbol defaultSymbol() const { return look_.atRest; }
     void setDefaultSymbol(const MarkerSymbol& symbol) { look_.atRest = symbol; }
 
-    // For a fix with a speed and a direction, to which it is turned.
+    // For a fix with a speed, turned to the course as soon as that is known.
     MarkerSymbol courseSymbol() const { return look_.onCourse; }
     void setCourseSymbol(const MarkerSymbol& symbol) { look_.onCourse = symbol; }
     bool showCourseSymbol() const { return look_.showsCourse; }
@@ -67,11 +68,12 @@ private:
 
     void onPositionChanged(const QGeoPositionInfo& fix);
     void extendTrack(const Point& point);
-    MarkerSymbol markerFor(const QGeoPositionInfo& fix, const Point& point) const;
+    MarkerSymbol markerFor(double course, const Point& point) const;
 
     QPointer<QGeoPositionInfoSource> source_;
     Look look_;
     Point previousPoint_;
+    Course_keeper courses_;
     qint64 markerId_ = -1;
 };
 

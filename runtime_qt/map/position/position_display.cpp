@@ -102,6 +102,7 @@ void PositionDisplay::setPositionSource(QGeoPositionInfoSource* source) {
         source_->disconnect(this);
     source_ = source;
     restOfFix_ = QDeadlineTimer();
+    courses_ = {};
     connect(source, &QGeoPositionInfoSource::positionUpdated, this,
             &PositionDisplay::onPositionChanged);
     emit positionSourceChanged();
@@ -249,13 +250,9 @@ void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
         const double value = fix.attribute(attribute);
         return std::isfinite(value) ? value : 0;
     };
-    // While they stand, many receivers tell no course, or 0°. The last one holds then.
-    double course = fix.attribute(QGeoPositionInfo::Direction);
-    if (course == 0 && fix.attribute(QGeoPositionInfo::GroundSpeed) == 0)
-        course = qQNaN();
     core_->update_location({mapLocation_.x(), mapLocation_.y(),
-                            toldOrNone(QGeoPositionInfo::HorizontalAccuracy), course,
-                            toldOrNone(QGeoPositionInfo::GroundSpeed)});
+                            toldOrNone(QGeoPositionInfo::HorizontalAccuracy),
+                            courses_.course_at(fix), toldOrNone(QGeoPositionInfo::GroundSpeed)});
     zoomInOnce();
 }
 

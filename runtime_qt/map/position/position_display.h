@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/point.h"
+#include "runtime_qt/map/position/position_fixes.h"
 #include "runtime_qt/symbols/fill_symbols.h"
 #include "runtime_qt/symbols/marker_symbols.h"
 
@@ -131,6 +132,7 @@ private:
 
     Point mapLocation_;
     QGeoPositionInfo lastFix_;
+    Course_keeper courses_;
     QDeadlineTimer restOfFix_; // runs after a fix that told speed or direction
     QTimer untilOld_;
     bool isOld_ = false;

@@ -33,4 +33,31 @@ Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& referenc
     }
 }
 
+double Course_keeper::course_at(const QGeoPositionInfo& fix) {
+    const QGeoCoordinate place = fix.coordinate();
+    const double told = fix.attribute(QGeoPositionInfo::Direction);
+    const double speed = fix.attribute(QGeoPositionInfo::GroundSpeed);
+    // While they stand, many receivers tell no course, or 0°.
+    const bool tells_course = std::isfinite(told) && !(told == 0 && speed == 0);
+    if (tells_course && told != told_) {
+        is_lost_ = false;
+        start_ = place;
+        return course_ = told_ = told;
+    }
+
+    constexpr double slowest_walk = 0.5; // metres per second; what moves less only seems to
+    if (speed < slowest_walk || !start_.isValid()) {
+        start_ = place;
+        return course_;
+    }
+    constexpr double least_way = 15; // metres, or the noise of the fixes would turn it
+    const double accuracy = fix.attribute(QGeoPositionInfo::HorizontalAccuracy);
+    if (start_.distanceTo(place) < std::fmax(least_way, accuracy))
+        return course_;
+    constexpr double largest_slant = 30; // degrees
+    const double moved = std::exchange(start_, place).azimuthTo(place);
+    is_lost_ |= !tells_course || std::abs(std::remainder(moved - told, 360)) > largest_slant;
+    return course_ = is_lost_ ? moved : told;
+}
+
 } // namespace VorlRuntimeQt

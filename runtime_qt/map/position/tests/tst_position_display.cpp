@@ -137,6 +137,28 @@ private slots:
         QTest::qWait(1500); // a turn takes a second
         QCOMPARE(qRound(window.map->rotation()), 120);
     }
+
+    void takesTheCourseFromTheMovementWhereTheReceiverHasLostIt() {
+        const auto fixAt = [](double north, double east, double told, double speed = 10) {
+            QGeoPositionInfo fix({north / metresPerDegree, east / metresPerDegree},
+                                 QDateTime::fromSecsSinceEpoch(0));
+            fix.setAttribute(QGeoPositionInfo::GroundSpeed, speed);
+            if (!std::isnan(told))
+                fix.setAttribute(QGeoPositionInfo::Direction, told);
+            return fix;
+        };
+        Course_keeper repeated;
+        QCOMPARE(repeated.course_at(fixAt(0, 0, 90)), 90.0);
+        QCOMPARE(repeated.course_at(fixAt(2, 20, 90)), 90.0); // that is noise
+        QVERIFY(qAbs(repeated.course_at(fixAt(22, 20, 90))) < 1);
+        QVERIFY(qAbs(repeated.course_at(fixAt(32, 37, 90)) - 60) < 2); // and it stays lost
+        QCOMPARE(repeated.course_at(fixAt(30, 60, 100)), 100.0);
+
+        Course_keeper untold;
+        QVERIFY(std::isnan(untold.course_at(fixAt(0, 0, qQNaN()))));
+        QVERIFY(qAbs(untold.course_at(fixAt(-20, 0, qQNaN())) - 180) < 1);
+        QVERIFY(qAbs(untold.course_at(fixAt(0, 0, qQNaN(), 0.1)) - 180) < 1); // as it stands
+    }
 };
 
 QTEST_MAIN(PositionDisplayTest)
