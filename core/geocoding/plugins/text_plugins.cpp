@@ -9,6 +9,7 @@ namespace {
 // Where a character is listed twice, its last place counts.
 std::wstring translated(std::wstring_view text, std::wstring_view from, std::wstring_view to) {
     std::wstring result;
+    result.reserve(text.size());
     for (const wchar_t character : text) {
         const std::size_t place = from.rfind(character);
         if (place == from.npos)

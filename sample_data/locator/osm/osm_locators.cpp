@@ -1,5 +1,6 @@
 #include "sample_data/locator/osm/osm_locators.h"
 
+#include "core/common/ascii.h"
 #include "sample_data/locator/locator_writer.h"
 #include "sample_data/locator/osm/common_parts.h"
 #include "sample_data/locator/osm/spelling.h"
@@ -21,7 +22,11 @@ constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 // A name that the search has found by its beginning is no worse than one with a few wrong letters.
 constexpr const char* c_least_score_of_beginning = "0.87";
 
-constexpr const char* c_word_separators = " -,.()/";
+// With a house number, people leave out "Große" and "Friedrich", but "Weg 1" is no good match for
+// any house. Known houses and estimated ones share this, or the latter might come first.
+constexpr const char* c_least_score_of_street = "0.85";
+
+constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
 
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
@@ -32,6 +37,51 @@ struct Reading {
     std::string symbol;
     Result result;
 };
+
+// One building may bear several house numbers, as in "112-114" and "9 / 11".
+struct House_numbers {
+    explicit House_numbers(const std::string& house) {
+        const std::size_t joint = house.find_first_of("-/");
+        if (joint == house.npos)
+            return;
+        namespace Ascii = Vorl_runtimecore::Common::Ascii;
+        const auto side = [](const std::string& text) {
+            const std::string_view number = Ascii::trim(text);
+            const bool begins_well = !number.empty() && Ascii::is_digit(number.front());
+            return std::string(begins_well ? number : std::string_view());
+        };
+        first = side(house.substr(0, joint));
+        last = side(house.substr(joint + 1));
+        is_range = house[joint] == '-';
+    }
+
+    bool is_several() const { return !first.empty() && !last.empty(); }
+
+    // The numbers by which people look for it. Those between are on the same side of the street.
+    std::vector<std::string> get_each() const {
+        constexpr long longest = 50;
+        if (!is_several())
+            return {};
+        std::vector<std::string> each{first, last};
+        const long start = std::strtol(first.c_str(), nullptr, 10);
+        const long end = std::strtol(last.c_str(), nullptr, 10);
+        for (long number = start + 2; is_range && number < end && end - start < longest;
+             number += 2)
+            each.push_back(std::to_string(number));
+        return each;
+    }
+
+    std::string first;
+    std::string last;
+    bool is_range = false;
+};
+
+// Makes the factor for a house in a range. That knows nothing of letters, so it is only near "18a".
+Value trust_in_digits(const char* trust) {
+    const Value letters = call("Translate", {bare(input())}, {{"Translate::From", "0123456789"}});
+    return call("Select", {call("Compare", {letters, constant("="), constant("")}),
+                           constant(trust, Type::number), constant("0.75", Type::number)});
+}
 
 // Makes the roots of both grammars. Each reading's symbol goes into the search "found", and so does
 // the zone; what has no zone loses nothing.
@@ -335,20 +385,31 @@ void add_ranks(Description& description) {
 
 Description describe_addresses(std::span<const Address> addresses, const Regions& regions) {
     std::vector<Record> records;
-    for (const Address& address : addresses)
-        records.push_back(
-            {{address.street, address.zone.postcode, address.zone.city, address.house},
-             point(address.position.lon, address.position.lat)});
-    // People leave out "Große" and "Friedrich", but "Weg 1" is no good match for any house.
+    for (const Address& address : addresses) {
+        const House_numbers numbers(address.house);
+        const bool is_several = numbers.is_several();
+        records.push_back({{address.street, address.zone.postcode, address.zone.city, address.house,
+                            is_several ? numbers.first : "", is_several ? numbers.last : ""},
+                           point(address.position.lon, address.position.lat)});
+    }
     Description description =
-        describe_named("Addresses", "Street", std::move(records), regions, "0.85");
+        describe_named("Addresses", "Street", std::move(records), regions, c_least_score_of_street);
     description.fields[0].word_separators = c_word_separators;
 
-    // Another number is no match at all, and another letter is a poor one.
-    description.fields.push_back(
-        {.name = "House",
-         .symbol = "House",
-         .score = call("OpMultiply", {likeness("House", "TryIntegers"), likeness("House")})});
+    // Another number is no match at all, and another letter is a poor one. A building that has the
+    // number among others comes right behind one that bears it alone.
+    const Value alone = call("OpMultiply", {likeness("House", "TryIntegers"), likeness("House")});
+    const Value among_others = call(
+        "OpMultiply", {call("MatchHouseToRange", {bare(input()), field("First"), field("Last")}),
+                       trust_in_digits("0.99")});
+    description.fields.push_back({.name = "House",
+                                  .symbol = "House",
+                                  .score = greater_of(alone, among_others),
+                                  .standard_forms = [](const std::string& house) {
+                                      return House_numbers(house).get_each();
+                                  }});
+    for (const char* name : {"First", "Last"})
+        description.fields.push_back({name, Field::Storage::text});
     description.links = {{"Street", "House", "Postcode", "City"}};
     add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
                          symbol("House").weighs(c_house_weight));
@@ -365,7 +426,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
 Description describe_streets(std::span<const Street_section> sections, const Regions& regions) {
     std::vector<Record> records;
     std::ranges::transform(sections, std::back_inserter(records), record_of);
-    Description description = describe_named("Streets", "Street", std::move(records), regions);
+    Description description =
+        describe_named("Streets", "Street", std::move(records), regions, c_least_score_of_street);
     description.geometry.kind = Geometry_format::Kind::lines;
     description.properties.insert(description.properties.end(),
                                   {{"SideOffset", "10"}, {"SideOffsetUnits", "Meters"}});
@@ -374,13 +436,8 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
         description.fields.push_back({name, Field::Storage::text});
     const Value in_range = call("MatchHouseToRange", {bare(input()), field("From"), field("To")});
 
-    // A range knows nothing of letters, so it is only near "18a".
-    const Value letters = call("Translate", {bare(input())}, {{"Translate::From", "0123456789"}});
-    const Value trust =
-        call("Select", {call("Compare", {letters, constant("="), constant("")}),
-                        constant("0.98", Type::number), constant("0.75", Type::number)});
-    description.fields.push_back(
-        {"House", Field::Storage::computed, "House", call("OpMultiply", {in_range, trust})});
+    description.fields.push_back({"House", Field::Storage::computed, "House",
+                                  call("OpMultiply", {in_range, trust_in_digits("0.98")})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
     add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),

@@ -39,6 +39,9 @@ const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "s
 const Replacements c_marked_vowels{
     {"ä", "a\u0308"}, {"ö", "o\u0308"}, {"ü", "u\u0308"}, {"é", "e\u0301"}, {"è", "e\u0300"}};
 
+// Marks within a name, as in `Café "Zur Brücke"`, that people leave out or write in another way.
+constexpr std::wstring_view c_marks = L"\"'`´‘’‚‛“”„‟«»‹›()[]";
+
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
 constexpr std::size_t c_shortest_beginning = 4;
 
@@ -77,6 +80,36 @@ std::string without_accents(const std::string& text) {
     std::wstring wide = Geocoding::to_wide(text);
     std::ranges::transform(wide, wide.begin(), plain_letter);
     return Geocoding::to_utf8(wide);
+}
+
+// Nothing stands in the place of an apostrophe, and a blank in that of what joins two words.
+std::string without_marks(const std::string& text) {
+    std::wstring plain;
+    for (const wchar_t letter : Geocoding::to_wide(text)) {
+        const bool is_joint = letter == L'/' || letter == L',' || letter == L'–' || letter == L' ';
+        if (is_joint && !plain.empty() && plain.back() != L' ')
+            plain += L' ';
+        else if (!is_joint && c_marks.find(letter) == c_marks.npos)
+            plain += letter;
+    }
+    return Geocoding::to_utf8(Geocoding::trim(plain));
+}
+
+// A search forgives two swapped letters, which count as two wrong ones, only from the sixth on.
+std::vector<std::string> with_swapped_letters(const std::string& name) {
+    constexpr std::size_t last_swap = 4;
+    std::vector<std::string> slips;
+    std::wstring slip = Geocoding::to_wide(name);
+    const auto is_letter = [](wchar_t character) { return u_isalpha(UChar32(character)) != 0; };
+    for (std::size_t place = 0; place <= last_swap && place + 1 < slip.size(); ++place) {
+        if (slip[place] == slip[place + 1] || !is_letter(slip[place]) ||
+            !is_letter(slip[place + 1]))
+            continue;
+        std::swap(slip[place], slip[place + 1]);
+        slips.push_back(Geocoding::to_utf8(slip));
+        std::swap(slip[place], slip[place + 1]);
+    }
+    return slips;
 }
 
 std::string with_ending(const std::string& name, const std::string& from, const std::string& to) {
@@ -162,6 +195,7 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
             forms.insert(change(form));
     };
 
+    add_forms(without_marks);
     add_forms([](const std::string& form) { return with_replacements(form, {{"-", " "}}); });
     for (const std::vector<std::string>& group : abbreviations.groups)
         for (const std::string& text : group)
@@ -169,11 +203,14 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
                 add_forms(
                     [&](const std::string& form) { return with_ending(form, group[0], text); });
     add_forms(without_accents);
+    const std::vector<std::string> usual_forms(forms.begin(), forms.end());
     add_forms([](const std::string& form) {
         return with_replacements(form, {{"ς", "σ"}}); // which share their capital
     });
     add_forms([](const std::string& form) { return with_replacements(form, c_umlauts); });
     add_forms([](const std::string& form) { return with_replacements(form, c_marked_vowels); });
+    for (const std::string& form : usual_forms)
+        std::ranges::copy(with_swapped_letters(form), std::inserter(forms, forms.end()));
     forms.erase(original);
     return {forms.begin(), forms.end()};
 }
@@ -181,7 +218,7 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 std::vector<std::string> beginnings_of(const std::string& name) {
     const std::string written = in_lower_case(name);
     std::set<std::string> beginnings;
-    for (const std::string& form : {written, without_accents(written)}) {
+    for (const std::string& form : {written, without_accents(written), without_marks(written)}) {
         const std::wstring whole = Geocoding::to_wide(form);
         for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
             if (whole[length - 1] != L' ')
@@ -191,7 +228,8 @@ std::vector<std::string> beginnings_of(const std::string& name) {
 }
 
 Value bare(Value text) {
-    return call("Translate", {std::move(text)}, {{"Translate::From", " \t\u00a0,;.-'"}});
+    return call("Translate", {std::move(text)},
+                {{"Translate::From", " \t\u00a0,;.-" + Geocoding::to_utf8(c_marks)}});
 }
 
 Value likeness(const std::string& field_name, const std::string& compare_mode) {

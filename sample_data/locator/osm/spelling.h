@@ -19,8 +19,9 @@ Table search_table_for(std::span<const std::string> names);
 // with a name that lacks its accents.
 Table likeness_table(std::span<const std::string> names);
 
-// Returns the name as it is written without hyphens, accents or umlauts, or abbreviated, and with
-// each combination of these. A search thus has its allowance of errors left for real ones.
+// Returns the name as it is written without quotation marks and the like, hyphens, accents or
+// umlauts, or abbreviated, with each combination of these, and all that with two swapped letters
+// near its beginning. A search thus has its allowance of errors left for real ones.
 std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations);
 
 // Returns what stands there while a name is being typed, with or without its accents, from its

@@ -42,9 +42,25 @@ inline std::string line_of(const Address& address) {
            address.zone.city;
 }
 
+inline bool is_letter(char byte) {
+    return (byte | 32) >= 'a' && (byte | 32) <= 'z';
+}
+
+// Swaps two different ASCII letters that follow each other, chosen by `seed`.
+inline std::string with_swapped_letters(std::string text, std::size_t seed) {
+    for (std::size_t tries = 0; tries < text.size(); ++tries) {
+        const std::size_t place = (seed + tries) % text.size();
+        if (place > 0 && is_letter(text[place - 1]) && is_letter(text[place]) &&
+            (text[place - 1] | 32) != (text[place] | 32)) {
+            std::swap(text[place - 1], text[place]);
+            break;
+        }
+    }
+    return text;
+}
+
 // Puts another letter in the place of one of the ASCII letters, both chosen by `seed`.
 inline std::string with_wrong_letter(std::string text, std::size_t seed) {
-    const auto is_letter = [](char byte) { return (byte | 32) >= 'a' && (byte | 32) <= 'z'; };
     std::size_t place = seed * 7 % text.size();
     while (!is_letter(text[place]))
         place = (place + 1) % text.size();

@@ -107,6 +107,8 @@ TEST(Town, careless_typing_is_forgiven) {
         {"lower case", [](Address&, std::size_t) {}},
         {"abbreviated", [](Address& a, std::size_t seed) { a.street = shortened(a.street, seed); }},
         {"without postcode", [](Address& a, std::size_t) { a.zone.postcode.clear(); }},
+        {"swapped letters",
+         [](Address& a, std::size_t seed) { a.street = with_swapped_letters(a.street, seed); }},
         {"wrong letter",
          [](Address& a, std::size_t seed) { a.street = with_wrong_letter(a.street, seed); }},
     };
@@ -184,6 +186,12 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
         {"Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
         {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
+        {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
+        {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
+        {"roter mond", "Hebammenhaus \"Roter Mond\", Neubrandenburg"},
+        {"Ihlenfelder Str 112", "Ihlenfelder Straße 112-114, 17034 Neubrandenburg"},
+        {"Ponyweg 41", "Ponyweg 41, 17034 Neubrandenburg"}, // and not "37-43"
+        {"Malzstraße 110", "Malzstraße 108/110, 17034 Neubrandenburg"},
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
         // These houses do not exist.
