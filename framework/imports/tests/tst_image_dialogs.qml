@@ -75,8 +75,25 @@ DialogTest {
         compare([accepted.count, keyChooser.visible], [0, true])
         press(Qt.Key_Right, Qt.Key_Return)
         waitFor("c.png")
-        press(Qt.Key_Right, Qt.Key_Right, Qt.Key_Return, Qt.Key_Return)
+        press(Qt.Key_Right, Qt.Key_Right)
+        const { window } = waitFor("c.png").Window
+        const pictureView = window.activeFocusItem
+        const goTo = item => {
+            for (let tabs = 0; window.activeFocusItem !== item && tabs < 5; ++tabs)
+                press(Qt.Key_Tab)
+            compare(window.activeFocusItem, item)
+        }
+        goTo(find("Cancel"))
+        goTo(pictureView)
+        press(Qt.Key_Return, Qt.Key_Return)
         compare([accepted.count, keyChooser.visible, keyChooser.imagePath], [1, false, pictures + "/keys/b.png"])
+
+        keyChooser.open()
+        waitFor("c.png")
+        press(Qt.Key_Right)
+        goTo(find("Cancel"))
+        press(Qt.Key_Return)
+        compare([accepted.count, keyChooser.visible], [1, false])
     }
 
     // As far as it goes without a camera.

@@ -56,11 +56,15 @@ Dialog {
             dialog.click(StandardButton.Ok)
     }
 
-    // The frame's own buttons, of which each change of `standardButtons` makes new ones, are too low for a finger.
+    // The frame's own. Each change of `standardButtons` makes new ones.
+    function _buttons() {
+        const items = Array.from(contentItem.children).reduce((all, row) => all.concat(Array.from(row.children)), [])
+        return items.filter(item => item.isDefault !== undefined)
+    }
+
     function _fitButtonsToFingers() {
-        for (const row of Array.from(contentItem.children))
-            for (const button of Array.from(row.children).filter(item => item.isDefault !== undefined))
-                button.height = 40 * Velmora.displayScaleFactor
+        for (const button of _buttons())
+            button.height = 40 * Velmora.displayScaleFactor
     }
 
     title: qsTr("Images")
@@ -77,8 +81,15 @@ Dialog {
         _fitButtonsToFingers()
         imagesView.forceActiveFocus() // which the frame has taken for its own keys
     }
-    // The frame takes the Return key for OK, also while a folder is selected.
-    onActionChosen: action.accepted = action.button !== StandardButton.Ok || (standardButtons & StandardButton.Ok) !== 0
+    // The frame takes the Return key for OK, also while a folder is selected or another button has the focus.
+    onActionChosen: {
+        if (action.button !== StandardButton.Ok)
+            return
+        const focused = action.key ? _buttons().find(button => button.activeFocus) : null
+        action.accepted = !focused && (standardButtons & StandardButton.Ok) !== 0
+        if (focused)
+            focused.clicked()
+    }
 
     GridView {
         id: imagesView
@@ -89,6 +100,7 @@ Dialog {
         cellWidth: 130 * Velmora.displayScaleFactor
         cellHeight: cellWidth * 1.12
         focus: true
+        activeFocusOnTab: true
         clip: true
         model: []
         highlight: Rectangle { color: "lightsteelblue"; radius: 5 }
