@@ -85,6 +85,7 @@ MapTestCase {
     Component { id: logs; LogSpy {} }
 
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
+    Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
     Component { id: itemViews; PortalItemsView { portal: Portal { url: server.url("") } } }
 
     function test_northArrowFollowsAndResetsTheRotation() {
@@ -139,6 +140,12 @@ MapTestCase {
         const home = findChild(map.buttons, "home")
         const roof = home.mapToItem(map, home.width / 2, home.height * 0.4)
         eventually(() => String(grabImage(map).pixel(roof.x, roof.y)), "#ff0000")
+    }
+
+    function test_theButtonComesOnceAReceiverOnTheNetworkIsConnected() {
+        const map = readyMap(maps)
+        map.positionDisplay.positionSource = createTemporaryObject(receivers, test)
+        tryCompare(findChild(map.buttons, "position"), "visible", true)
     }
 
     function test_positionButtonsGoThroughTheModes() {

@@ -9,6 +9,8 @@ QtObject {
     // A map has another display after a reset, which changes its status.
     readonly property PositionDisplay display: map ? (map.status, map.positionDisplay) : null
     readonly property QtObject source: display ? display.positionSource : null
+    // A source that reads from a socket becomes valid once that is connected, and tells only of its position then.
+    readonly property bool works: !!source && (source.position, source.valid)
     readonly property bool active: !!source && source.active
     readonly property int mode: display ? display.mode : Enums.AutoPanModeOff
     readonly property bool hasCompass: !!display && !!display.compass

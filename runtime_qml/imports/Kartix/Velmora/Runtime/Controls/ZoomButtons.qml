@@ -48,7 +48,7 @@ ButtonColumn {
 
     MapButton {
         objectName: "position"
-        visible: (column.buttons & column.buttonPosition) !== 0 && !!position.source && position.source.valid
+        visible: (column.buttons & column.buttonPosition) !== 0 && position.works
         picture: position.icon
         pictureColor: position.active ? "transparent" : column.color
         onClicked: {
