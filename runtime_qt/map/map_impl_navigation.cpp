@@ -135,8 +135,7 @@ double Map_impl::resolution() const {
 }
 
 double Map_impl::rotation() const {
-    const double angle = core_->orientation();
-    return angle < 0 ? std::fmod(angle + 360, 360) : angle;
+    return Vorl_runtimecore::Geometry::Angle_utils::convert_to_360_range(core_->orientation());
 }
 
 double Map_impl::north_up_rotation() const {

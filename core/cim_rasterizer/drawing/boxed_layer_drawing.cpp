@@ -130,7 +130,7 @@ void Symbol_draw_helper::draw_placed_markers_(const Marker_layer& layer,
 // The reference scale and the rotation override reach a marker within another through that one.
 void Symbol_draw_helper::place_marker_(const Marker_layer& layer, Point_2D point,
                                        const Transformation_2D& turn, bool follows_line) {
-    if (!Work_limit::spend(1))
+    if (!Drawing_limit::spend(1))
         return;
     Transformation_2D place = within(internal_transfo_stack_, shift_by(get_align_offset_(layer)));
     place.multiply(turn);
@@ -149,7 +149,7 @@ void Symbol_draw_helper::draw_text_layer_(const Text_layer& layer, const Geometr
         if (is_inside_marker_())
             place.rotate(-clockwise_angle_of(transfo_stack_.back()));
         place.scale(points_to_device_(), points_to_device_());
-        if (Work_limit::spend())
+        if (Drawing_limit::spend())
             draw_text(layer.text_, layer.font_info_, layer.text_info_,
                       {anchor, scale_of(place), clockwise_angle_of(place), place.xd, place.yd});
     };
@@ -223,7 +223,7 @@ Envelope_2D Symbol_draw_helper::lay_out_(const Symbol_layers& layers) {
 }
 
 Envelope_2D Symbol_draw_helper::get_layer_box_(const Symbol_layer& layer) {
-    if (const Envelope_2D& box = layer.as_boxed()->box_; !box.is_empty() || !Work_limit::spend())
+    if (const Envelope_2D& box = layer.as_boxed()->box_; !box.is_empty() || !Drawing_limit::spend())
         return box;
     if (const auto* marker = dynamic_cast<const Marker_layer*>(&layer))
         return marker->marker_ ? marker->marker_->get_envelope() : Envelope_2D{};

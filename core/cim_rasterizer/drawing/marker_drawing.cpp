@@ -65,7 +65,7 @@ void Symbol_draw_helper::draw_marker(const std::shared_ptr<Marker>& marker) {
 
 void Symbol_draw_helper::draw_marker(const std::shared_ptr<Marker>& marker, Point_2D point,
                                      const Transformation_2D& transformation) {
-    if (!marker || !Work_limit::spend())
+    if (!marker || !Drawing_limit::spend())
         return;
 
     // The outermost marker is laid out in points around its place in the world.
@@ -178,11 +178,11 @@ void Symbol_draw_helper::draw_textured_fill(const Multi_path& path,
     if (!columns.is_usable() || !rows.is_usable())
         return;
 
-    const Work_limit limit;
+    const Drawing_limit limit;
     const double scale = is_inside_marker_() ? 1 : ref_scale_ratio_;
     draw_clipped(*this, path, [&] {
-        for (double row = rows.first; row <= rows.last && Work_limit::spend(1); ++row)
-            for (double column = columns.first; column <= columns.last && Work_limit::spend(1);
+        for (double row = rows.first; row <= rows.last && Drawing_limit::spend(1); ++row)
+            for (double column = columns.first; column <= columns.last && Drawing_limit::spend(1);
                  ++column)
                 draw_marker(
                     marker,
@@ -237,7 +237,7 @@ std::shared_ptr<Polyline> Symbol_draw_helper::build_hatch_polyline_(const Hatch_
     if (!lines.is_usable())
         return nullptr;
     auto result = std::make_shared<Polyline>();
-    for (double line = lines.first; line <= lines.last && Work_limit::spend(); ++line) {
+    for (double line = lines.first; line <= lines.last && Drawing_limit::spend(); ++line) {
         result->start_path(from_hatch.transform(Point_2D{area.xmin, shift + line * gap}));
         result->line_to(from_hatch.transform(Point_2D{area.xmax, shift + line * gap}));
     }

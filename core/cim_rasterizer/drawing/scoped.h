@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 
 #include <utility>
 
@@ -79,7 +79,7 @@ public:
           context_(helper.graphic_stack_, {std::move(symbol), std::move(geometry), {}}) {}
 
 private:
-    Work_limit limit_;
+    Drawing_limit limit_;
     Scoped_push<double> units_;
     Scoped_push<double> pixels_;
     Scoped_push<Context> context_;

@@ -187,7 +187,7 @@ void Symbol_draw_helper::draw(const std::shared_ptr<Symbol>& symbol, const Geome
     }
 
     const Level level(*this, symbol, geometry);
-    if (!Work_limit::spend())
+    if (!Drawing_limit::spend())
         return;
     const Scoped_value window(window_, get_window_(*symbol, *geometry));
     resolve_alignments_(symbol->get_layers());
@@ -289,7 +289,7 @@ const Symbol_layer& Symbol_draw_helper::choose_layer_(const Symbol_layer& layer,
 }
 
 void Symbol_draw_helper::draw_layer_(const Symbol_layer& layer, const Geometry_ptr& geometry) {
-    if (!layer.enabled_ || geometry->is_empty() || !Work_limit::spend(1))
+    if (!layer.enabled_ || geometry->is_empty() || !Drawing_limit::spend(1))
         return;
     switch (layer.get_symbol_layer_type()) {
     case Symbol_layer_type::fill:

@@ -1,6 +1,6 @@
 #include "core/cim_rasterizer/effects/cursors.h"
 
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/geometry/base/straightened.h"
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -52,11 +52,11 @@ bool Path_source::advance() {
         index_ = -1;
     }
     hole_count_ = options_ & with_holes ? count_holes_() : 0;
-    return Work_limit::spend(current_->get_path_size(index_) / 8);
+    return Drawing_limit::spend(current_->get_path_size(index_) / 8);
 }
 
 Geometry_ptr Path_geometry_cursor::next() {
-    while (Work_limit::spend() && (repeat_path_ || source_.advance())) {
+    while (Drawing_limit::spend() && (repeat_path_ || source_.advance())) {
         const Multi_path& paths = source_.get_paths();
         const std::int64_t path = source_.get_index();
         Geometry_ptr result = process_path(paths, path);
@@ -70,14 +70,14 @@ Geometry_ptr Path_geometry_cursor::next() {
 
 Geometry_ptr Path_geometry_cursor::process_holes(Geometry_ptr area, const Multi_path& paths,
                                                  std::int64_t first, std::int64_t end) {
-    for (std::int64_t path = first; path < end && Work_limit::spend(); ++path)
+    for (std::int64_t path = first; path < end && Drawing_limit::spend(); ++path)
         if (const Geometry_ptr hole = process_path(paths, path))
             to_multi_path(area)->add(*to_multi_path(hole), false);
     return area;
 }
 
 std::optional<Transformation_2D> Path_transformation_cursor::next() {
-    while (Work_limit::spend() && (repeat_path_ || source_.advance()))
+    while (Drawing_limit::spend() && (repeat_path_ || source_.advance()))
         if (const auto result = process_path(source_.get_paths(), source_.get_index()))
             return result;
     return {};

@@ -1,8 +1,8 @@
 // The effects that repeat along a path.
 
 #include "core/cim_rasterizer/effects/carto_operator.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/effects/geometry_walker.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 
 #include <random>
@@ -187,7 +187,7 @@ private:
 
     void trace_corners_() {
         const bool is_square = waveform_ == Waveform::square;
-        while (Work_limit::spend(5)) {
+        while (Drawing_limit::spend(5)) {
             walker_.skip_unseen(&points_);
             const Path_location start = walker_.get_location();
             const auto first = walker_.next_point(is_square ? period_ : period_ / 2);
@@ -209,7 +209,7 @@ private:
         const double step = period_ / steps_per_period;
         const double periods = std::max(1.0, std::floor(length / period_ + 0.5));
         points_.push_back(walker_.get_location().point);
-        while (Work_limit::spend(1)) {
+        while (Drawing_limit::spend(1)) {
             walker_.skip_unseen(&points_);
             const double steps = walker_.get_walked() / step;
             const auto at = walker_.next_point(step);

@@ -1,7 +1,7 @@
 // The placements of markers on points and in polygons.
 
 #include "core/cim_rasterizer/effects/carto_operator.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/operators/operator_label_point.h"
@@ -90,7 +90,7 @@ public:
 
     using Transformation_cursor::next;
     std::optional<Transformation_2D> next() override {
-        if (!has_grid_ || !Work_limit::spend())
+        if (!has_grid_ || !Drawing_limit::spend())
             return {};
         if (column_ > cells_.xmax)
             start_row_(row_ + 1);

@@ -1,7 +1,7 @@
 // The effects that give a path another shape as a whole.
 
 #include "core/cim_rasterizer/effects/carto_operator.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/operator_offset.h"
@@ -22,7 +22,7 @@ std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& path
     constexpr double flatten_error = 0.03; // points
 
     if (!paths || !std::isfinite(distance * distance) ||
-        !Work_limit::spend(paths->get_point_count() * 4))
+        !Drawing_limit::spend(paths->get_point_count() * 4))
         return nullptr;
     static const auto offset = Geometry::Operator_offset::local();
     const Geometry_ptr result =
@@ -287,7 +287,7 @@ private:
 
         // The further out a copy lies, the more of it loops and has to be cut away.
         done_ = repeat_path_ ? done_ + 1 : 1;
-        if (done_ > near_copies && !Work_limit::spend(paths.get_path_size(path) * done_ * 8)) {
+        if (done_ > near_copies && !Drawing_limit::spend(paths.get_path_size(path) * done_ * 8)) {
             repeat_path_ = false;
             return nullptr;
         }
@@ -309,7 +309,7 @@ private:
                 to_multi_path(area)->add(*to_multi_path(hole), false);
             return area;
         }
-        if (!Work_limit::spend(to_multi_path(area)->get_point_count() * 4))
+        if (!Drawing_limit::spend(to_multi_path(area)->get_point_count() * 4))
             return nullptr;
         for (const Geometry_ptr& ring : is_reversed ? std::vector{area} : holes)
             to_multi_path(ring)->reverse_all_paths();

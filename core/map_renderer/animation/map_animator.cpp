@@ -37,16 +37,6 @@ Properties timed(float duration, Animation::Curve curve, Add_mode mode = Add_mod
     return {0, duration, curve, mode};
 }
 
-double in_one_turn(double degrees) {
-    return Geometry::Angle_utils::convert_to_360_range(degrees);
-}
-
-// The direction `to`, as the number nearest to `from`.
-double nearest_turn(double from, double to) {
-    const double turn = in_one_turn(to) - in_one_turn(from);
-    return from + (turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn);
-}
-
 class Heading_animation final : public Basic_animation {
     void morph_values_to_next_animation_(const std::shared_ptr<Animation>& next) override {
         Basic_animation::morph_values_to_next_animation_(next);
@@ -99,11 +89,11 @@ void start_value(const Map& map, Basic_animation& animation) {
         animation.from = map.get_scale();
         break;
     case rotate_by_angle:
-        animation.from = in_one_turn(map.orientation());
+        animation.from = Geometry::Angle_utils::convert_to_360_range(map.orientation());
         animation.to = animation.from + animation.change;
         break;
     case rotate_to_angle:
-        animation.from = in_one_turn(map.orientation());
+        animation.from = Geometry::Angle_utils::convert_to_360_range(map.orientation());
         animation.to = nearest_turn(animation.from, animation.to);
         break;
     }

@@ -91,8 +91,8 @@ void Graphic_animator::animation_will_start(Animation* animation) {
             value.to = value.from * value.change;
     } else {
         value.from = has(Transform_info::rotate) ? step_.angle : graphic_->orientation_angle();
-        value.to = value.from + (kind == Kind::rotate_by ? value.change
-                                                         : normalize_angle(value.to - value.from));
+        value.to = kind == Kind::rotate_by ? value.from + value.change
+                                           : nearest_turn(value.from, value.to);
     }
 }
 
@@ -127,7 +127,7 @@ bool Graphic_animator::is_step_over_(double move, double degrees) const {
     return (has(Transform_info::resize) && step_.scale != graphic_->scale_factor()) ||
            (has(Transform_info::fade) && step_.alpha != graphic_->alpha()) ||
            (has(Transform_info::rotate) &&
-            std::abs(normalize_angle(step_.angle - graphic_->orientation_angle())) > degrees) ||
+            std::abs(within_half_turn(step_.angle - graphic_->orientation_angle())) > degrees) ||
            (has(Transform_info::move) && !is_null_or_empty(graphic_->geometry()) &&
             (step_.target - graphic_->geometry()->get_envelope_2D().get_center()).length() > move);
 }

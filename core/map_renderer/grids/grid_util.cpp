@@ -9,6 +9,8 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+using Geometry::Angle_utils;
+
 namespace Grid_util {
 
 namespace {
@@ -127,7 +129,7 @@ Screen_axes construct_screen_axis_lines(int style, const Display_properties& dis
         if (style & bit)
             axes.vertical.push_back(Label_axis::construct({0, 0}, {0, height}, x, 0, display));
 
-    const double turn = std::fmod(to_full_circle(display.rotation()), 180);
+    const double turn = std::fmod(Angle_utils::convert_to_360_range(display.rotation()), 180);
     axes.swapped = turn > 45 && turn < 135;
     if (axes.swapped)
         std::swap(axes.horizontal, axes.vertical);
@@ -204,7 +206,7 @@ Point_2D position_cylindrical_label(const Display_properties& display,
                                     const Geometry::Envelope_2D& clip, double fraction) {
     if (line.size() != 2)
         return missing_point;
-    const double turn = std::fmod(to_full_circle(display.rotation()), 90);
+    const double turn = std::fmod(Angle_utils::convert_to_360_range(display.rotation()), 90);
     fraction = std::lerp(fraction, 0.5, std::min(turn, 90 - turn) / 45);
 
     Point_2D a = line[0];

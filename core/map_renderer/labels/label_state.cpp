@@ -7,6 +7,8 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+using Geometry::Angle_utils;
+
 namespace {
 
 template <class Value>
@@ -49,10 +51,11 @@ void Label_state::start_move(Geometry::Point_2D from, Geometry::Point_2D to) {
 }
 
 void Label_state::start_turn(double from, double to, double map_orientation) {
-    double change = normalize_angle(to - from);
+    double change = within_half_turn(to - from);
     if (std::abs(change) > 179.99)
-        change = to_full_circle(from - map_orientation) < 180 ? to_full_circle(change) - 360
-                                                              : to_full_circle(change);
+        change = Angle_utils::convert_to_360_range(from - map_orientation) < 180
+                     ? Angle_utils::convert_to_360_range(change) - 360
+                     : Angle_utils::convert_to_360_range(change);
     turn_.reset();
     if (std::abs(change) > 0.01)
         turn_ = {from, change, 0};

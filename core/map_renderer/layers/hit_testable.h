@@ -101,6 +101,8 @@ public:
     static std::shared_ptr<Geometry::Polygon> construct_rect(int x, int y, std::size_t width,
                                                              std::size_t height);
 
+    // The shape of a hit test ("ht") from a path as the canvas draws it, and back.
+    //
     // One ring through all points; empty for fewer than three.
     static std::shared_ptr<Geometry::Polygon> sk_path_to_ht_geometry_(const Raster::Path& path);
 

@@ -187,7 +187,7 @@ std::shared_ptr<Display_properties> Map::create_display_properties_() {
     const double inches_per_unit = calc_inches_per_unit_(*spatial_reference_);
     const double scale =
         view.scale > 0 ? view.scale : view.units_per_pixel * dpi_ * inches_per_unit;
-    const double rotation = view.orientation < 0 ? view.orientation + 360 : view.orientation;
+    const double rotation = Geometry::Angle_utils::convert_to_360_range(view.orientation);
     // Until the layers have had their say, the limits must not move a view across the world's edge.
     const bool may_wrap = world_width_ > 0 && wrap_around_ != Wrap_around_state::off;
     Geometry::Point_2D anchor = view.map_anchor;

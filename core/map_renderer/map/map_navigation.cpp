@@ -193,7 +193,7 @@ void Map::set_orientation(double degrees) {
     if (!std::isfinite(degrees))
         return;
     const std::lock_guard lock(mutex_);
-    requested_.orientation = normalize_angle(degrees);
+    requested_.orientation = within_half_turn(degrees);
     if (auto* display = display_())
         display->set_view(display->map_anchor(), display->display_anchor(), display->scale(),
                           requested_.orientation);
@@ -203,7 +203,7 @@ void Map::set_orientation(double degrees, float x, float y) {
     if (!std::isfinite(degrees))
         return;
     const std::lock_guard lock(mutex_);
-    requested_.orientation = normalize_angle(degrees);
+    requested_.orientation = within_half_turn(degrees);
     if (auto* display = display_())
         display->set_orientation(requested_.orientation, x, y);
 }

@@ -101,7 +101,8 @@ Graphic_2D::create_graphic_sequences_(const Sequence_factory& factory, const Sym
                                       float angle, Point_2D anchor) const {
     const auto sequences = factory.create(
         symbol, geometry_, {draw_index(), id(), 0},
-        float(to_full_circle(double(orientation_angle()) + angle)), pick_number_, anchor,
+        float(Geometry::Angle_utils::convert_to_360_range(double(orientation_angle()) + angle)),
+        pick_number_, anchor,
         has_halo_() ? Line_connector_mode::connectors_always
                     : Line_connector_mode::connectors_when_needed);
     if (!sequences)
@@ -215,8 +216,8 @@ bool Graphic_2D::set_symbol_offset_(Point_2D offset) {
 }
 
 float Graphic_2D::turn_to_(float angle) {
-    const float before = std::exchange(settings_.orientation_angle, float(normalize_angle(angle)));
-    return float(normalize_angle(double(settings_.orientation_angle) - before));
+    const float before = std::exchange(settings_.orientation_angle, float(within_half_turn(angle)));
+    return float(within_half_turn(double(settings_.orientation_angle) - before));
 }
 
 float Graphic_2D::resize_to_(float factor) {

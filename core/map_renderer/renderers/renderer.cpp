@@ -88,7 +88,7 @@ void Renderer::set_rotation_expression(std::string expression) {
 }
 
 float Renderer::symbol_angle_(float value) const {
-    const float angle = float(to_full_circle(
+    const float angle = float(Geometry::Angle_utils::convert_to_360_range(
         rotation_type_ == Rotation_type::arithmetic ? 90 - double(value) : double(value)));
     return angle == 360 ? 0 : angle; // a float may round up to it
 }

@@ -69,7 +69,8 @@ Symbol::with_rotation_(std::shared_ptr<Cim_rasterizer::Overrides> overrides, flo
     if (angle == 0 || !std::isfinite(angle))
         return overrides;
     overrides = overrides ? overrides->clone() : std::make_unique<Overrides>();
-    overrides->add_override("", Overrides::rotation_index, to_full_circle(angle));
+    overrides->add_override("", Overrides::rotation_index,
+                            Geometry::Angle_utils::convert_to_360_range(angle));
     return overrides;
 }
 

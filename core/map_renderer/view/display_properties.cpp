@@ -276,15 +276,15 @@ void Display_properties::query_model_view_proj_mat(Matrix out) const {
     Transformation_2D plane;
     plane.set_shift(world_origin_.x - map_anchor().x, world_origin_.y - map_anchor().y);
     plane.scale(1 / units_per_pixel(), 1 / units_per_pixel());
-    plane.rotate(normalize_angle(rotation()) * radians_per_degree);
+    plane.rotate(within_half_turn(rotation()) * radians_per_degree);
     plane.shift(display_anchor().x - half_width, display_anchor().y - half_height);
     plane.scale(1 / half_width, 1 / half_height);
     write_matrix(out, plane, -1);
 }
 
 double Display_properties::symbol_rotation_(float angle, bool ignore_map_rotation) const {
-    const double of_map = ignore_map_rotation ? 0 : normalize_angle(rotation());
-    return normalize_angle(of_map + normalize_angle(angle)) * radians_per_degree;
+    const double of_map = ignore_map_rotation ? 0 : within_half_turn(rotation());
+    return within_half_turn(of_map + within_half_turn(angle)) * radians_per_degree;
 }
 
 void Display_properties::query_anti_scale_rotate_mat(Matrix out, float angle,

@@ -5,12 +5,17 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-double normalize_angle(double degrees) {
+double within_half_turn(double degrees) {
     if (degrees > 180)
         return degrees - std::floor((180 + degrees) / 360) * 360;
     if (degrees <= -180)
         return degrees + std::floor((degrees - 180) / -360) * 360;
     return degrees;
+}
+
+double nearest_turn(double from, double to) {
+    const double turn = Geometry::Angle_utils::convert_to_360_range(to) - from;
+    return from + (std::abs(turn) > 180 ? within_half_turn(turn) : turn);
 }
 
 int world_index_of(double x, double world_width) {

@@ -2,7 +2,7 @@
 
 // An example:
 //
-//     const double angle = to_full_circle(-90); // 270
+//     const double to = nearest_turn(10, 350); // -10, and not the long way round
 //     constexpr double world_width = 40075016.7;
 //     const int copy = world_index_of(30e6, world_width); // 1: the copy in the east
 //     const double x = normalize_x(30e6, world_width);    // the same place in the first
@@ -21,14 +21,12 @@ namespace Vorl_runtimecore::Map_renderer {
 
 inline constexpr double radians_per_degree = std::numbers::pi / 180;
 
-// The same direction between -180 and 180 degrees; -180 becomes 180.
-double normalize_angle(double degrees);
+// The same direction between -180 and 180 degrees; -180 becomes 180. For one from 0 up to 360
+// there is `Angle_utils::convert_to_360_range`.
+double within_half_turn(double degrees);
 
-// The same direction from 0 up to 360 degrees.
-inline double to_full_circle(double degrees) {
-    const double angle = normalize_angle(degrees);
-    return angle < 0 ? angle + 360 : angle;
-}
+// The direction `to`, as the number of degrees that is nearest to `from`.
+double nearest_turn(double from, double to);
 
 // Equal within the rounding of a double.
 inline bool are_nearly_equal(double a, double b) {

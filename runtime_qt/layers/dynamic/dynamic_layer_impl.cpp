@@ -49,11 +49,16 @@ QString number_within(double value, double tolerance) {
     return QString::number(value, 'g', digits);
 }
 
-// Services give their reasons as XML, JSON or a page.
-QString reason_for_no_picture(const QByteArray& answer) {
+// Services give their reasons as XML, JSON or a page. Empty for anything else.
+QString start_of_reason(const QByteArray& answer) {
     constexpr int readable_length = 500;
     const QString text = QString::fromUtf8(answer.left(readable_length)).simplified();
-    if (!text.startsWith('<') && !text.startsWith('{'))
+    return text.startsWith('<') || text.startsWith('{') ? text : QString();
+}
+
+QString reason_for_no_picture(const QByteArray& answer) {
+    const QString text = start_of_reason(answer);
+    if (text.isEmpty())
         return "The service sends no picture.";
     ServiceError error;
     error.fromJson(text);
@@ -196,12 +201,9 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
 void Dynamic_layer_impl::Picture_order::tell_of_failure(const Tile_request_message& answer) {
     if (is_failing.exchange(true))
         return;
-    // Services give their reasons as XML, JSON or a page.
-    constexpr int readable_length = 500;
-    const QString text = QString::fromUtf8(answer.data.left(readable_length)).simplified();
-    const bool is_text = text.startsWith('<') || text.startsWith('{');
+    const QString reason = start_of_reason(answer.data);
     qWarning("No picture could be had from %s%s", qUtf8Printable(SecretUtility::masked(answer.url)),
-             is_text ? qUtf8Printable(": " + SecretUtility::masked(text)) : "");
+             reason.isEmpty() ? "" : qUtf8Printable(": " + SecretUtility::masked(reason)));
 }
 
 void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& message) {

@@ -269,14 +269,9 @@ SpatialReference Feature_layer_impl::default_spatial_reference() const {
 
 QList<qint64> Feature_layer_impl::feature_ids(float x, float y, int tolerance, int count) const {
     const Core_ptr layer = ready_core_();
-    if (!layer || !map() || !std::isfinite(x + y))
+    const auto circle = circle_under_tap(x, y, tolerance);
+    if (!layer || !map() || !circle)
         return {};
-    // A wider circle than that covers no more of the view.
-    const QSize view = map()->getImpl()->view_size();
-    const int radius = std::clamp(tolerance, 1, std::max(view.width() + view.height(), 1));
-    const double ratio = map()->getImpl()->device_pixel_ratio();
-    const auto circle = Core_map::Hit_testable::construct_circle(
-        {std::trunc(x * ratio), std::trunc(y * ratio)}, 2 * std::size_t(radius * ratio));
 
     Feature_source_layer::Ids ids;
     logging_failure("FeatureLayer::featureIds",

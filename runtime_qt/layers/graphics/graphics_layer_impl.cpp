@@ -7,7 +7,6 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
-#include "runtime_qt/map/map_impl.h"
 
 namespace VorlRuntimeQt {
 
@@ -278,22 +277,15 @@ void Graphics_layer_impl::follow_renderer_(Renderer* renderer) {
 }
 
 void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maximum_count) {
-    constexpr double largest_radius = 2048; // device pixels
-    constexpr double farthest = 1e7;
-    if (!(std::abs(x) < farthest && std::abs(y) < farthest))
+    const auto circle = circle_under_tap(x, y, tolerance);
+    if (!circle)
         return hit_receiver_->deliver({});
-
-    const double ratio = map() ? map()->getImpl()->device_pixel_ratio() : 1;
-    const double radius =
-        std::clamp(std::trunc(tolerance * ratio), std::max(std::trunc(ratio), 1.0), largest_radius);
-    const auto shape = Core_map::Hit_testable::construct_circle(int(x * ratio), int(y * ratio),
-                                                                std::size_t(2 * radius));
     const auto answer = [receiver = hit_receiver_](
                             std::shared_ptr<Core_map::Hit_testable::Hit_test_request> request) {
         receiver->deliver({request->results.begin(), request->results.end()});
     };
     try {
-        container_->hit_test(shape, answer, maximum_count < 0 ? 10 : maximum_count);
+        container_->hit_test(circle, answer, maximum_count < 0 ? 10 : maximum_count);
         // The map looks with its next pulse. One that rests wakes up by any event.
         QMetaObject::invokeMethod(
             this, [] {}, Qt::QueuedConnection);

@@ -1,11 +1,14 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 
+#include "core/geometry/model/polygon.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/layers/hit_testable.h"
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/jobs/service_request.h"
@@ -450,6 +453,20 @@ void Layer_impl::set_initial_extent(const Envelope& extent) {
 
 bool Layer_impl::is_hiding_no_data_tiles() const {
     return map_ && map_->isHidingNoDataTiles();
+}
+
+std::shared_ptr<Vorl_runtimecore::Geometry::Polygon>
+Layer_impl::circle_under_tap(float x, float y, int tolerance) const {
+    constexpr double farthest = 1e7;
+    // A search draws what may be hit into a picture of the circle's size.
+    constexpr double largest_radius = 2048;
+    if (!(std::abs(x) < farthest && std::abs(y) < farthest))
+        return nullptr;
+    const double ratio = map_ ? map_->getImpl()->device_pixel_ratio() : 1;
+    const double radius =
+        std::clamp(std::trunc(tolerance * ratio), std::max(std::trunc(ratio), 1.0), largest_radius);
+    return Core_map::Hit_testable::construct_circle(int(x * ratio), int(y * ratio),
+                                                    std::size_t(2 * radius));
 }
 
 } // namespace VorlRuntimeQt

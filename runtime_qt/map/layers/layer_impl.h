@@ -10,6 +10,10 @@
 #include <atomic>
 #include <limits>
 
+namespace Vorl_runtimecore::Geometry {
+class Polygon;
+}
+
 namespace VorlRuntimeQt {
 
 namespace Core_map = Vorl_runtimecore::Map_renderer;
@@ -232,6 +236,11 @@ protected:
     // asked for again by itself; call this once more after `legend_arrived`.
     LayerLegendInfoCollection internal_layer_legend_infos(const QString& url,
                                                           const QVariantList& dynamic_layers = {});
+
+    // The shape to look for what lies under a tap, in device pixels. The point and the tolerance
+    // are in item pixels. Null for a point that no screen has.
+    std::shared_ptr<Vorl_runtimecore::Geometry::Polygon> circle_under_tap(float x, float y,
+                                                                          int tolerance) const;
 
     // The layer's jobs on a thread pool. The base waits for them when it is destroyed; a kind whose
     // jobs use its own members has to wait itself.

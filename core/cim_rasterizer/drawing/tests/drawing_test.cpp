@@ -1,6 +1,6 @@
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/effects/paths.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/cim_rasterizer/model/content_key.h"
 #include "core/geometry/model/envelope.h"
@@ -137,12 +137,12 @@ TEST(Drawing, hatches_cover_the_area_or_what_is_seen_of_it) {
     EXPECT_EQ(recorder.strokes.at(1).first, 7);
 }
 
-TEST(Drawing, markers_within_markers_end_at_the_work_limit) {
+TEST(Drawing, markers_within_markers_end_at_the_drawing_limit) {
     std::string layer = square_marker;
     for (int i = 0; i < 30; ++i)
         layer = vector_marker(R"({"points":[[0,0],[1,1],[2,2]]})", layer);
     Recorder recorder;
-    const Work_limit limit(100'000);
+    const Drawing_limit limit(100'000);
     recorder.draw(symbol_of(layer), point_at(0, 0));
     EXPECT_GT(recorder.fills.size(), 1000u);
     EXPECT_LT(recorder.fills.size(), 100'000u);

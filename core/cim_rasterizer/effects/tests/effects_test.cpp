@@ -1,5 +1,5 @@
 #include "core/cim_rasterizer/effects/cursors.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/geometry/formats/operator_json.h"
 
@@ -139,8 +139,8 @@ TEST(Effects, leave_holes_in_their_polygons) {
     }
 }
 
-TEST(Effects, endless_parallels_soon_reach_the_work_limit) {
-    const Work_limit limit;
+TEST(Effects, endless_parallels_soon_reach_the_drawing_limit) {
+    const Drawing_limit limit;
     const auto cursor = read_effect(R"(OffsetCurve","offset":4,"count":2147483647)")
                             ->execute(read_geometry(square), 1);
     int count = 0;

@@ -1,8 +1,8 @@
 // Reads a symbol, draws it on every kind of geometry, and checks that it can be saved and loaded.
 
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/effects/paths.h"
-#include "core/cim_rasterizer/effects/work_limit.h"
 #include "core/cim_rasterizer/json/json_cim_exporter.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/common/exception.h"
@@ -40,13 +40,13 @@ void draw_everywhere(const std::shared_ptr<Symbol>& symbol) {
     for (const Geometry_ptr& geometry : {Geometry_ptr(std::make_shared<Geometry::Point>(1, 2)),
                                          Geometry_ptr(line), Geometry_ptr(area)}) {
         for (const bool textures : {false, true}) {
-            const Work_limit limit(20'000);
+            const Drawing_limit limit(20'000);
             Idle_back_end back_end(textures);
             back_end.set_visible_area({-10, -10, 30, 30});
             back_end.draw(symbol, geometry);
         }
     }
-    const Work_limit limit(20'000);
+    const Drawing_limit limit(20'000);
     symbol->get_inflate_envelope();
 }
 

@@ -9,16 +9,16 @@ namespace Vorl_runtimecore::Cim_rasterizer {
 // A few lines of JSON can ask for markers within markers, or for dashes a millionth of a point
 // long, that would take years to draw. While a limit lives, cursors end and nothing more is drawn
 // once it is used up, and a line on standard error says so. A limit within another has no effect.
-class Work_limit {
+class Drawing_limit {
 public:
     // A unit is about the work for one vertex.
     static constexpr std::int64_t default_units = 16'000'000;
     static constexpr std::int64_t units_per_shape = 16;
 
-    explicit Work_limit(std::int64_t units = default_units);
-    Work_limit(const Work_limit&) = delete;
-    Work_limit& operator=(const Work_limit&) = delete;
-    ~Work_limit();
+    explicit Drawing_limit(std::int64_t units = default_units);
+    Drawing_limit(const Drawing_limit&) = delete;
+    Drawing_limit& operator=(const Drawing_limit&) = delete;
+    ~Drawing_limit();
 
     // False when the work must not be done. Always true without a limit.
     [[nodiscard]] static bool spend(std::int64_t units = units_per_shape);

@@ -1,4 +1,4 @@
-#include "core/cim_rasterizer/effects/work_limit.h"
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 
 #include "core/common/report.h"
 
@@ -8,16 +8,16 @@ namespace Vorl_runtimecore::Cim_rasterizer {
 
 namespace {
 
-thread_local Work_limit* outermost_limit = nullptr;
+thread_local Drawing_limit* outermost_limit = nullptr;
 
 } // namespace
 
-Work_limit::Work_limit(std::int64_t units) : units_left_(units) {
+Drawing_limit::Drawing_limit(std::int64_t units) : units_left_(units) {
     if (!outermost_limit)
         outermost_limit = this;
 }
 
-Work_limit::~Work_limit() {
+Drawing_limit::~Drawing_limit() {
     if (outermost_limit != this)
         return;
     outermost_limit = nullptr;
@@ -28,7 +28,7 @@ Work_limit::~Work_limit() {
         Common::report("A symbol is too complex, and was drawn only in part.");
 }
 
-bool Work_limit::spend(std::int64_t units) {
+bool Drawing_limit::spend(std::int64_t units) {
     return !outermost_limit || (outermost_limit->units_left_ -= units) >= 0;
 }
 
