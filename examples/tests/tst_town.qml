@@ -118,11 +118,11 @@ TestCase {
         tryVerify(() => String(texts("outcome")).startsWith("Synced"), patience)
     }
 
-    // Has the receiver say once that one is at 53° and so many minutes north.
-    function stand(minutes) {
-        const sentence = `GPRMC,090459.00,A,53${minutes},N,01315.6710,E,2.7,183.4,290216,,,A`
+    // Has the receiver say once that one is at 53° and so many minutes north, and 13° and so many east.
+    function stand(minutes, east = "15.6710") {
+        const sentence = `GPRMC,090459.00,A,53${minutes},N,013${east},E,2.7,183.4,290216,,,A`
         const sum = Array.from(sentence).reduce((all, character) => all ^ character.charCodeAt(0), 0)
-        const path = Velmora.userHomeFolder.filePath(minutes + ".nmea")
+        const path = Velmora.userHomeFolder.filePath(`${minutes}-${east}.nmea`)
         TestFiles.writeText(path, `$${sentence}*${sum.toString(16).toUpperCase().padStart(2, "0")}\r\n`)
         map.walk = "file://" + path
     }
@@ -360,15 +360,32 @@ TestCase {
 
     function test_theSearchListsEachShopOfAChainTheNearestFirst() {
         start({ width: 360, height: 640 })
-        stand("34.5")
-        tryVerify(() => map.isLocated && map.positionDisplay.mapPoint.y > 7088500, patience)
-        lookUp("netto", "Netto, Neubrandenburg")
-        verify(app.sheet.place.distance(map.positionDisplay.mapPoint.project(map.spatialReference)) < 3000)
-        click("search")
-        tryVerify(() => texts("candidate").filter(text => text === "Netto, Neubrandenburg").length === 5, patience)
-        look("chain")
-        const meters = texts("distance").slice(0, 5).map(text => parseFloat(text) * (text.endsWith("km") ? 1000 : 1))
-        compare(meters, meters.slice().sort((a, b) => a - b))
+        for (const [typed, name, count, north, east] of [["netto", "Netto, Neubrandenburg", 5, "34.5", "15.6710"],
+                                                         ["kaufland", "Kaufland, Neubrandenburg", 2, "33.498", "16.410"]]) {
+            stand(north, east)
+            tryVerify(() => map.isLocated && Math.abs(map.positionDisplay.geoPoint.x - 13 - east / 60) < 1e-5, patience)
+            lookUp(typed, name)
+            verify(app.sheet.place.distance(map.positionDisplay.mapPoint.project(map.spatialReference)) < 3000)
+            click("search")
+            tryVerify(() => texts("candidate").filter(text => text === name).length === count, patience)
+            look(typed)
+            const meters = texts("distance").slice(0, count).map(text => parseFloat(text) * (text.endsWith("km") ? 1000 : 1))
+            compare(meters, meters.slice().sort((a, b) => a - b))
+            keyClick(Qt.Key_Escape)
+        }
+    }
+
+    function test_onesOwnMarkerStaysBesideTheButtons() {
+        start({ width: 360, height: 640 })
+        lookUp("Marienkirche", "Marienkirche") // whose sheet leaves room for two columns of buttons
+        const markerX = () => map.toScreenPoint(map.positionDisplay.mapPoint.project(map.spatialReference)).x
+        stand("33.4937")
+        tryVerify(() => map.isLocated, patience)
+        map.zoomToResolution(1, map.positionDisplay.mapPoint)
+        map.positionDisplay.mode = Enums.AutoPanModeDefault
+        stand("33.4937", "15.7163") // 84 pixels to the east
+        tryVerify(() => markerX() > map.width / 2 + 50, patience)
+        tryVerify(() => markerX() < map.width - map.buttonsWidth - 15)
     }
 
     function test_aPlaceTellsItsAddressOrOneCloseBy() {
@@ -1189,6 +1206,9 @@ TestCase {
         tap(1476143, 7086457)
         tryVerify(() => app.sheet && app.sheet.title.includes("Marienkirche"), patience)
         look("building")
+        click("way")
+        tryVerify(() => texts("direction").length > 1, patience)
+        click("endRoute")
         click("close")
 
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)

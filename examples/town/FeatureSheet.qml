@@ -26,6 +26,7 @@ Sheet {
     signal deleted()
     signal given(string id, bool isShown) // whether the sheet still shows what has gone
     signal failed(string message)
+    signal wayWanted()
 
     function show(layer, id) {
         const table = layer.featureTable
@@ -163,6 +164,12 @@ Sheet {
             text: qsTr("Delete")
             sureText: qsTr("Delete for good")
             onConfirmed: sheet.remove()
+        },
+        TextButton {
+            objectName: "way"
+            visible: !sheet.isObservation
+            text: qsTranslate("PlaceSheet", "Directions")
+            onClicked: sheet.wayWanted()
         }
     ]
 

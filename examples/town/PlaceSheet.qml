@@ -82,7 +82,7 @@ Sheet {
                 : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
                                             .arg(sheet.lengthText(sheet.remaining("length")))
             color: "#1a73e8"
-            font { pixelSize: 16; weight: Font.DemiBold }
+            font { pointSize: 1.33 * Qt.application.font.pointSize; weight: Font.DemiBold }
         }
         TextButton { objectName: "endRoute"; visible: sheet.isDestination; text: qsTr("End"); onClicked: sheet.router.end() }
     }

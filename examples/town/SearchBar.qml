@@ -62,8 +62,10 @@ Card {
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         const typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
+        const isAt = (house, [first, last]) => ( // which may be one of several numbers, as in "37-43"
+            house === first || house === last || parseInt(first) < parseInt(house) && parseInt(house) < parseInt(last))
         lacksHouse = typedHouses.length > 0 &&
-            !candidates.some(one => housesIn(one.attributes.House).some(house => typedHouses.includes(house)))
+            !candidates.some(one => typedHouses.some(house => isAt(house, housesIn(one.attributes.House))))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -85,7 +87,9 @@ Card {
     // The best eight, and all that have the name of one of these. Those follow each other, the nearest first, and the
     // rest stays as the locator ranks it.
     function inOrder(results) {
-        const keyOf = ({ score, attributes }) => [score, attributes.Type, (attributes.Name || "").toLowerCase()].join("\n")
+        const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
+        const keyOf = ({ score, attributes: { Type, Name } }) => (
+            [score, localities.includes(Type) ? Type : "", (Name || "").toLowerCase()].join("\n"))
         const keys = results.map(keyOf)
         const all = results.map((result, index) => ({
             result, rank: result.attributes.Name ? keys.indexOf(keys[index]) : index, distance: result.location.distance(centre)
@@ -255,8 +259,8 @@ Card {
                         spacing: 2
 
                         Note { text: modelData.address }
-                        Note { objectName: "distance"; text: bar.distanceOf(modelData); opacity: 0.6; font.pixelSize: 12 }
-                        Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000"; font.pixelSize: 12 }
+                        Note { objectName: "distance"; text: bar.distanceOf(modelData); opacity: 0.6 }
+                        Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000" }
                     }
                 }
                 highlighted: ListView.isCurrentItem

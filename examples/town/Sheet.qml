@@ -77,7 +77,7 @@ Card {
             elide: Text.ElideRight
             topPadding: 6
             bottomPadding: 8
-            font { pixelSize: 18; weight: Font.DemiBold }
+            font { pointSize: 1.5 * Qt.application.font.pointSize; weight: Font.DemiBold }
         }
         IconButton {
             objectName: "close"

@@ -195,6 +195,8 @@ Map {
     maxMapScale: 500
     magnifierOnPressAndHoldEnabled: true
     positionDisplay.zoomScale: 0
+    // While the map follows it, one's own marker stays beside what lies over the map.
+    positionDisplay.wanderExtentFactor: Math.min(0.5, 1 - 2 * (Math.max(coveredWidth, buttonsWidth) + 20) / width)
     positionDisplay.onModeChanged: {
         const follows = positionDisplay.mode !== Enums.AutoPanModeOff
         if (follows && !isFollowing)

@@ -296,6 +296,12 @@ App {
             app.sheet = observationSheet
         }
         onFailed: notice.show(message)
+        onWayWanted: {
+            placeSheet.show(title, place.clone())
+            app.sheet = placeSheet
+            if (map.hasPosition)
+                placeSheet.findWay()
+        }
         onGiven: {
             team.noteEdit()
             notice.show(qsTr("The team gets it with the next sync"))
