@@ -121,7 +121,7 @@ Card {
     // Notes and candidates may come when one is on the way down already.
     function fillList() {
         const current = rows[list.currentIndex]
-        const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()]+/)
+        const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()[\]"'„“”‚‘’«»/]+/)
         const isWhole = note => wordsOf(typed()).every(word => wordsOf(note.words).includes(word))
         rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
         list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))

@@ -37,6 +37,9 @@ void Fuzzy_walk::make_search_step(std::wstring_view text, std::size_t position,
     const wchar_t character = text[position];
     const Step step{strategy, character, to_upper(character), to_lower(character),
                     strategy.get_max_penalty(position)};
+    own_.clear();
+    std::ranges::copy_if(vector_.chars, std::back_inserter(own_),
+                         [&](wchar_t stored) { return step.is_own(stored); });
     for (const State_node& state : current_) {
         if (state.delay > 0) {
             next_.push_back(state);
@@ -103,18 +106,34 @@ void Fuzzy_walk::merge_equal_states_() {
     current_.erase(std::unique(current_.begin(), current_.end(), same), current_.end());
 }
 
+// Where a whole alphabet is allowed, most nodes have far fewer children. These ascend, and so do
+// the characters whenever one may be inserted.
+template <class Visit>
+void Fuzzy_walk::visit_children_(const Dictionary_tree::Node& node, bool may_err,
+                                 Visit visit) const {
+    const std::wstring& characters = may_err ? vector_.chars : own_;
+    if (vector_.can_insert && node.get_num_children() < characters.size()) {
+        for (std::size_t i = 0; i < node.get_num_children(); ++i) {
+            const wchar_t stored = node.get_child_char(i);
+            if (std::ranges::binary_search(characters, stored))
+                visit(stored, node.get_child(i));
+        }
+        return;
+    }
+    for (const wchar_t stored : characters) {
+        if (const auto child = node.find_child(stored))
+            visit(stored, *child);
+    }
+}
+
 // Moves on by the text's character, or by one that may stand for it.
 void Fuzzy_walk::accept_(const State_node& state, const Step& step) {
-    for (const wchar_t stored : vector_.chars) {
+    const bool may_err = state.penalty < step.max_penalty;
+    visit_children_(node_, may_err, [&](wchar_t stored, Dictionary_tree::Node_id child) {
         const bool is_wrong = !step.is_own(stored);
-        if (is_wrong && state.penalty == step.max_penalty)
-            continue;
-        if (const auto child = node_.find_child(stored)) {
-            const double cost = is_wrong ? step.strategy.get_cost(step.character, stored) : 0;
-            next_.push_back(
-                {*child, state.depth + 1, 0, state.penalty + is_wrong, state.cost + cost});
-        }
-    }
+        const double cost = is_wrong ? step.strategy.get_cost(step.character, stored) : 0;
+        next_.push_back({child, state.depth + 1, 0, state.penalty + is_wrong, state.cost + cost});
+    });
 }
 
 // Moves on by any character that the text lacks, and then by an acceptable one.
@@ -125,16 +144,12 @@ void Fuzzy_walk::insert_(const State_node& state, const Step& step) {
         if (inserted == 0)
             continue;
         tree_.read(node_.get_child(i), child_);
-        for (const wchar_t stored : vector_.chars) {
+        visit_children_(child_, may_err_twice, [&](wchar_t stored, Dictionary_tree::Node_id next) {
             const bool is_wrong = !step.is_own(stored);
-            if (is_wrong && !may_err_twice)
-                continue;
-            if (const auto next = child_.find_child(stored)) {
-                const double cost = state.cost + step.strategy.get_cost(inserted) +
-                                    (is_wrong ? step.strategy.get_cost(inserted, stored) : 0);
-                next_.push_back({*next, state.depth + 2, 0, state.penalty + 1 + is_wrong, cost});
-            }
-        }
+            const double cost = state.cost + step.strategy.get_cost(inserted) +
+                                (is_wrong ? step.strategy.get_cost(inserted, stored) : 0);
+            next_.push_back({next, state.depth + 2, 0, state.penalty + 1 + is_wrong, cost});
+        });
     }
 }
 

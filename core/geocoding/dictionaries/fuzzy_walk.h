@@ -41,6 +41,10 @@ private:
         std::uint32_t max_penalty;
     };
 
+    // Calls `visit` with each child by an allowed character, or only by the text's own.
+    template <class Visit>
+    void visit_children_(const Dictionary_tree::Node& node, bool may_err, Visit visit) const;
+
     void make_substitution_(const Search_strategy::Substitution& substitution,
                             Search_strategy& strategy);
     void merge_equal_states_();
@@ -51,6 +55,7 @@ private:
     std::vector<State_node> current_;
     std::vector<State_node> next_;
     Search_strategy::Vector vector_;
+    std::wstring own_; // those of its characters that are the text's, in either case
     Dictionary_tree::Node node_;
     Dictionary_tree::Node child_;
 };

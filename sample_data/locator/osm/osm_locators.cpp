@@ -402,12 +402,14 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     const Value among_others = call(
         "OpMultiply", {call("MatchHouseToRange", {bare(input()), field("First"), field("Last")}),
                        trust_in_digits("0.99")});
-    description.fields.push_back({.name = "House",
-                                  .symbol = "House",
-                                  .score = greater_of(alone, among_others),
-                                  .standard_forms = [](const std::string& house) {
-                                      return House_numbers(house).get_each();
-                                  }});
+    const Value is_one = call("Compare", {field("First"), constant("="), constant("")});
+    description.fields.push_back(
+        {.name = "House",
+         .symbol = "House",
+         .score = call("Select", {is_one, alone, greater_of(alone, among_others)}),
+         .standard_forms = [](const std::string& house) {
+             return House_numbers(house).get_each();
+         }});
     for (const char* name : {"First", "Last"})
         description.fields.push_back({name, Field::Storage::text});
     description.links = {{"Street", "House", "Postcode", "City"}};
