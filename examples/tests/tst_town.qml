@@ -1115,7 +1115,7 @@ TestCase {
         click("directions")
         click("remedy")
         tryVerify(() => shown("doubt").length === 0 && shown("step").length > 3, patience)
-        verify(!shown("step")[0].isBehind)
+        compare(shown("step").map(step => step.isBehind).indexOf(false), 1) // after "Start at your position"
         tryVerify(() => (texts("doubt")[0] || "").startsWith("Your position was last known at "), patience)
     }
 

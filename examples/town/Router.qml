@@ -133,12 +133,12 @@ LocalRouteTask {
     }
 
     // Whoever misses a turn is still close to the road behind it for a while. So a step is done once one is well along
-    // that road, and not just beside it.
+    // that road, and not just beside it. The first says only that one starts here.
     function lastDone(beside) {
         let last = steps.length - 1
         while (last >= 0 && steps[last].start > driven + (last <= done ? 20 : 0))
             --last
-        while (last > done && driven - steps[last].start < 10 + 3 * beside)
+        while (last > Math.max(0, done) && driven - steps[last].start < 10 + 3 * beside)
             --last
         return last
     }
