@@ -311,6 +311,36 @@ Geometry_ptr with_untouched_parts(const Returned_shape& shape, const Shown_shape
     return result;
 }
 
+// Whether each vertex has a place there. Lines and areas would come out cut off else. An area that
+// covers a pole may end at the edge of a world that leaves the poles out.
+bool is_whole_there(const Geometry& shape, const Transformation_ptr& way) {
+    if (!Geometry::is_multi_vertex(shape.get_geometry_type()))
+        return true;
+    std::vector<Point_2D> places = vertices_of(shape).get_coordinates_2D();
+    const Spatial_reference& from = *way->get_input_SR();
+    if (shape.get_geometry_type() == Geometry::GEOMETRY_POLYGON &&
+        way->get_output_SR()->is_pannable() &&
+        from.get_coordinate_system_type() == Spatial_reference::geographic) {
+        const Envelope_2D world = from.get_pannable_extent();
+        std::erase_if(
+            places, [&](Point_2D place) { return place.y <= world.ymin || place.y >= world.ymax; });
+    }
+    return Projection_utils::transform_points_in_place(way, places.data(), places.size(),
+                                                       places.data()) == places.size();
+}
+
+// Whether they have a vertex in common.
+bool meet(const Geometry& a, const Geometry& b) {
+    const auto is_before = [](Point_2D p, Point_2D q) {
+        return std::pair(p.x, p.y) < std::pair(q.x, q.y);
+    };
+    std::vector<Point_2D> places = vertices_of(a).get_coordinates_2D();
+    std::ranges::sort(places, is_before);
+    return std::ranges::any_of(vertices_of(b).get_points(), [&](Point_2D place) {
+        return std::ranges::binary_search(places, place, is_before);
+    });
+}
+
 } // namespace
 
 Geometry_ptr bring_back_edited_shape(const Geometry_ptr& edited,
@@ -324,6 +354,10 @@ Geometry_ptr bring_back_edited_shape(const Geometry_ptr& edited,
     const Geometry_ptr shown = is_known ? project(stored, forth) : nullptr;
     if (shown && shown->equals(*edited))
         return stored;
+    if (edited && !is_whole_there(*edited, back))
+        return nullptr;
+    if (shown && !is_whole_there(*stored, forth) && meet(*shown, *edited))
+        return nullptr; // what the map could not show would be lost
     const Geometry_ptr returned = project(edited, back);
     if (shown_in->equal_horizontal(*stored_in) || !returned || returned->is_empty())
         return returned;

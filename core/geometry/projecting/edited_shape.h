@@ -14,7 +14,8 @@ namespace Vorl_runtimecore::Geometry {
 // same run of points stay curves. If all of it came back, the result is `stored` itself. Any other
 // vertex gets the place that the map shows where it was drawn.
 //
-// Throws as `Operator_project` does.
+// Null or empty if a vertex has no place in `stored_in`, or if the edit began from a shape that the
+// map showed cut off: what a map leaves out must not get lost. Throws as `Operator_project` does.
 std::shared_ptr<Geometry> bring_back_edited_shape(
     const std::shared_ptr<Geometry>& edited, const std::shared_ptr<Spatial_reference>& shown_in,
     const std::shared_ptr<Geometry>& stored, const std::shared_ptr<Spatial_reference>& stored_in);

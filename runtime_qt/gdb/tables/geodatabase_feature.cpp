@@ -150,9 +150,11 @@ Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& 
         const Geometry edited = Engine_frame::ready_to_project(geometry);
         const Geometry_impl::Core returned = Core_geometry::bring_back_edited_shape(
             edited.getImpl()->core(), own.core(), stored.getImpl()->core(), reference.core());
-        projected = returned == stored.getImpl()->core()
-                        ? stored
-                        : Wrap_around_util::within_world(Engine_frame::joined(returned, reference));
+        if (returned)
+            projected =
+                returned == stored.getImpl()->core()
+                    ? stored
+                    : Wrap_around_util::within_world(Engine_frame::joined(returned, reference));
     }
     if (projected.isEmpty())
         throw Exception("The geometry lies outside the area of the spatial reference.");

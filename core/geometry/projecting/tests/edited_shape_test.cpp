@@ -1,6 +1,7 @@
 #include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/model/polyline.h"
 #include "core/geometry/projecting/edited_shape.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/tests/support.h"
@@ -106,6 +107,39 @@ TEST(EditedShape, what_nobody_touched_comes_back_to_the_bit) {
                 EXPECT_TRUE(std::ranges::count(lines->get_points(), stored->get_xy(i)) == 1) << i;
         }
     }
+}
+
+TEST(EditedShape, is_not_brought_back_cut_off) {
+    constexpr int new_zealand = 27200, wgs84 = 4326;
+    const auto brought_back = [](std::vector<Point_2D> corners, int grid, auto shape) {
+        shape->add_path(corners);
+        const auto result = bring_back_edited_shape(shape, sr(wgs84), nullptr, sr(grid));
+        return result && !result->is_empty();
+    };
+    const auto line = [] { return std::make_shared<Polyline>(); };
+    const auto area = [] { return std::make_shared<Polygon>(); };
+    const Point_2D auckland{174.8, -36.9}, fiji{178.4, -18.1};
+    EXPECT_TRUE(brought_back({auckland, {173, -41}}, new_zealand, line()));
+    EXPECT_FALSE(brought_back({auckland, fiji}, new_zealand, line()));
+    EXPECT_FALSE(brought_back({{174, -37}, {174, -15}, {179, -15}}, new_zealand, area()));
+    // A line that a map of New Zealand shows in part. Its southern end moves, or all of it is drawn
+    // anew.
+    const auto stored = line();
+    stored->add_path(std::vector{auckland, fiji});
+    const auto moved = taken_to(stored, wgs84, new_zealand);
+    parts_of(moved).set_xy(0, parts_of(moved).get_xy(0) + Point_2D{10, 10});
+    const auto redrawn = line();
+    redrawn->add_path(std::vector<Point_2D>{{2600000, 6400000}, {2610000, 6400000}});
+    const auto stored_from = [&](const std::shared_ptr<Geometry>& edited) {
+        return bring_back_edited_shape(edited, sr(new_zealand), stored, sr(wgs84));
+    };
+    EXPECT_FALSE(stored_from(moved));
+    EXPECT_TRUE(stored_from(redrawn));
+    // The web's map ends before the poles, and what covers one ends there with it.
+    const std::vector<Point_2D> antarctica{
+        {-180, -90}, {-180, -70}, {0, -65}, {180, -70}, {180, -90}};
+    EXPECT_TRUE(brought_back(antarctica, map, area()));
+    EXPECT_FALSE(brought_back({{0, -70}, {0, -90}}, map, line()));
 }
 
 } // namespace
