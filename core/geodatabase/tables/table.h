@@ -244,9 +244,9 @@ private:
     std::shared_ptr<Geometry::Geometry> fitted_shape_(std::shared_ptr<Geometry::Geometry> shape,
                                                       const Field_definition& field);
     std::optional<double> get_default_height_(const Geometry::Geometry& shape,
-                                              const Field_definition& field,
-                                              std::optional<std::int64_t> id);
-    std::optional<double> get_height_(std::int64_t id, const Field_definition& shape);
+                                              const Field_definition& field);
+    std::shared_ptr<Geometry::Geometry> get_stored_shape_(std::int64_t id,
+                                                          const Field_definition& field);
     bool is_optional_(const char* dimension) const;
     void delete_own_rows_(const Ids& ids, bool change_tracked);
     void touch_geopackage_contents_();

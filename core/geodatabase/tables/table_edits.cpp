@@ -3,12 +3,10 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/sync/change_tracking.h"
-#include "core/geometry/model/point.h"
+#include "core/geometry/overlay/missing_heights.h"
 #include "core/sqlite_rs/functions/lookups.h"
 
 #include <sqlite3.h>
-
-#include <cmath>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -173,33 +171,21 @@ std::unique_ptr<Database_command> Table::create_write_command_() const {
     return command;
 }
 
-// The height of a stored point.
-std::optional<double> Table::get_height_(std::int64_t id, const Field_definition& shape) {
-    Cursor row = query({quote_name(shape.get_name()),
+std::shared_ptr<Geometry::Geometry> Table::get_stored_shape_(std::int64_t id,
+                                                             const Field_definition& field) {
+    Cursor row = query({quote_name(field.get_name()),
                         quote_name(definition_.get_field_name(Value_type::object_id)) + " = " +
                             std::to_string(id)});
-    if (!row.next())
-        return std::nullopt;
-    const auto point = std::dynamic_pointer_cast<Geometry::Point>(row[0].get_geometry());
-    if (!point || point->is_empty() || !point->has_attribute(Geometry::Semantics::Z) ||
-        std::isnan(point->get_z()))
-        return std::nullopt;
-    return point->get_z();
+    return row.next() ? row[0].get_geometry() : nullptr;
 }
 
-// The z of a shape that comes without any, where the field needs one. `id` is that of the row if it
-// is stored already: a point that is moved keeps its height, and no other shape loses its own.
+// The z of a shape that comes without any, where the field needs one.
 std::optional<double> Table::get_default_height_(const Geometry::Geometry& shape,
-                                                 const Field_definition& field,
-                                                 std::optional<std::int64_t> id) {
+                                                 const Field_definition& field) {
     if (!field.get_has_z() || shape.has_attribute(Geometry::Semantics::Z))
         return std::nullopt;
-    std::optional<double> height;
-    if (id && shape.get_geometry_type() == Geometry::Geometry::GEOMETRY_POINT)
-        height = get_height_(*id, field);
-    if (!height)
-        height = read_service_definition_().default_z;
-    if (!height && !id && !is_optional_("z"))
+    std::optional<double> height = read_service_definition_().default_z;
+    if (!height && !is_optional_("z"))
         height = 0;
     return height;
 }
@@ -234,7 +220,10 @@ Geometry::Envelope Table::bind_field_(Database_command& command, int index,
     std::optional<double> height;
     if (geometry) {
         geometry = fitted_shape_(std::move(geometry), field);
-        height = get_default_height_(*geometry, field, id);
+        // What is redrawn on a map has no heights, and must not cost the row its own.
+        if (id && field.get_has_z() && !geometry->has_attribute(Geometry::Semantics::Z))
+            geometry = Geometry::with_heights_of(geometry, get_stored_shape_(*id, field));
+        height = get_default_height_(*geometry, field);
     }
     validate_geometry_properties_(geometry, height.has_value());
     command.set_default_z(height);

@@ -10,6 +10,9 @@
 #include "core/geometry/topology/topo_graph.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -139,6 +142,44 @@ void fill_missing_heights(Geometry& result, std::span<const std::shared_ptr<Geom
         if (closed && known.size() > 1)
             paths.interpolate_attributes(Semantics::Z, path, known.back(), known.front());
     }
+}
+
+std::shared_ptr<Geometry> with_heights_of(const std::shared_ptr<Geometry>& shape,
+                                          const std::shared_ptr<Geometry>& former) {
+    if (shape->is_empty() || shape->has_attribute(Semantics::Z) || !former || former->is_empty() ||
+        !former->has_attribute(Semantics::Z))
+        return shape;
+    if (former->get_geometry_type() == Geometry::GEOMETRY_POINT) {
+        const double height =
+            static_cast<const Point&>(*former).get_attribute_as_dbl(Semantics::Z, 0);
+        if (shape->get_geometry_type() != Geometry::GEOMETRY_POINT || std::isnan(height))
+            return shape;
+        const std::shared_ptr<Geometry> copy = shape->clone();
+        static_cast<Point&>(*copy).set_attribute(Semantics::Z, 0, height);
+        return copy;
+    }
+    if (!Geometry::is_multi_vertex(shape->get_geometry_type()) ||
+        !Geometry::is_multi_vertex(former->get_geometry_type()))
+        return shape;
+
+    const auto& corners = static_cast<const Multi_vertex_geometry&>(*former);
+    std::map<std::pair<double, double>, double> heights;
+    for (std::int64_t i = 0; i < corners.get_point_count(); ++i) {
+        if (const double height = height_of(corners, i); !std::isnan(height))
+            heights.emplace(std::pair(corners.get_xy(i).x, corners.get_xy(i).y), height);
+    }
+    if (heights.empty())
+        return shape;
+    const std::array others{former};
+    const std::shared_ptr<Geometry> copy = mark_missing_heights(shape, others);
+    auto& vertices = static_cast<Multi_vertex_geometry&>(*copy);
+    for (std::int64_t i = 0; i < vertices.get_point_count(); ++i) {
+        const auto known = heights.find({vertices.get_xy(i).x, vertices.get_xy(i).y});
+        if (known != heights.end())
+            vertices.set_attribute(Semantics::Z, i, 0, known->second);
+    }
+    fill_missing_heights(*copy, others);
+    return copy;
 }
 
 } // namespace Vorl_runtimecore::Geometry

@@ -24,4 +24,10 @@ void share_heights(Edit_shape& shape, const Topo_graph& graph);
 // heights, and for a path without any by the nearest height of `others`.
 void fill_missing_heights(Geometry& result, std::span<const std::shared_ptr<Geometry>> others);
 
+// A shape without heights, with those of the one that it replaces: at corners that have stayed
+// their own, and elsewhere as above. A point keeps its height wherever it goes. The shape itself if
+// it has heights, or `former` has none.
+std::shared_ptr<Geometry> with_heights_of(const std::shared_ptr<Geometry>& shape,
+                                          const std::shared_ptr<Geometry>& former);
+
 } // namespace Vorl_runtimecore::Geometry

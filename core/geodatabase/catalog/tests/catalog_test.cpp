@@ -510,12 +510,37 @@ TEST(Geopackage_catalog, fits_shapes_to_the_heights_and_measures_of_a_table) {
     EXPECT_EQ(stored("high", surveyed)->get_xy(), Geometry::Point_2D(5, 6));
     EXPECT_EQ(stored("high", surveyed)->get_z(), 30);
 
-    const auto line = std::make_shared<Geometry::Polyline>();
-    line->start_path(0, 0);
-    line->line_to(1, 1);
+    // A path that is drawn anew on a map: a corner that has stayed, one between two of them, an
+    // end.
+    const auto path_of = [](std::initializer_list<Geometry::Point_2D> corners) {
+        const auto path = std::make_shared<Geometry::Polyline>();
+        path->add_path(std::vector(corners));
+        return path;
+    };
     const auto lines = database->open<Table>("lines");
-    const std::int64_t id = lines->insert({{"geom", line}});
-    EXPECT_THROW(lines->update(id, {{"geom", line}}), Shape_requires_z_exception);
+    const auto heights = [&](std::int64_t id) {
+        Cursor row = lines->query({"", "fid = " + std::to_string(id)});
+        EXPECT_TRUE(row.next());
+        const auto shape =
+            std::dynamic_pointer_cast<Geometry::Polyline>(row["geom"].get_geometry());
+        std::vector<double> values;
+        for (std::int64_t i = 0; i < shape->get_point_count(); ++i)
+            values.push_back(shape->get_attribute_as_dbl(Geometry::Semantics::Z, i, 0));
+        return values;
+    };
+    const auto climb = path_of({{0, 0}, {10, 0}});
+    const std::int64_t drawn = lines->insert({{"geom", climb}});
+    EXPECT_EQ(heights(drawn), std::vector<double>({0, 0}));
+    climb->set_attribute(Geometry::Semantics::Z, 0, 0, 100);
+    climb->set_attribute(Geometry::Semantics::Z, 1, 0, 200);
+    lines->update(drawn, {{"geom", climb}});
+    lines->update(drawn, {{"geom", path_of({{0, 0}, {5, 1}, {10, 0}, {12, 0}})}});
+    const std::vector<double> redrawn = heights(drawn);
+    ASSERT_EQ(redrawn.size(), 4);
+    EXPECT_EQ(redrawn[0], 100);
+    EXPECT_NEAR(redrawn[1], 150, 1);
+    EXPECT_EQ(redrawn[2], 200);
+    EXPECT_EQ(redrawn[3], 200);
 }
 
 TEST(Geopackage_catalog, finds_dates_however_they_are_written) {
