@@ -3,6 +3,7 @@
 #include "core/geometry/references/foreign_projections.h"
 #include "core/geometry/references/foreign_spellings.h"
 #include "core/geometry/references/object_cache_table.h"
+#include "core/geometry/references/stated_shifts.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/text/wkt2.h"
 
@@ -133,8 +134,9 @@ Values parse_systems(const std::string& text) {
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
     Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
-    return {get(*in_own_spelling(std::move(horizontal))),
-            vertical ? get(*in_own_spelling(std::move(vertical))) : nullptr};
+    const std::shared_ptr<PE_coord_sys_value> value = get(*in_own_spelling(std::move(horizontal)));
+    Stated_shifts::note(text, *value->get_geogcs().getDatum());
+    return {value, vertical ? get(*in_own_spelling(std::move(vertical))) : nullptr};
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "core/geometry/references/geographic_transformation_impl.h"
 
+#include "core/geometry/references/misplaced_grids.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/pe_rs/facade/datum_shifts.h"
 #include "core/pe_rs/facade/factory.h"
@@ -322,6 +323,7 @@ auto Composite_geographic_transformation_impl::search_grids(const PE::PeCoordsys
     std::vector<Way> ways;
     if (Spatial_reference::get_pedata_folder().empty())
         return {};
+    report_misplaced_grids();
     search_ways(input, output, area, 0, PE_GTLIST_ONLY_GRIDS, [&](const auto& entry) {
         const std::optional<Grid_way_rank> rank = rank_of_grids(entry);
         if (!rank)

@@ -8,6 +8,7 @@
 #include "core/geometry/references/geographic_transformation_impl.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/geometry/references/spatial_reference_impl.h"
+#include "core/geometry/references/stated_shifts.h"
 #include "core/pe_rs/facade/datum_shifts.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/objects/datums.h"
@@ -23,6 +24,7 @@ struct Proj_transform_key {
     std::shared_ptr<Spatial_reference> input;
     std::shared_ptr<Spatial_reference> output;
     Envelope_2D area;
+    int known_shifts = Stated_shifts::get_count();
 
     std::int64_t get_hash_code() const {
         return input->get_hash_code() + 53 * output->get_hash_code();
@@ -35,7 +37,7 @@ struct Proj_transform_key {
                    a.get_vertical_ID() == b.get_vertical_ID();
         };
         return same(*input, *other.input) && same(*output, *other.output) &&
-               area.equals(other.area);
+               area.equals(other.area) && known_shifts == other.known_shifts;
     }
 };
 
@@ -184,13 +186,15 @@ const PE::PeGeogcs& geographic_system(const Spatial_reference_impl& reference) {
     return reference.get_GCS_impl().get_value().get_geogcs();
 }
 
+Datum_shift stated_shift(const PE::PeGeogcs& system, const pe_to_wgs84_t& values) {
+    return position_vector_shift("Stated_To_WGS_1984", system, geographic_system(wgs84()), values);
+}
+
 // The shift to WGS 84 that the text of a system states, or null.
 Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     const PE::PeGeogcs& system = geographic_system(reference);
-    const pe_to_wgs84_t* values = pe_datum_to_wgs84(system.getDatum()->getObj());
-    return values ? position_vector_shift("Stated_To_WGS_1984", system, geographic_system(wgs84()),
-                                          *values)
-                  : nullptr;
+    const pe_to_wgs84_t* const values = pe_datum_to_wgs84(system.getDatum()->getObj());
+    return values ? stated_shift(system, *values) : nullptr;
 }
 
 // For a system of somebody's own that counts from another meridian than the built-in ones on its
@@ -272,6 +276,10 @@ public:
             flags_ |= PE_GTLIST_WITHDRAWN;
             ways.everywhere = find_(input, output).everywhere;
         }
+        if (!ways.everywhere && !by_file_) {
+            takes_stated_by_others_ = true;
+            ways.everywhere = find_(input, output).everywhere;
+        }
         return ways;
     }
 
@@ -340,10 +348,10 @@ private:
                           [&](const Datum_shift& way) { return is_to_wgs84 || way->count() > 1; });
         }
         // The shifts of PSAD56 differ by up to 90 m between its countries, and some of its grids
-        // reach across several. Czechia and Slovakia share a grid, and a mean shift that is 14 m
-        // off.
-        constexpr int psad56 = 4248, s_jtsk = 4156;
-        for (const int datum : {psad56, s_jtsk})
+        // reach across several. Those of Kalianpur 1937 in Bangladesh and Myanmar are as far apart.
+        // Czechia and Slovakia share a grid, and a mean shift that is 14 m off.
+        constexpr int psad56 = 4248, s_jtsk = 4156, kalianpur = 4144;
+        for (const int datum : {psad56, s_jtsk, kalianpur})
             if (area_.is_empty() && (from.get_latest_ID() == datum || to.get_latest_ID() == datum))
                 std::ranges::move(Composite::search_regions(source, target, datum),
                                   std::back_inserter(ways.through_grids));
@@ -371,8 +379,13 @@ private:
             if (!ways.everywhere)
                 ways.everywhere = direct_(*whole, wgs84(), {}).everywhere;
         const auto usual = ways.everywhere ? nullptr : usual_system_of_datum(reference);
-        if (!usual)
+        if (!usual) {
+            const PE::PeGeogcs& system = geographic_system(reference);
+            const auto by_others = Stated_shifts::find(*system.getDatum());
+            if (!ways.everywhere && takes_stated_by_others_ && by_others)
+                ways.everywhere = stated_shift(system, *by_others);
             return ways;
+        }
         const auto& known = Spatial_reference_impl::of(*usual);
         Ways rest = to_wgs84_(known, nullptr, other);
         if (rest.everywhere && rest.everywhere->count() == 0)
@@ -385,6 +398,7 @@ private:
     const Envelope_2D area_;
     const bool by_file_;
     int flags_ = PE_GTLIST_NO_GRIDS;
+    bool takes_stated_by_others_ = false; // for datums that no transformation leads from
 };
 
 Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,

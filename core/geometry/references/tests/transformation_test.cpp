@@ -11,6 +11,7 @@
 
 #include <proj.h>
 
+#include <map>
 #include <random>
 #include <regex>
 
@@ -174,6 +175,9 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
         {sr(4326), sr(24879), {-68.13, -16.5}, {593036.646, 8175933.567}, 0.1},
         {sr(4326), sr(4248), {-68.13, -16.5}, {-68.128309077, -16.49638078}, 0.1 * metre},
         {sr(4326), sr(24877), {-79.9, -2.2}, {622571.214, 9757151.992}, 0.1},
+        // Kalianpur 1937 in Bangladesh and Myanmar
+        {sr(4326), sr(4144), {90.4, 23.8}, {90.402817207, 23.799317172}, 0.1 * metre},
+        {sr(4326), sr(4144), {96, 16.5}, {96.002780955, 16.498770748}, 0.1 * metre},
         // S-JTSK in Prague and Košice
         {sr(4326), sr(5514), {14.42, 50.09}, {-742860.13, -1042721.345}, 0.1},
         {sr(4326), sr(5514), {21.26, 48.72}, {-262642.856, -1239634.944}, 0.1},
@@ -208,6 +212,28 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
                                                     &there, 1, &back);
         EXPECT_LT(Point_2D::distance(back, place), 0.01) << from->get_text();
     }
+}
+
+// EPSG has no way from Taiwan's old datum. The shift is the one that surveyors there use, and the
+// place is that of PROJ 9.1.
+TEST(Datum_shifts, that_a_file_states_serve_where_the_database_has_none) {
+    constexpr const char* text =
+        R"(PROJCS["TWD67_TM2_121",GEOGCS["TWD67",DATUM["Taiwan_Datum_1967",)"
+        R"(SPHEROID["GRS 1967 Modified",6378160,298.25],)"
+        R"(TOWGS84[-752,-358,-179,-0.241294,0.379487,0.202593,23.29]],)"
+        R"(PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],)"
+        R"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],)"
+        R"(PARAMETER["central_meridian",121],PARAMETER["scale_factor",0.9999],)"
+        R"(PARAMETER["false_easting",250000],PARAMETER["false_northing",0],UNIT["Meter",1]])";
+    const Point_2D peg{249171.000, 2655229.692}, place{121, 24};
+    EXPECT_GT(Point_2D::distance(moved(between(3828, 4326), peg), place), 0.005);
+    const auto file = Spatial_reference::create(text);
+    EXPECT_EQ(file->get_ID(), 3828); // so it goes with other layers in that
+    for (const auto& reference : {file, sr(3828)}) {
+        const auto way = Projection_transformation::create(reference, sr(4326));
+        EXPECT_LT(Point_2D::distance(moved(way, peg), place), 5e-7);
+    }
+    EXPECT_LT(Point_2D::distance(moved(between(4326, 3828), place), peg), 0.001);
 }
 
 // Of each system that EPSG's transformations connect with others, to another one that it meets.
@@ -348,6 +374,15 @@ TEST(Datum_shifts, an_installed_grid_serves_where_it_has_data) {
     expect_with_data_files({{"ntv2/germany/BETA2007.gsb", "damaged"}}, [&] {
         EXPECT_EQ(moved(between(4314, 4258), {9, 51}), moved(coarse, {9, 51}));
     });
+    expect_with_data_files(
+        {{"ntv2/de/beta2007.gsb", grid}, {"ntv2/germany/BeTA2007.GSB", grid}}, [] {
+            testing::internal::CaptureStderr();
+            between(4314, 4258);
+            const std::string log = testing::internal::GetCapturedStderr();
+            EXPECT_NE(log.find("ntv2/de/beta2007.gsb is not used: its place is "), log.npos) << log;
+            EXPECT_NE(log.find("/ntv2/germany/BETA2007.gsb"), log.npos) << log;
+            EXPECT_EQ(log.find("BeTA2007"), log.npos) << log;
+        });
 }
 
 // Texas, in feet. Without grids, positions in WGS 84 lie within half a metre of PROJ's ITRF2014.

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/geometry/references/engine.h"
+#include "core/pe_rs/objects/datums.h"
+
+#include <optional>
+
+// The ways to WGS 84 that texts state for built-in datums. They serve where no transformation leads
+// from such a datum. Systems of the same datum have to stay in step, as layers of one map, so a way
+// belongs to the datum and not to the system that came with it. Any thread may call.
+namespace Vorl_runtimecore::Geometry::Stated_shifts {
+
+// Notes what `text` states for the datum that it was recognised to have. The first one stays.
+void note(const std::string& text, const PE::PeDatum& known);
+
+std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum);
+
+// Grows with each datum, so that whoever keeps choices can tell when they are out of date.
+int get_count();
+
+} // namespace Vorl_runtimecore::Geometry::Stated_shifts
