@@ -50,6 +50,17 @@ bool isNoShape(const QVariant& shape) {
     return shape.isNull() || shape == QVariantMap();
 }
 
+// Whether the shape names a reference that has gone, as that of a closed page, or has none yet.
+// Only a shape that names none is in the table's. An undefined member counts as left out.
+bool namesLostReference(const QVariant& shape) {
+    const QVariant reference = shape.toMap().value(QStringLiteral("spatialReference"));
+    const auto* const object = reference.value<QObject*>();
+    if (const auto* const wrapper = qobject_cast<const QmlSpatialReference*>(object))
+        return wrapper->rtSpatialReference().isEmpty();
+    return reference.isValid() && !object &&
+           (reference.isNull() || reference.userType() == QMetaType::QObjectStar);
+}
+
 // An app that has misspelt a place, or has none yet, gives null for it.
 void warnOfMissingPlace(const QVariant& feature) {
     const QVariantMap json = JsonUtility::unwrapped(feature).toMap();
@@ -83,13 +94,17 @@ QList<qint64> rowIds(const QStringList& texts) {
 
 } // namespace
 
-Geometry QmlFeatureTable::geometryToStore(const QVariant& value) {
+Geometry QmlFeatureTable::geometryToStore(const QVariant& value) const {
     const QVariant shape = JsonUtility::unwrapped(value);
     if (isNoShape(shape))
         return {};
     const Geometry geometry = QmlGeometry::rtGeometry(shape);
     if (geometry.isNull())
         throw Exception("The feature's geometry cannot be read: " + described(shape));
+    if (namesLostReference(shape) && !anyTable().spatialReference().isEmpty())
+        throw Exception(
+            "It is not known where the feature is: the spatialReference of its geometry "
+            "is empty, or the object is gone.");
     return geometry;
 }
 
@@ -232,7 +247,7 @@ QVariantList QmlFeatureTable::features(const QStringList& featureIds) const {
     return list;
 }
 
-Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
+Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) const {
     const QVariant plain = JsonUtility::unwrapped(value);
     if (const auto* wrapper = qobject_cast<QmlFeature*>(plain.value<QObject*>()))
         return wrapper->rtFeature();
@@ -244,7 +259,7 @@ Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
 }
 
 // The reader of JSON skips what it does not understand, which an edit must not do without a word.
-Feature* QmlFeatureTable::featureToStore(QVariantMap json, QObject* parent) {
+Feature* QmlFeatureTable::featureToStore(QVariantMap json, QObject* parent) const {
     checkMembers(json);
     const QVariant shape = json.take(QStringLiteral("geometry"));
     const Geometry geometry = geometryToStore(shape);

@@ -48,7 +48,7 @@ public:
 
     // The feature of a wrapper, or a new child of `parent` for a JSON object. Throws for anything
     // else, and for what cannot be stored.
-    static VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent);
+    VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent) const;
 
     // `Initialized` once the table can be used. If that fails it is `Errored`, and
     // `initializationError` says why.
@@ -104,14 +104,16 @@ public:
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
     // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That
-    // is projected if need be. A table that needs heights takes a shape without any at the height
-    // that its service states for that, or at 0. A feature that is refused, such as one with a
-    // value that is not in its field's domain, gets the id "-1".
+    // is projected if need be, and in the table's spatial reference if it names none. A table that
+    // needs heights takes a shape without any at the height that its service states for that, or
+    // at 0. A feature that is refused, such as one with a value that is not in its field's domain,
+    // or a line that leaves the area of the table's spatial reference, gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     // As `addFeature`, and gives an id for each. It ends at the first feature that is refused:
     // those before are stored, and from there on every id is "-1".
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
-    // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970, or a
+    // What `feature` leaves out stays as it is. A shape without heights takes over those of the
+    // stored one, if it has any. A date is a Date, or milliseconds since 1970, or a
     // text. There a day alone, such as "2024-05-17", begins at midnight on the device's clock.
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
@@ -139,11 +141,11 @@ protected:
 
     // What a script gives for a new feature or an edit. Null and undefined give nothing; what
     // cannot be stored throws.
-    static VorlRuntimeQt::Geometry geometryToStore(const QVariant& value);
+    VorlRuntimeQt::Geometry geometryToStore(const QVariant& value) const;
     static QVariantMap attributesToStore(const QVariant& value);
 
 private:
-    static VorlRuntimeQt::Feature* featureToStore(QVariantMap json, QObject* parent);
+    VorlRuntimeQt::Feature* featureToStore(QVariantMap json, QObject* parent) const;
     const VorlRuntimeQt::FeatureTable& anyTable() const;
     QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
     void connectSignals();

@@ -88,7 +88,7 @@ void QmlMap::tearDown() {
             }
         view->setParentItem(nullptr);
     }
-    delete m_spatialReference;
+    forgetSpatialReference();
     m_grid = nullptr;
     m_resolutionList = nullptr;
     m_positionDisplay = nullptr;
@@ -109,7 +109,7 @@ void QmlMap::reset() {
         m_map->deleteLater();
     }
     tearDown();
-    delete m_spatialReference; // a handler of the status may have read the old map's
+    forgetSpatialReference(); // a handler of the status may have read the old map's
     create();
     m_toldView = view();
     m_toldInterval.reset();
@@ -159,7 +159,7 @@ void QmlMap::setStatus(QmlEnums::MapStatus status) {
 }
 
 void QmlMap::onMapReady() {
-    delete m_spatialReference;
+    forgetSpatialReference();
     applyPendingView();
     for (int i = 0; i < layerCount(); ++i) {
         if (QmlLayer* const layer = layerByIndex(i))
@@ -258,6 +258,13 @@ QmlSpatialReference* QmlMap::spatialReference() {
             m_spatialReference->classBegin(); // bindings wait for the next one, and do not fail
     }
     return m_spatialReference;
+}
+
+// Coordinates that an app has kept go on meaning the same: what they are in stays, as a child.
+void QmlMap::forgetSpatialReference() {
+    if (m_spatialReference && m_spatialReference->rtSpatialReference().isEmpty())
+        delete m_spatialReference;
+    m_spatialReference = nullptr;
 }
 
 QmlGrid* QmlMap::grid() {

@@ -382,6 +382,7 @@ private:
 
     void create();
     void tearDown();
+    void forgetSpatialReference();
     void setStatus(QmlEnums::MapStatus status);
     void onMapReady();
     void warnOfGraphicsAlone() const;

@@ -307,6 +307,25 @@ TestCase {
             compare(Array.from(trees.queryIdsResults).sort().join(), id + ",2")
     }
 
+    Component { id: referenceComponent; SpatialReference {} }
+
+    function test_aPlaceWhoseReferenceHasGoneIsRefused() {
+        const gone = referenceComponent.createObject(null, { wkid: 4326 })
+        const places = [gone, make(referenceComponent), null].map(
+                         spatialReference => ({ x: 13.26, y: 53.55, spatialReference }))
+        verify(trees.addFeature({ geometry: places[0] }) !== "-1")
+        gone.destroy()
+        wait(0)
+        for (const place of places) {
+            ignoreWarning(/not known where the feature is/)
+            compare(trees.addFeature({ geometry: place }), "-1")
+            ignoreWarning(/not known where the feature is/)
+            verify(!trees.updateFeature("2", { geometry: place }))
+        }
+        verify(trees.updateFeature("2", { geometry: { x: 390000, y: 5935000, spatialReference: undefined } }))
+        compare(trees.feature("2").geometry.x, 390000)
+    }
+
     function test_anEditThatWouldBeLostIsHeard() {
         const log = make(logComponent)
         const warnings = edit => {

@@ -52,6 +52,16 @@ MapTestCase {
         shows(readyMap(offlineMap), quarters)
     }
 
+    function test_aReferenceThatAnAppHasKeptOutlivesTheMapsReset() {
+        const map = readyMap(offlineMap)
+        const place = { x: 1, y: 2, spatialReference: map.spatialReference }
+        const wkid = place.spatialReference.wkid
+        map.reset()
+        wait(0)
+        compare(place.spatialReference.wkid, wkid)
+        verify(map.spatialReference !== place.spatialReference)
+    }
+
     Component { id: timeExtents; TimeExtent {} }
     FeatureService { id: service }
     Component {
