@@ -6,6 +6,8 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+#include <QFileInfo>
+
 using namespace VorlRuntimeQt;
 using LocalTable = QmlGeodatabaseFeatureTable;
 
@@ -153,15 +155,26 @@ void LocalTable::bind(bool preferName) {
         table().setGeodatabaseWithLayerName(m_geodatabase->rtGeodatabase(), m_layerName);
     else
         return;
-    // The table, and a layer that shows it, go on waiting. That is mostly a slip of the pen.
-    if (m_geodatabase && m_geodatabase->valid() && !table().isInitialized())
+    // The table goes on waiting, but a layer that shows it must not hold up its map.
+    if (!m_geodatabase || table().isInitialized())
+        return;
+    const QString path = m_geodatabase->path();
+    if (m_geodatabase->valid())
         missLayer(*m_geodatabase,
                   m_layerId != -1 && !preferName ? QString::number(m_layerId) : m_layerName);
+    else
+        table().setMissing(path.isEmpty()            ? QString() // it may be still to come
+                           : QFileInfo::exists(path) ? path + " cannot be opened as a geodatabase."
+                                                     : "There is no geodatabase at " + path);
 }
 
 void LocalTable::missLayer(const QmlGeodatabase& geodatabase, const QString& layer) {
-    raiseError(QmlEnums::CategoryProperty,
-               geodatabase.path() + " has no table of the layer \"" + layer + '"');
+    const QString reason = geodatabase.path() + " has no table of the layer \"" + layer + '"';
+    const QPointer<LocalTable> alive(this);
+    if (!table().isInitialized())
+        table().setMissing(reason);
+    if (alive)
+        raiseError(QmlEnums::CategoryProperty, reason);
 }
 
 // A runtime table binds only once, and has only one wrapper to take its results.

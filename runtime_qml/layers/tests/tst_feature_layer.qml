@@ -51,6 +51,32 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: missingComponent
+
+        Map {
+            property alias path: lowerFile.path
+            property alias layerName: lowerTable.featureServiceLayerName
+            property alias lower: lower
+
+            width: 256
+            height: 256
+
+            Geodatabase { id: lowerFile }
+            Geodatabase { id: upperFile; path: TestFiles.townGeodatabase() }
+            FeatureLayer {
+                id: lower
+                featureTable: GeodatabaseFeatureTable { id: lowerTable; geodatabase: lowerFile }
+            }
+            FeatureLayer {
+                featureTable: GeodatabaseFeatureTable {
+                    geodatabase: upperFile
+                    featureServiceLayerName: "Observations"
+                }
+            }
+        }
+    }
+
     Component { id: layerComponent; FeatureLayer {} }
     Component { id: geodatabaseComponent; Geodatabase {} }
     Component { id: attachmentComponent; GeodatabaseAttachment {} }
@@ -95,6 +121,22 @@ MapTestCase {
         mouseClick(map, 60, 200)
         tryCompare(layer, "selectionIds", [])
         glowsAt(map, 128, 128, false)
+    }
+
+    function test_aMissingTableDoesNotHoldUpTheMap_data() {
+        return [{ tag: "file", path: "/missing/town.gpkg", layerName: "Water", error: /There is no geodatabase at .*town.gpkg/ },
+                { tag: "table", path: TestFiles.townGeodatabase(), layerName: "Watr", error: /has no table of the layer "Watr"/ }]
+    }
+
+    function test_aMissingTableDoesNotHoldUpTheMap(row) {
+        ignoreWarning(row.error)
+        const map = readyMap(missingComponent, { path: row.path, layerName: row.layerName })
+        compare(map.lower.status, Enums.LayerStatusErrored)
+        verify(row.error.test(map.lower.error), map.lower.error)
+        map.layerName = "Water"
+        map.path = TestFiles.townGeodatabase()
+        tryCompare(map.lower, "status", Enums.LayerStatusInitialized)
+        compare(map.lower.error, "")
     }
 
     function test_filtersAndHides() {

@@ -10,8 +10,15 @@ namespace VorlRuntimeQt {
 
 void FeatureTable::setDataSource(Data_source_ptr source) {
     source_ = std::move(source);
+    whyMissing_.clear();
     const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(source_.get());
     reference_ = shapes ? SpatialReference(shapes->get_spatial_reference()) : SpatialReference();
+}
+
+void FeatureTable::setMissing(const QString& reason) {
+    whyMissing_ = reason;
+    if (!reason.isEmpty())
+        emit missed(reason);
 }
 
 QString FeatureTable::toString() const {

@@ -28,6 +28,10 @@ public:
     // What to say of an operation that needs the data, and would else say `usual`.
     virtual QString reasonWithoutData(const QString& usual) const { return usual; }
 
+    // Why the source that was named for it does not have it. Empty if none was, or it has the data.
+    const QString& whyMissing() const { return whyMissing_; }
+    void setMissing(const QString& reason);
+
     virtual FeatureTableType featureTableType() const { return FeatureTableType::NoType; }
     virtual QString tableName() const { return {}; }
     virtual QString description() const { return {}; }
@@ -77,6 +81,9 @@ signals:
     // The text is empty on success.
     void initializeComplete(const QString& error);
 
+    // The source does not have it. Another one still may.
+    void missed(const QString& reason);
+
     // A query that fails sends `queryError`, its own error, and then an empty completion. The
     // receiver owns the result.
     void queryIdsComplete(const QList<qint64>& ids);
@@ -95,6 +102,7 @@ protected:
 private:
     Data_source_ptr source_;
     SpatialReference reference_;
+    QString whyMissing_;
 };
 
 } // namespace VorlRuntimeQt

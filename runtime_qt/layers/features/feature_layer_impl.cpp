@@ -58,8 +58,13 @@ void show_labels(Feature_source_layer& layer, bool shown) {
 
 Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(table) {
     set_layer_type(LayerType::Feature);
-    if (table)
+    if (table) {
         Feature_layer_impl::create_native_layer();
+        connect(table, &FeatureTable::missed, this, [this](const QString& reason) {
+            if (status() != LayerStatus::Uninitialized)
+                fail_initialization(reason);
+        });
+    }
     if (GeodatabaseFeatureServiceTable* const online = service_table_()) {
         connect(&online->retry(), &NetworkRetry::waitingChanged, this,
                 &Feature_layer_impl::waiting_for_network_changed);
@@ -130,6 +135,8 @@ void Feature_layer_impl::internal_init() {
         return complete_initialization();
     table_wait_ = connect(feature_table_, &FeatureTable::initializeComplete, this,
                           &Feature_layer_impl::on_init_feature_table);
+    if (const QString reason = feature_table_->whyMissing(); !reason.isEmpty())
+        return fail_initialization(reason);
     if (service_table_())
         init_service_table_();
 }
