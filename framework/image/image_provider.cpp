@@ -18,28 +18,32 @@ QSize mostOf(const QSize& requested) {
     return most.boundedTo({longestSide, longestSide});
 }
 
-// For one that is not shown. The engine would log all of the address for a null image.
-QImage emptyPicture() {
-    QImage image(1, 1, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    return image;
-}
-
-// Some formats are decoded at the smaller size, which is far faster.
-QImage readThumbnail(const QString& path, const QSize& most) {
-    QFile file(path);
-    if (!FileUtility::openToRead(file))
-        return {};
-    QByteArray bytes = file.readAll();
+// As its camera was held. Some formats are decoded at the smaller size, which is far faster.
+QImage readUpright(QByteArray bytes, QSize most) {
     if (PictureUtility::isTooLarge(bytes))
         return {};
     QBuffer device(&bytes);
     QImageReader reader(&device);
     reader.setAutoTransform(true);
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
+        most.transpose();
     const QSize size = reader.size();
     if (size.width() > most.width() || size.height() > most.height())
         reader.setScaledSize(size.scaled(most, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
+}
+
+QImage showPicture(const QByteArray& bytes, const QString& name, const QSize& requested,
+                   QSize* size) {
+    QImage image = readUpright(bytes, mostOf(requested));
+    if (image.isNull()) {
+        qWarning("%s is not shown: it is damaged or far too large.", qUtf8Printable(name));
+        image = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent); // the engine would log all of the address for a null image
+    }
+    if (size)
+        *size = image.size();
+    return image;
 }
 
 } // namespace
@@ -73,16 +77,7 @@ QImage ImageProvider::requestImage(const QString& id, QSize* size, const QSize&)
 PictureProvider::PictureProvider() : QQuickImageProvider(Image, ForceAsynchronousImageLoading) {}
 
 QImage PictureProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
-    QImage image = PictureUtility::read(QByteArray::fromBase64(id.toLatin1()));
-    if (image.isNull()) {
-        qWarning("A picture is not shown: it is damaged or far too large.");
-        image = emptyPicture();
-    }
-    if (size)
-        *size = image.size();
-    const QSize most = mostOf(requestedSize);
-    const bool fits = image.width() <= most.width() && image.height() <= most.height();
-    return fits ? image : image.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    return showPicture(QByteArray::fromBase64(id.toLatin1()), "A picture", requestedSize, size);
 }
 
 ThumbnailProvider::ThumbnailProvider()
@@ -90,12 +85,7 @@ ThumbnailProvider::ThumbnailProvider()
 
 QImage ThumbnailProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
     const QString path = QString::fromUtf8(QByteArray::fromBase64(id.toLatin1()));
-    QImage image = readThumbnail(path, mostOf(requestedSize));
-    if (image.isNull()) {
-        qWarning("%s is not shown: it is damaged or far too large.", qUtf8Printable(path));
-        image = emptyPicture();
-    }
-    if (size)
-        *size = image.size();
-    return image;
+    QFile file(path);
+    const QByteArray bytes = FileUtility::openToRead(file) ? file.readAll() : QByteArray();
+    return showPicture(bytes, path, requestedSize, size);
 }

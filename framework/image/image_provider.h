@@ -18,8 +18,8 @@ public:
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 };
 
-// Shows pictures that servers have sent, as "image://picture/<their bytes in base64>". A "data:"
-// address would have Qt make room for whatever size they claim. Large ones are scaled down.
+// Shows pictures that servers have sent, as "image://picture/<their bytes in base64>", upright. A
+// "data:" address would have Qt make room for whatever size they claim. Large ones are scaled down.
 class PictureProvider : public QQuickImageProvider {
 public:
     PictureProvider();

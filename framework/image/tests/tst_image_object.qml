@@ -10,6 +10,7 @@ TestCase {
     ImageObject { id: other }
     ScriptedServer { id: server }
     Image { id: sent }
+    Image { id: small; sourceSize: Qt.size(20, 40) }
     NetworkRequest {
         id: download
         responseType: "base64"
@@ -65,6 +66,28 @@ TestCase {
             tryCompare(sent, "status", Image.Ready)
             compare(sent.implicitWidth, isShown ? 2048 : 1)
         }
+    }
+
+    // The camera was held upright, which it has noted beside the picture as it lay on the chip.
+    function test_photosAreShownUpright() {
+        const path = TestFiles.temporaryFolder() + "/a.jpg"
+        verify(picture.save(path))
+        const orientation = [0xff, 0xe1, 0, 34, ...Array.from("Exif\0\0II*\0", letter => letter.charCodeAt(0)),
+                             8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6, 0, 0, 0, 0, 0, 0, 0]
+        const bytes = Array.from(new Uint8Array(TestFiles.readBytes(path)))
+        TestFiles.writeBytes(path, new Uint8Array([...bytes.slice(0, 2), ...orientation, ...bytes.slice(2)]).buffer)
+        server.answer("/a.jpg", { body: TestFiles.readBytes(path) })
+
+        download.open("GET", server.url("/a.jpg"))
+        download.send()
+        tryCompare(sent, "implicitHeight", 100)
+        compare(sent.implicitWidth, 50)
+        small.source = sent.source
+        tryCompare(small, "status", Image.Ready)
+        compare([small.implicitWidth, small.implicitHeight], [20, 40])
+        small.source = "image://thumbnail/" + Qt.btoa(path)
+        tryCompare(small, "status", Image.Ready)
+        compare([small.implicitWidth, small.implicitHeight], [20, 40])
     }
 
     function test_oddPicturesAndAreas() {
