@@ -1,5 +1,6 @@
 #include "core/map_renderer/animation/map_animator.h"
 
+#include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -28,10 +29,6 @@ constexpr int zooms[] = {zoom_by_factor, zoom_to_units_per_pixel, zoom_to_map_sc
                          zoom_continuously};
 constexpr int pans[] = {pan_by_offset, pan_to_point, pan_continuously};
 constexpr int turns[] = {rotate_by_angle, rotate_to_angle};
-
-constexpr Properties quick{0, 0.25f, Animation::Curve::ease_out_quad, Add_mode::replace};
-constexpr Properties gliding{0, 0.5f, Animation::Curve::ease_out_sine, Add_mode::replace};
-constexpr Properties following{0, 0.75f, Animation::Curve::ease_out_quart, Add_mode::morph};
 
 Properties timed(float duration, Animation::Curve curve, Add_mode mode = Add_mode::replace) {
     return {0, duration, curve, mode};
@@ -214,7 +211,7 @@ void Map_animator::animation_did_end(Animation*) {
 }
 
 void Map_animator::zoom(float factor) {
-    zoom(factor, quick);
+    zoom(factor, Paces::quick);
 }
 void Map_animator::zoom(float factor, float duration, Curve curve) {
     zoom(factor, timed(duration, curve));
@@ -223,7 +220,7 @@ void Map_animator::zoom(float factor, const Properties& properties) {
     add_(animation_by(factor), zoom_by_factor, properties);
 }
 void Map_animator::zoom(float factor, float x, float y) {
-    zoom(factor, x, y, quick.duration, quick.curve);
+    zoom(factor, x, y, Paces::quick.duration, Paces::quick.curve);
 }
 void Map_animator::zoom(float factor, float x, float y, float duration, Curve curve) {
     zoom(factor, x, y, timed(duration, curve, Add_mode::take_over));
@@ -233,7 +230,7 @@ void Map_animator::zoom(float factor, float x, float y, const Properties& proper
 }
 
 void Map_animator::zoom_to(double resolution) {
-    zoom_to(resolution, quick);
+    zoom_to(resolution, Paces::quick);
 }
 void Map_animator::zoom_to(double resolution, float duration, Curve curve) {
     zoom_to(resolution, timed(duration, curve));
@@ -242,7 +239,7 @@ void Map_animator::zoom_to(double resolution, const Properties& properties) {
     add_(animation_to<Basic_animation>(resolution), zoom_to_units_per_pixel, properties);
 }
 void Map_animator::zoom_to(double resolution, Point_2D center) {
-    zoom_to(resolution, center, quick);
+    zoom_to(resolution, center, Paces::quick);
 }
 void Map_animator::zoom_to(double resolution, Point_2D center, float duration, Curve curve) {
     zoom_to(resolution, center, timed(duration, curve));
@@ -253,7 +250,7 @@ void Map_animator::zoom_to(double resolution, Point_2D center, const Properties&
 }
 
 void Map_animator::zoom_to_scale(double scale, Point_2D center) {
-    zoom_to_scale(scale, center, quick);
+    zoom_to_scale(scale, center, Paces::quick);
 }
 void Map_animator::zoom_to_scale(double scale, Point_2D center, float duration, Curve curve) {
     zoom_to_scale(scale, center, timed(duration, curve));
@@ -264,16 +261,16 @@ void Map_animator::zoom_to_scale(double scale, Point_2D center, const Properties
 }
 
 void Map_animator::zoom_to_resolution(double resolution) {
-    zoom_to_resolution(resolution, following);
+    zoom_to_resolution(resolution, Paces::following);
 }
 void Map_animator::zoom_to_resolution(double resolution, const Properties& properties) {
     add_(animation_to<Basic_animation>(resolution), zoom_continuously, properties);
 }
 void Map_animator::zoom_to_resolution(double resolution, float x, float y) {
-    zoom_to_resolution(resolution, x, y, following);
+    zoom_to_resolution(resolution, x, y, Paces::following);
 }
 void Map_animator::zoom_to_resolution(double resolution, float x, float y, float duration) {
-    zoom_to_resolution(resolution, x, y, timed(duration, following.curve, Add_mode::morph));
+    zoom_to_resolution(resolution, x, y, timed(duration, Paces::following.curve, Add_mode::morph));
 }
 void Map_animator::zoom_to_resolution(double resolution, float x, float y,
                                       const Properties& properties) {
@@ -281,7 +278,7 @@ void Map_animator::zoom_to_resolution(double resolution, float x, float y,
 }
 
 void Map_animator::pan(float dx, float dy) {
-    pan(dx, dy, gliding);
+    pan(dx, dy, Paces::gliding);
 }
 void Map_animator::pan(float dx, float dy, float duration, Curve curve) {
     pan(dx, dy, timed(duration, curve));
@@ -291,7 +288,7 @@ void Map_animator::pan(float dx, float dy, const Properties& properties) {
 }
 
 void Map_animator::pan_to(Point_2D point) {
-    pan_to(point, gliding);
+    pan_to(point, Paces::gliding);
 }
 void Map_animator::pan_to(Point_2D point, float duration, Curve curve) {
     pan_to(point, timed(duration, curve, Add_mode::take_over));
@@ -301,7 +298,7 @@ void Map_animator::pan_to(Point_2D point, const Properties& properties) {
 }
 
 void Map_animator::pan_continuous_to(Point_2D point) {
-    pan_continuous_to(point, following);
+    pan_continuous_to(point, Paces::following);
 }
 void Map_animator::pan_continuous_to(Point_2D point, float duration, Curve curve) {
     pan_continuous_to(point, timed(duration, curve, Add_mode::morph));
@@ -311,7 +308,7 @@ void Map_animator::pan_continuous_to(Point_2D point, const Properties& propertie
 }
 
 void Map_animator::rotate(float angle) {
-    rotate(angle, quick);
+    rotate(angle, Paces::quick);
 }
 void Map_animator::rotate(float angle, float duration, Curve curve) {
     rotate(angle, timed(duration, curve));
@@ -320,7 +317,7 @@ void Map_animator::rotate(float angle, const Properties& properties) {
     add_(animation_by(angle), rotate_by_angle, properties);
 }
 void Map_animator::rotate(float angle, float x, float y) {
-    rotate(angle, x, y, quick);
+    rotate(angle, x, y, Paces::quick);
 }
 void Map_animator::rotate(float angle, float x, float y, float duration, Curve curve) {
     rotate(angle, x, y, timed(duration, curve));
@@ -330,7 +327,7 @@ void Map_animator::rotate(float angle, float x, float y, const Properties& prope
 }
 
 void Map_animator::rotate_to(float angle) {
-    rotate_to(angle, quick);
+    rotate_to(angle, Paces::quick);
 }
 void Map_animator::rotate_to(float angle, float duration, Curve curve) {
     rotate_to(angle, timed(duration, curve));
@@ -339,7 +336,7 @@ void Map_animator::rotate_to(float angle, const Properties& properties) {
     add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties);
 }
 void Map_animator::rotate_to(float angle, float x, float y) {
-    rotate_to(angle, x, y, quick);
+    rotate_to(angle, x, y, Paces::quick);
 }
 void Map_animator::rotate_to(float angle, float x, float y, float duration, Curve curve) {
     rotate_to(angle, x, y, timed(duration, curve));

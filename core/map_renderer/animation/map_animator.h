@@ -12,7 +12,7 @@ class Map;
 // Animates the navigation of one map, a step with each of its pulses. Any thread may use it.
 //
 // Durations are in seconds, angles in degrees. Arguments x and y name a point of the screen that
-// keeps its place. Unless said otherwise, an animation takes a quarter of a second, eases out, and
+// keeps its place. Unless said otherwise, an animation is `quick` (`paces.h` has the times), and
 // replaces a running one of the same kind. It always ends those of another kind that move the same:
 // zooms end zooms, pans end pans, and turns end turns.
 class Map_animator final : public Animation::Animation_callback {
@@ -50,25 +50,25 @@ public:
     void zoom_to_scale(double scale, Geometry::Point_2D center, float duration, Curve curve);
     void zoom_to_scale(double scale, Geometry::Point_2D center, const Properties& properties);
 
-    // For a target that keeps changing: redirects the running one. Takes 0.75 s.
+    // For a target that keeps changing: redirects the running one, and is `following`.
     void zoom_to_resolution(double resolution);
     void zoom_to_resolution(double resolution, const Properties& properties);
     void zoom_to_resolution(double resolution, float x, float y);
     void zoom_to_resolution(double resolution, float x, float y, float duration);
     void zoom_to_resolution(double resolution, float x, float y, const Properties& properties);
 
-    // By pixels to the right and down. Takes 0.5 s.
+    // By pixels to the right and down, `gliding`.
     void pan(float dx, float dy);
     void pan(float dx, float dy, float duration, Curve curve);
     void pan(float dx, float dy, const Properties& properties);
 
-    // Brings a map point to the display anchor, by the short way where the world repeats. Takes
-    // 0.5 s.
+    // Brings a map point to the display anchor, `gliding`, by the short way where the world
+    // repeats.
     void pan_to(Geometry::Point_2D point);
     void pan_to(Geometry::Point_2D point, float duration, Curve curve);
     void pan_to(Geometry::Point_2D point, const Properties& properties);
 
-    // For a target that keeps changing: redirects the running one. Takes 0.75 s.
+    // For a target that keeps changing: redirects the running one, and is `following`.
     void pan_continuous_to(Geometry::Point_2D point);
     void pan_continuous_to(Geometry::Point_2D point, float duration, Curve curve);
     void pan_continuous_to(Geometry::Point_2D point, const Properties& properties);

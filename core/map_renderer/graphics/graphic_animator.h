@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/map_renderer/animation/animation_manager.h"
+#include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/renderers/graphic_2d.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -19,13 +20,6 @@ public:
     using Properties = Animation::Animation_properties;
     using Curve = Animation::Curve;
 
-    static constexpr Properties gliding{0, 0.5f, Curve::ease_out_sine,
-                                        Animation::Add_mode::replace};
-    static constexpr Properties replacing{0, 0.25f, Curve::ease_out_quad,
-                                          Animation::Add_mode::replace};
-    static constexpr Properties queueing{0, 0.25f, Curve::ease_out_quad,
-                                         Animation::Add_mode::queue};
-
     // `graphic` is the very one that the layer holds.
     static std::shared_ptr<Graphic_animator> create(std::shared_ptr<Graphic> graphic,
                                                     std::shared_ptr<Graphics_layer> layer) {
@@ -38,35 +32,35 @@ public:
 
     // Offsets are in map units, and angles in degrees clockwise. `rotate_to` takes the short way
     // from the angle that the graphic has when it starts.
-    void move(Point_2D offset, const Properties& properties = gliding);
-    void move_to(Point_2D point, const Properties& properties = gliding);
-    void rotate(float angle, const Properties& properties = replacing);
-    void rotate_to(float angle, const Properties& properties = replacing);
-    void scale(float factor, const Properties& properties = replacing);
-    void scale_to(float scale, const Properties& properties = queueing);
-    void alpha_to(std::uint8_t alpha, const Properties& properties = queueing);
+    void move(Point_2D offset, const Properties& properties = Paces::gliding);
+    void move_to(Point_2D point, const Properties& properties = Paces::gliding);
+    void rotate(float angle, const Properties& properties = Paces::quick);
+    void rotate_to(float angle, const Properties& properties = Paces::quick);
+    void scale(float factor, const Properties& properties = Paces::quick);
+    void scale_to(float scale, const Properties& properties = Paces::quick_in_turn);
+    void alpha_to(std::uint8_t alpha, const Properties& properties = Paces::quick_in_turn);
 
     // The same with another duration, in seconds, and another curve.
     void move(Point_2D offset, float duration, Curve curve) {
-        move(offset, {0, duration, curve, gliding.add_mode});
+        move(offset, {0, duration, curve, Paces::gliding.add_mode});
     }
     void move_to(Point_2D point, float duration, Curve curve) {
-        move_to(point, {0, duration, curve, gliding.add_mode});
+        move_to(point, {0, duration, curve, Paces::gliding.add_mode});
     }
     void rotate(float angle, float duration, Curve curve) {
-        rotate(angle, {0, duration, curve, replacing.add_mode});
+        rotate(angle, {0, duration, curve, Paces::quick.add_mode});
     }
     void rotate_to(float angle, float duration, Curve curve) {
-        rotate_to(angle, {0, duration, curve, replacing.add_mode});
+        rotate_to(angle, {0, duration, curve, Paces::quick.add_mode});
     }
     void scale(float factor, float duration, Curve curve) {
-        scale(factor, {0, duration, curve, replacing.add_mode});
+        scale(factor, {0, duration, curve, Paces::quick.add_mode});
     }
     void scale_to(float scale, float duration, Curve curve) {
-        scale_to(scale, {0, duration, curve, queueing.add_mode});
+        scale_to(scale, {0, duration, curve, Paces::quick_in_turn.add_mode});
     }
     void alpha_to(std::uint8_t alpha, float duration, Curve curve) {
-        alpha_to(alpha, {0, duration, curve, queueing.add_mode});
+        alpha_to(alpha, {0, duration, curve, Paces::quick_in_turn.add_mode});
     }
 
     // Hands one step of all that run to the layer, and tells whether there was one. A graphic that

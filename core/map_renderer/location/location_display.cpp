@@ -6,6 +6,7 @@
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
@@ -14,11 +15,6 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
-
-using Location_curve = Animation::Curve;
-
-// Fixes come once a second, so steps of that length join into one steady movement.
-constexpr float seconds_per_fix = 1;
 
 constexpr Color_RGBA location_veil{255, 255, 255, 51};
 constexpr Color_RGBA location_blue{0, 127, 255, 230};
@@ -208,8 +204,7 @@ void Location_display::update_location(const Location& fix) {
     else if (moved && !is_first && !jumps)
         glide_();
     if (mode_ == Auto_pan_mode::navigation)
-        map->map_animator()->rotate_to(on_map_(current_.course), seconds_per_fix,
-                                       Location_curve::linear_tween);
+        map->map_animator()->rotate_to(on_map_(current_.course), Paces::between_fixes);
     if (shows_course_() && !jumps)
         marker_.animator->rotate_to(on_map_(current_.course));
     if (moved && mode_ == Auto_pan_mode::recenter)
@@ -225,8 +220,7 @@ void Location_display::update_heading(double degrees) {
         return;
     update_symbol_();
     Map_animator& animator = *map->map_animator();
-    animator.rotate_to(on_map_(heading_), {0, 0.75f, Location_curve::ease_in_out_sine,
-                                           Animation::Add_mode::replace_pending});
+    animator.rotate_to(on_map_(heading_), Paces::turning_with_compass);
     if (has_location_() && !animator.is_panning() &&
         lie_over_a_pixel_apart(*map, visible_extent_near(*map, current_.point()).get_center(),
                                current_.point()))
@@ -246,11 +240,12 @@ void Location_display::jump_() {
 
 void Location_display::glide_() {
     for (const Animated_graphic* part : placed_graphics_())
-        part->animator->move_to(current_.point(), seconds_per_fix, Location_curve::linear_tween);
+        part->animator->move_to(current_.point(), Paces::between_fixes);
 }
 
 void Location_display::pan_animated_to_current_location_(const Map& map) {
-    map.map_animator()->pan_to(current_.point(), seconds_per_fix, Location_curve::linear_tween);
+    map.map_animator()->pan_to(current_.point(), Paces::between_fixes.duration,
+                               Paces::between_fixes.curve);
     glide_();
 }
 
@@ -258,19 +253,18 @@ void Location_display::recenter_if_wandered_(const Map& map, Geometry::Envelope_
     view.set_coords(view.get_center(), view.get_width() * wander_extent_factor_,
                     view.get_height() * wander_extent_factor_);
     if (wander_extent_factor_ == 0 || !view.contains(current_.point()))
-        map.map_animator()->pan_to(current_.point(), 0.5f, Location_curve::ease_out_quad);
+        map.map_animator()->pan_to(current_.point(), Paces::recentering);
 }
 
 void Location_display::start_ping_() {
-    constexpr float seconds = 2.1f;
     Graphic_animator& animator = *ping_.animator;
     if (!shows_ping_ || animator.is_scaling() || animator.is_changing_alpha())
         return;
     layer_->set_graphic_alpha(ping_.id(), std::uint8_t(alpha_ * 225 / 255));
     layer_->scale_graphic(ping_.id(), 0.1f);
     layer_->set_graphic_visibility(ping_.id(), true);
-    animator.scale_to(0.75f, seconds, Location_curve::ease_in_out_quad);
-    animator.alpha_to(0, seconds, Location_curve::linear_tween);
+    animator.scale_to(0.75f, Paces::ping_seconds, Animation::Curve::ease_in_out_quad);
+    animator.alpha_to(0, Paces::ping_seconds, Animation::Curve::linear_tween);
 }
 
 void Location_display::update_symbol_() {
