@@ -4,6 +4,7 @@
 
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/change_tracking.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -23,17 +24,16 @@ inline std::string oid_column(const Table_definition& table) {
     return quote_name(name.empty() ? "ObjectID" : name);
 }
 
-// Whether the field says who has made or last changed a row, or when.
-inline bool is_editor_field(const Table_definition& table, const std::string& name) {
-    return same_name(name, table.get_creator_field()) ||
-           same_name(name, table.get_creation_time_field()) ||
-           same_name(name, table.get_editor_field()) ||
-           same_name(name, table.get_edit_time_field());
-}
-
 // The moment of the table's last acknowledged upload, as a Julian day.
 inline double acknowledged_upload(Database& database, const std::string& table) {
     return database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
+        .to_julian_date();
+}
+
+// The moment at which the service's edits of the table are dated, as a Julian day.
+inline double moment_of_download(Database& database, const std::string& table) {
+    return time_of_download(
+               database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload))
         .to_julian_date();
 }
 

@@ -3,6 +3,8 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/table_relationships.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -82,6 +84,51 @@ void Cascade_reversal::tie_again_(const std::string& name, const std::string& fi
     }
     for (const auto& [id, key] : untied)
         table->update(id, {{field, key}});
+}
+
+void restore_with_parts(Database& local, const std::string& table, const Table::Ids& ids) {
+    std::vector<std::pair<std::string, std::int64_t>> rows;
+    for (const std::int64_t id : ids)
+        rows.emplace_back(table, id);
+    Rows_by_table deleted_parts;
+    for (std::size_t next = 0; next < rows.size(); ++next) {
+        const auto [name, row] = rows[next];
+        for_each_class_of(local, name, [&](const Relationship_class_definition& relationship) {
+            const std::string& destination = relationship.get_destination_table();
+            if (!same_name(relationship.get_origin_table(), name) ||
+                !relationship.get_composite() || relationship.requires_table_())
+                return;
+            const Table_definition owners = local.describe<Table>(name),
+                                   parts = local.describe<Table>(destination);
+            if (!parts.get_change_tracked())
+                return;
+            const auto [deleted, is_first] = deleted_parts.try_emplace(destination);
+            if (is_first)
+                deleted->second = Held_edits(local).rows_deleted_with_owners(parts);
+            for (Sqlite_rs::Statement part = sql_of(local).query(
+                     "select p." + oid_column(parts) + " from " + quote_name(name) + " o join " +
+                         quote_name(destination) + " p on " +
+                         qualify("p", relationship.get_origin_foreign_key()) + " = " +
+                         qualify("o", relationship.get_origin_primary_key()) + " where o." +
+                         oid_column(owners) +
+                         " = ?1 and o.gdb_from_date <= ?2 and o.gdb_to_date > ?2"
+                         " and p.gdb_from_date <= ?3 and p.gdb_to_date > ?3",
+                     row, moment_of_download(local, name), moment_of_download(local, destination));
+                 part.step();) {
+                const std::int64_t id = part[0].integer();
+                if (deleted->second.erase(id) > 0 && !find_version(local, parts, id, latest_moment))
+                    rows.emplace_back(destination, id);
+            }
+        });
+    }
+    for (std::size_t next = 0; next < rows.size(); ++next) {
+        const auto& [name, row] = rows[next];
+        const Table_definition definition = local.describe<Table>(name);
+        if (next < ids.size())
+            revert_versions(local, definition, moment_of_download(local, name), row);
+        else
+            undo_deletion(local, definition, row);
+    }
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

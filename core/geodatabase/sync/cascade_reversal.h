@@ -33,4 +33,8 @@ private:
     std::map<std::string, Id_set, iless> visited_;
 };
 
+// Gives these deleted rows the service's values, and undoes the deletions of all that was deleted
+// as a part of them. The service has the parts too, and tells of none that nobody has changed.
+void restore_with_parts(Database& local, const std::string& table, const Table::Ids& ids);
+
 } // namespace Vorl_runtimecore::Geodatabase

@@ -8,6 +8,8 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+class Table;
+
 using Difference_type = Difference_cursor::Difference_type;
 
 // For "with recursive": `beginnings`, whose column `at` has the earliest moments at which versions

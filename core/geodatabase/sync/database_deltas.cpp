@@ -3,6 +3,7 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/workspace_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/attachment_parents.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"

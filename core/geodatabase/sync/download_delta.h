@@ -21,28 +21,8 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 void apply_delta(const std::shared_ptr<Database>& local, const std::shared_ptr<Database>& delta,
                  std::vector<Sync_error>& errors);
 
-// Whether the delta deletes parts of rows that the latest upload has changed, and not in vain. The
-// service may have deleted the rows themselves, and have them again from that upload. Only its next
-// delta tells: that lists them as new. To be called before the upload is acknowledged.
-bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
-                                   const std::shared_ptr<Database>& delta,
-                                   const std::vector<Sync_error>& refusals);
-
-// A deleted feature that the latest upload has changed is at the service again, but without what
-// was part of it. Of a snapshot that shows it so, those parts are held for the next upload. To be
-// called before the upload is acknowledged.
-void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
-                                 const std::shared_ptr<Database>& delta,
-                                 const std::vector<Sync_error>& refusals);
-
-// All rows of a delta table, with their shapes in the spatial reference of the local one.
-Cursor query_delta_table(Table& sent, const Table& own);
-
 // Origins before their destinations, without the datasets of unknown kinds.
 std::vector<Changed_dataset> sort_datasets(Database& local,
                                            const std::vector<Changed_dataset>& datasets);
-
-// Completes the records of attachments with their features, where these are found.
-void add_parent_ids_for_attachments(Database& local, std::vector<Sync_error>& errors);
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -4,10 +4,10 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/attachment_parents.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/deletion_effects.h"
 #include "core/geodatabase/sync/delta_catalog.h"
-#include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 

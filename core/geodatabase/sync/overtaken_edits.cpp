@@ -4,7 +4,8 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/delta_catalog.h"
-#include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/delta_rows.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/row_copier.h"
@@ -16,16 +17,6 @@ namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
 constexpr char data_field[] = "DATA";
-
-Row_values read_row(const Table_definition& table, const Cursor& row) {
-    Row_values values;
-    const std::vector<Field_definition> listed = row.describe();
-    for (const Field_definition& field : table.get_fields()) {
-        if (is_entered_field(table, field) && field_exists(listed, field.get_name()))
-            values.emplace(field.get_name(), Row_value(row[field.get_name()], {}));
-    }
-    return values;
-}
 
 // An Overtaken_table is one table of the replica, whose latest upload was named again.
 class Overtaken_table {
@@ -48,7 +39,8 @@ public:
     void read_answer(const std::shared_ptr<Database>& answer) {
         is_snapshot_ = for_each_row_of_(answer, [&](const Cursor& row, DataChangesDelta_type type) {
             const bool is_deleted = type == DataChangesDelta_type::deletes;
-            there_[row.get_global_id()] = is_deleted ? Row_values() : read_row(definition_, row);
+            there_[row.get_global_id()] =
+                is_deleted ? Row_values() : entered_values(definition_, row);
         });
     }
 
@@ -116,7 +108,7 @@ private:
         if (!version)
             return {};
         Cursor found = query_version(*table_, *version);
-        return found.next() ? read_row(definition_, found) : Row_values();
+        return found.next() ? entered_values(definition_, found) : Row_values();
     }
 
     // What the service may have had from here since the former moment. There may have been other
@@ -127,7 +119,7 @@ private:
              versions_between(*local_, definition_, row, former_moment_, upload_moment_)) {
             Cursor found = query_version(*table_, version);
             if (found.next())
-                values.push_back(read_row(definition_, found));
+                values.push_back(entered_values(definition_, found));
         }
         return values;
     }
@@ -154,7 +146,7 @@ private:
         const std::vector<Row_values> uploaded = values_until_upload_(row);
         Row_copier::Names lost;
         bool is_replaced = false;
-        for (const auto& [field, value] : read_row(definition_, theirs)) {
+        for (const auto& [field, value] : entered_values(definition_, theirs)) {
             const auto is_from_here = [&](const Row_value& other) {
                 return std::ranges::any_of(
                     uploaded, [&](const Row_values& values) { return values.at(field) == other; });
@@ -217,7 +209,7 @@ private:
         for (Cursor row = table_->query(
                  {"", "DATA_SIZE = " + std::to_string(file.at("DATA_SIZE").get_integer())});
              row.next();) {
-            if (read_row(definition_, row) == file)
+            if (entered_values(definition_, row) == file)
                 return true;
         }
         return false;

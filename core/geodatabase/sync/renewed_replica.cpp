@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
@@ -77,14 +78,12 @@ public:
               database->get_last_upload_time_(name, Difference_from::last_acknowledged_upload)),
           uploaded_(database->get_last_upload_time_(name, Difference_from::last_upload)),
           left_out_(Held_edits(database_).left_out_of(uploaded_.to_unix_milliseconds(), name)) {
-        const std::vector<Field_definition> offered = copy_->describe().get_fields();
-        for (const Field_definition& field : definition_.get_fields()) {
-            if (!is_entered_field(definition_, field) || !field_exists(offered, field.get_name()))
-                continue;
+        for (const std::string& field :
+             entered_fields(definition_, copy_->describe().get_fields())) {
             // A file is one thing with its name, type and size.
             if (parts_.empty() || !definition_.is_attachment_table_())
                 parts_.emplace_back();
-            parts_.back().insert(field.get_name());
+            parts_.back().insert(field);
         }
         const std::string global_id = definition_.get_field_name(Value_type::global_id);
         if (global_id.empty())

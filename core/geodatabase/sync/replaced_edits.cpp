@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
 
 #include <sstream>
@@ -74,13 +75,6 @@ std::string attachment_name(Database& database, const Table_definition& table, s
                                    oid_column(table) + " = ? order by gdb_to_date desc",
                                row);
     return name.step() ? std::string(name[0].text()) : std::string();
-}
-
-bool is_entered_field(const Table_definition& table, const Field_definition& field) {
-    const Value_type type = field.get_type();
-    return type != Value_type::object_id && type != Value_type::global_id &&
-           type != Value_type::raster && !is_change_tracking_field(field.get_name()) &&
-           !is_editor_field(table, field.get_name());
 }
 
 void note_own_values(Database& database, const std::string& name, const Table::Ids& pending_rows) {
@@ -187,11 +181,7 @@ std::set<std::string> Replaced_edits::changed_fields_(const Cursor& incoming,
     Cursor row = table_.query({"", oid_column(table) + " = " + std::to_string(object_id)});
     if (!row.next())
         return fields;
-    const std::vector<Field_definition> sent = incoming.describe();
-    for (const Field_definition& field : table.get_fields()) {
-        const std::string& name = field.get_name();
-        if (!is_entered_field(table, field) || !field_exists(sent, name))
-            continue;
+    for (const std::string& name : entered_fields(table, incoming.describe())) {
         const Row_value theirs(incoming[name], {});
         if (Row_value(row[name], {}) != theirs &&
             (!former || Row_value((*former)[name], {}) != theirs))

@@ -44,9 +44,6 @@ private:
 // Of the attachment in this row, which may be deleted; empty for the rows of other tables.
 std::string attachment_name(Database& database, const Table_definition& table, std::int64_t row);
 
-// Whether people enter the field's values.
-bool is_entered_field(const Table_definition& table, const Field_definition& field);
-
 // Remembers which values of the table were entered here, until somebody else's replace them: those
 // of the pending edits, but for the rows that stay pending. To be called before the upload is
 // acknowledged.

@@ -4,8 +4,8 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
-#include "core/geodatabase/sync/replaced_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 

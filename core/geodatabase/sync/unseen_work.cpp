@@ -6,9 +6,9 @@
 #include "core/geodatabase/sync/cascade_reversal.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
-#include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/delta_rows.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
-#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -16,10 +16,6 @@ namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
 constexpr auto unaccepted = Difference_from::last_acknowledged_upload;
-
-double time_of_last_answer(Database& database, const std::string& table) {
-    return time_of_download(database.get_last_upload_time_(table, unaccepted)).to_julian_date();
-}
 
 // Those by which rows of others are parts of the table's.
 std::vector<Relationship_class_definition> classes_of_parts(Database& database,
@@ -146,7 +142,7 @@ bool Unseen_work::has_gone_with_owner_(const Row& row) const {
 bool Unseen_work::is_moved_here_(const Table_definition& definition, std::int64_t row,
                                  const std::string& field) const {
     const auto former = find_version(*local_, definition, row,
-                                     time_of_last_answer(*local_, definition.get_name())),
+                                     moment_of_download(*local_, definition.get_name())),
                present = find_version(*local_, definition, row, latest_moment);
     if (!former || !present || former == present)
         return false;
@@ -158,13 +154,7 @@ bool Unseen_work::is_moved_here_(const Table_definition& definition, std::int64_
 // Whether the row has a value that it has never had here.
 bool Unseen_work::is_unseen_(const Cursor& theirs, Table& table, std::int64_t row) const {
     const Table_definition& definition = table.describe();
-    const std::vector<Field_definition> listed = theirs.describe();
-    Row_values unseen;
-    for (const Field_definition& field : definition.get_fields()) {
-        const std::string& name = field.get_name();
-        if (is_entered_field(definition, field) && field_exists(listed, name))
-            unseen.emplace(name, Row_value(theirs[name], {}));
-    }
+    Row_values unseen = entered_values(definition, theirs);
     for (Cursor own = table.query_({"", oid_column(definition) + " = " + std::to_string(row)},
                                    quote_name(definition.get_name()), true);
          own.next();)
@@ -181,7 +171,7 @@ std::vector<Unseen_work::Row> Unseen_work::owners_of_(const Row& row) const {
     std::vector<Row> owners;
     const std::shared_ptr<Table> table = local_->open<Table>(row.first);
     const auto version = find_version(*local_, table->describe(), row.second,
-                                      time_of_last_answer(*local_, row.first));
+                                      moment_of_download(*local_, row.first));
     const auto candidates = owners_.find(row.first);
     if (!version || candidates == owners_.end())
         return owners;
@@ -217,7 +207,7 @@ void Unseen_work::return_rows(Sync_replica_definition& replica) {
         held.note_returned_row(table, row);
     }
     for (const auto& [name, row] : moved_)
-        revert_versions(*local_, local_->describe<Table>(name), time_of_last_answer(*local_, name),
+        revert_versions(*local_, local_->describe<Table>(name), moment_of_download(*local_, name),
                         row);
     transaction->commit();
 }

@@ -3,7 +3,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
-#include "core/geodatabase/sync/replaced_edits.h"
+#include "core/geodatabase/sync/entered_fields.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 

@@ -3,7 +3,7 @@
 #include "core/common/json_parser.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
-#include "core/geodatabase/sync/replaced_edits.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 

@@ -3,7 +3,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
-#include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
