@@ -11,8 +11,8 @@ import "controls.js" as Controls
 Item {
     id: root
 
-    // What to search for, in the portal's language for queries, such as `type:"Web Map"`. While it
-    // is empty, only `refresh` and a sign-in search.
+    // What to search for, in the portal's language for queries, such as `type:"Web Map"`. An empty
+    // one is searched after a sign-in, by `refresh`, and when it takes the place of another.
     property string query
     // What shows one item. Its `modelData` is the PortalItemInfo.
     property alias delegate: gridView.delegate
