@@ -4,6 +4,7 @@
 #include "framework/base/version.h"
 #include "framework/core/script_types.h"
 #include "framework/image/image_object.h"
+#include "framework/portal/portal_object.h"
 #include "framework/utility/color_utility.h"
 #include "framework/utility/xml_utility.h"
 #include "utility_qt/engine_session.h"
@@ -172,6 +173,10 @@ void Velmora::_endSession() const {
         if (engine)
             EngineSession::end(*engine);
     }
+}
+
+QUrl Velmora::_secured(const QUrl& url) const {
+    return PortalObject::secured(url);
 }
 
 double Velmora::displayScaleFactor() const {

@@ -177,6 +177,8 @@ public:
 
     // For the module itself, not for apps.
     Q_INVOKABLE void _endSession() const;
+    // For the module itself, too: where a secret goes that is meant for this address.
+    Q_INVOKABLE QUrl _secured(const QUrl& url) const;
 
     // A picture of the first window, or of a part of it. False where there is none.
     Q_INVOKABLE bool grabWindowToClipboard(const QRectF& rect = QRectF()) const;

@@ -3,8 +3,8 @@
 #include "framework/base/debug.h"
 #include "service_addresses.h"
 
+#include <QHostAddress>
 #include <QRegularExpression>
-#include <QUrl>
 
 void PortalObject::setPortal(QObject* portal) {
     m_portal = portal;
@@ -33,6 +33,10 @@ QString PortalObject::url() const {
     return (url.isValid() ? url : m_portal->property("portalUrl")).toString();
 }
 
+QString PortalObject::restUrl() const {
+    return (token().isEmpty() ? url() : secured(QUrl(url())).toString()) + "/sharing/rest";
+}
+
 QString PortalObject::token() const {
     // Another object's token is not meant for the default portal.
     return isValid() ? m_portal->property("token").toString() : QString();
@@ -47,6 +51,17 @@ QVariantMap PortalObject::defaultParams(const QString& format) const {
     if (!format.isEmpty())
         parameters["f"] = format;
     return parameters;
+}
+
+QUrl PortalObject::secured(const QUrl& url) {
+    const QString host = url.host();
+    if (url.scheme() != "http" || host == "localhost" || QHostAddress(host).isLoopback())
+        return url;
+    QUrl result = url;
+    result.setScheme("https");
+    if (url.port() == 80)
+        result.setPort(-1);
+    return result;
 }
 
 bool PortalObject::isValidItemId(const QString& itemId) {

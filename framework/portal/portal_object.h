@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QUrl>
 #include <QVariantMap>
 
 // Reads a portal that QML hands over: the runtime module's Portal, or the framework's own Portal
@@ -14,11 +15,16 @@ public:
 
     // Without a valid portal, the one that the build names, if any.
     QString url() const;
-    QString restUrl() const { return url() + "/sharing/rest"; }
+    // By https if there is a token, which goes there.
+    QString restUrl() const;
     QString token() const;
     bool isSignedIn() const;
     // "token", and "f" unless the format is empty.
     QVariantMap defaultParams(const QString& format) const;
+
+    // Where a secret may go that is meant for this address: by https, unless it stays on this
+    // machine.
+    static QUrl secured(const QUrl& url);
 
     // Whether an item id from outside is fit for a URL and for the name of a folder.
     static bool isValidItemId(const QString& itemId);

@@ -52,7 +52,7 @@ public:
     Q_INVOKABLE void dump() const;
     // What JSON.stringify writes: the object's `json`, or just its type if it has none. A value
     // whose `json` can only be written, such as an error, gives its texts and numbers.
-    Q_INVOKABLE QVariantMap toJSON() const;
+    Q_INVOKABLE virtual QVariantMap toJSON() const;
 
     void classBegin() override { m_declared.begin(); }
     void componentComplete() override;

@@ -1,5 +1,7 @@
 #include "runtime_qml/credentials/qml_user_credentials.h"
 
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+
 QmlUserCredentials::QmlUserCredentials(QObject* parent)
     : QmlObject(parent), m_credentials(new VorlRuntimeQt::UserCredentials(this)) {}
 
@@ -23,13 +25,23 @@ bool QmlUserCredentials::equals(QmlUserCredentials* credentials) const {
 }
 
 void QmlUserCredentials::setUserName(const QString& userName) {
-    m_credentials->set_user_account(userName, password());
+    setUserAccount(userName, password());
     emit userNameChanged();
 }
 
 void QmlUserCredentials::setPassword(const QString& password) {
-    m_credentials->set_user_account(userName(), password);
+    setUserAccount(userName(), password);
     emit passwordChanged();
+}
+
+void QmlUserCredentials::setUserAccount(const QString& userName, const QString& password) {
+    const QString former = token();
+    VorlRuntimeQt::Identity_manager_impl::instance_impl()->set_user_account(m_credentials, userName,
+                                                                            password);
+    if (token() == former)
+        return;
+    emit tokenChanged();
+    emit tokenExpiryChanged();
 }
 
 QmlEnums::AuthenticationType QmlUserCredentials::type() const {

@@ -11,9 +11,10 @@
 // state, and so stays usable when the object has been deleted.
 class QmlUserCredentials : public QmlObject {
     Q_OBJECT
-    // With `password`, the account. It cannot be changed while there is a `token`.
+    // With `password`, the account. Another one ends the sign-in of the one before. While there is
+    // a `token` that the app has written, neither can be changed, and the log says so.
     Q_PROPERTY(QString userName READ userName WRITE setUserName NOTIFY userNameChanged)
-    // The password cannot be changed while there is a `token`.
+    // Another password ends the sign-in, too. Emptied after that, it stays.
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
     // How the server has asked for these credentials: by a token, or with each request by HTTP.
     // `Enums.AuthenticationTypeNoType` until it has.
@@ -88,6 +89,7 @@ signals:
     void oAuthClientInfoChanged();
 
 private:
+    void setUserAccount(const QString& userName, const QString& password);
     void setUserToken(const QString& token, const QString& referer, const QDateTime& expiry);
 
     VorlRuntimeQt::Shared_credentials m_credentials;

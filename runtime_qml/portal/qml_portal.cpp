@@ -51,6 +51,12 @@ void QmlPortal::setCredentials(QmlUserCredentials* credentials) {
     emit credentialsChanged();
 }
 
+QVariantMap QmlPortal::toJSON() const {
+    QVariantMap json = QmlObject::toJSON();
+    json.remove("token");
+    return json;
+}
+
 void QmlPortal::setJson(const QVariantMap& json) {
     m_portal->fromVariant(json);
     emitPropertiesChanged();

@@ -33,7 +33,8 @@ class QmlPortal : public QmlObject {
     Q_PROPERTY(QmlPortalInfo* portalInfo READ portalInfo NOTIFY infoChanged)
     // The user who has signed in. Empty without an account.
     Q_PROPERTY(QmlPortalUserInfo* user READ user NOTIFY userChanged)
-    // `json` holds the token, and so is not for logs.
+    // `json` holds the token, and so is not for logs. Files, settings and requests that are given
+    // the portal itself get the rest.
     Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
     // For the module itself, not for apps.
     Q_PROPERTY(QObject* _internalObject READ rtObject CONSTANT)
@@ -70,6 +71,7 @@ public:
 
     QString toJsonString() const override { return m_portal->toJson(); }
     void setJson(const QVariantMap& json) override;
+    QVariantMap toJSON() const override;
 
 signals:
     void currentVersionChanged();

@@ -16,7 +16,8 @@ class QmlPortal;
 // - `storageQuota` and `storageUsage`: how many bytes may be stored, and are. They are texts, "-1"
 //   if the portal doesn't say.
 // - `thumbnail` and `thumbnailUrl`: a picture's name, and its address for an Image. The address
-//   holds the portal's token, and so is not for logs. Without a sign-in only items have one.
+//   holds the portal's token, and so is not for logs. Files, settings and requests that are given
+//   the record itself get the address without it. Without a sign-in only items have one.
 // - `setPortal`: makes the addresses of the pictures anew, as is needed after another sign-in.
 class QmlPortalRestValue : public QmlObject {
     Q_OBJECT
@@ -52,6 +53,10 @@ public:
     QString toJsonString() const override { return m_value->toJson(); }
     QVariantMap json() const override { return m_value->toVariantMap(); }
     void setJson(const QVariantMap& json) override;
+    QVariantMap toJSON() const override { return withoutToken(QmlObject::toJSON()); }
+
+    // What may be stored or sent of a portal's answer: the addresses of pictures lose their token.
+    static QVariantMap withoutToken(QVariantMap json);
 
 signals:
     void isEmptyChanged();

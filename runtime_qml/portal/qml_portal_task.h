@@ -66,6 +66,9 @@ public:
 
     QString toJsonString() const override { return m_task->toJson(); }
     void setJson(const QVariantMap& json) override;
+    QVariantMap toJSON() const override {
+        return QmlPortalRestValue::withoutToken(QmlObject::toJSON());
+    }
 
 signals:
     void responseFilenameChanged();

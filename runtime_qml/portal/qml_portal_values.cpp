@@ -16,6 +16,24 @@ QmlPortalRestValue* QmlPortalRestValue::item(const QString& key) const {
     return newScriptObject<QmlPortalRestValue>(std::shared_ptr<Value>(view, &view->member));
 }
 
+QVariantMap QmlPortalRestValue::withoutToken(QVariantMap json) {
+    for (auto member = json.begin(); member != json.end(); ++member) {
+        if (member.key().endsWith("humbnailUrl")) {
+            *member = member->toString().section('?', 0, 0);
+        } else if (member->userType() == QMetaType::QVariantMap) {
+            *member = withoutToken(member->toMap());
+        } else if (member->userType() == QMetaType::QVariantList) {
+            QVariantList list = member->toList();
+            for (QVariant& element : list) {
+                if (element.userType() == QMetaType::QVariantMap)
+                    element = withoutToken(element.toMap());
+            }
+            *member = list;
+        }
+    }
+    return json;
+}
+
 void QmlPortalRestValue::fromString(const QString& text) {
     m_value->fromString(text);
     emitPropertiesChanged();

@@ -16,14 +16,16 @@ constexpr int max_refused_tokens = 3;
 // Whoever made a map chose the addresses of its pictures, and a server may take an edit or a
 // deletion from such an address too. So only what can be nothing but a picture is fetched as the
 // user, and only from a service or a portal's items: the sign-in at a portal would count for all
-// else at its host.
+// else at its host. Servers differ in where they see the end of a path, and in what they decode.
 bool is_plain_picture(const QUrl& url) {
-    static const QRegularExpression place(R"(/(services|sharing)/(?!(.*[/\\])?\.\.?[/\\;]))",
+    static const QRegularExpression trick(R"([;?#%\\[:cntrl:]]|/\.\.?/)");
+    static const QRegularExpression place("/(services|sharing)/",
                                           QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression picture(R"(/images/[^/]+$|\.(png|jpe?g|gif|bmp|svg)$)",
                                             QRegularExpression::CaseInsensitiveOption);
-    return !url.hasQuery() && picture.match(url.path()).hasMatch() &&
-           place.match(url.path()).hasMatch();
+    const QString path = url.path(QUrl::FullyDecoded);
+    return !url.hasQuery() && !trick.match(path).hasMatch() && place.match(path).hasMatch() &&
+           picture.match(path).hasMatch();
 }
 
 void take_over_sign_in(Credential_values& values, const Credential_values& cached) {

@@ -107,6 +107,7 @@ private:
     bool take_given_token_();
     Job<> info_page();
     Job<> read_info_page_();
+    void check_portals_token_service_();
     Job<> get_token_();
     Job<bool> sign_in_at_token_service_();
     void fail_for_want_of_info_page_();

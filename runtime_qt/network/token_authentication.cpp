@@ -5,6 +5,7 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "service_addresses.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/secret_utility.h"
 
 #include <QRegularExpression>
 
@@ -36,6 +37,13 @@ QString token_in(const QByteArray& reply) {
     static const QRegularExpression word(R"(^[!#-;=?-Z\\^-z|~]+$)"); // no markup and no JSON
     const QString text = QString::fromUtf8(reply).trimmed().remove("\r\n");
     return word.match(text).hasMatch() ? text : QString();
+}
+
+bool is_standard_token_service(const QUrl& url) {
+    static const QRegularExpression path(
+        R"(^(/(?!sharing/)[\w-][\w.-]*)*/sharing/(rest/)?generateToken$)",
+        QRegularExpression::CaseInsensitiveOption);
+    return !url.hasQuery() && path.match(url.path(QUrl::FullyEncoded)).hasMatch();
 }
 
 bool is_borrowed(const Credential_values& values) {
@@ -232,6 +240,10 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
         fail_();
     }
     co_await token_server();
+    // The next user may have given his account meanwhile, and is not to get the token of this one.
+    if (const Credential_values now = own_();
+        now.username != shown.username || now.password != shown.password)
+        throw Begin_anew();
     if (is_open && shown.has_account() && is_https(token_service_))
         identities_().note_hidden_password(message_.url, username, token_service_);
     co_return true;
@@ -249,6 +261,8 @@ void Connect_message_sm::fail_for_want_of_info_page_() {
 Http_request Connect_message_sm::token_request_() {
     if (!FileUtility::isUrl(token_service_))
         fail_({499, "Token required", "The server names no token service."});
+    if (is_at_portal_(token_service_))
+        check_portals_token_service_();
     if (portal_token_ && portal_token_->https_only)
         token_service_ = with_https(token_service_);
 
@@ -285,6 +299,29 @@ Http_request Connect_message_sm::token_request_() {
     request.redirects = Http_request::Redirects::home_only;
     request.is_light = true;
     return request;
+}
+
+// Whoever made a map chose its servers, and any of them can name an address at the user's portal.
+// Sent there with the user's token, a request would do what the address says, such as delete an
+// item. So only what is a token service for certain gets that, or what the portal itself has named.
+void Connect_message_sm::check_portals_token_service_() {
+    if (is_standard_token_service(token_service_))
+        return;
+    bool is_secure = false;
+    for (const Identity_manager_impl::Entry& portal :
+         {identities_().entry(owning_system_), identities_().renewable_entry(owning_system_)}) {
+        const Credential_values known = portal.values();
+        is_secure |= portal.secure || known.ssl_required;
+        if (!known.token_service_url.isEmpty() && !known.owning_system_URL.isEmpty() &&
+            with_https(QUrl(known.token_service_url)) == with_https(token_service_)) {
+            owning_system_ = known.owning_system_URL;
+            return;
+        }
+    }
+    // The portal's own host may name what it likes, unless anybody on the way could speak for it.
+    if (!SecretUtility::mayReceiveSecretOf(with_https(message_.url), with_https(token_service_)) ||
+        (is_secure && !is_https(message_.url)))
+        fail_({499, "Token required", "The server names no token service of its portal."});
 }
 
 // Reads the reply to that.

@@ -199,6 +199,15 @@ DialogTest {
         verify(String(portal.restUrl).startsWith("https:"))
     }
 
+    // 0.0.0.0 reaches this machine without being a loopback address.
+    function test_aPortalWithoutHttpsIsAskedNothing() {
+        portal.portalUrl = "http://0.0.0.0:" + server.port()
+        portal.signIn("ann", "@abc")
+        tryCompare(errors, "count", 1)
+        compare([portal.signedIn, server.requestCount("*")], [false, 0])
+        compare(String(Velmora._secured("http://town.example:80/a%2Fb")), "https://town.example/a%2Fb")
+    }
+
     function test_theDialogOpensAtTheUserName() {
         openDialog()
         tryVerify(() => field("Username").focus && field("Username").activeFocus)

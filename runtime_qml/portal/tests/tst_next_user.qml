@@ -283,6 +283,7 @@ TestCase {
         const another = portal => createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; UserCredentials {}", portal)
         return [{ tag: "signs out", leave: portal => portal.signOut() },
                 { tag: "gives way to another account", leave: portal => portal.credentials = another(portal) },
+                { tag: "gives way to another name", leave: portal => portal.credentials.userName = "bob" },
                 { tag: "signs out of a portal that shares the sign-in", shares: true, leave: portal => portal.signOut() }]
     }
     function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft(row) {

@@ -89,6 +89,18 @@ TestCase {
         compare([portal.signedIn, portal.token, portal.user.isEmpty], [false, "", true])
     }
 
+    function test_whatIsStoredHoldsNoToken() {
+        const item = run("PortalDownloadItemInfo", task => {
+            server.answer("/sharing/rest/content/items/m1", { json: { id: "m1", thumbnail: "a.png" } })
+            task.downloadItemInfo("m1")
+        })
+        const search = make("PortalRestValue", { json: { results: [item.itemInfo.json] } })
+        for (const each of [portal, portal.user, item.itemInfo, item, search])
+            compare(JSON.stringify(each).replace(/.*t-ann.*/, "holds the token"), JSON.stringify(each))
+        compare(JSON.parse(JSON.stringify(item.itemInfo)).thumbnailUrl, server.url("/sharing/rest/content/items/m1/info/a.png"))
+        verify([portal.json, item.itemInfo.json].every(json => JSON.stringify(json).includes("t-ann")))
+    }
+
     function test_theEndOfAnIssuedTokenCounts() {
         const at = minutes => new Date(Date.now() + minutes * 60000)
         const [first, second] = [at(10), at(20)]

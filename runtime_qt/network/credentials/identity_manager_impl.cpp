@@ -290,6 +290,22 @@ void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
         emit sign_in_ended(holder);
 }
 
+void Identity_manager_impl::set_user_account(const Shared_credentials& credentials,
+                                             const QString& username, const QString& password) {
+    if (credentials.values().is_signed_in_as_another(username, password)) {
+        emit account_replaced(credentials);
+        std::unique_lock lock(mutex_);
+        const bool has_signed_in = tie_(credentials).is_source;
+        if (!has_signed_in) // the sign-in that they have borrowed goes on without them
+            ties_.erase(credentials.get());
+        lock.unlock();
+        if (has_signed_in)
+            end_origin(credentials);
+        credentials->update([](Credential_values& values) { values.forget_sign_in(); });
+    }
+    credentials->set_user_account(username, password);
+}
+
 void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
     const std::lock_guard lock(mutex_);
     note_answer_(credentials);

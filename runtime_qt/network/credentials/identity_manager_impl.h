@@ -77,6 +77,10 @@ public:
     // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
     // and all leave the cache. The credentials that have signed in by themselves keep their token.
     void end_origin(const Shared_credentials& credentials);
+    // The application gives these an account. If their token came with the sign-in of another one,
+    // that ends first, or the next user would go on as the last.
+    void set_user_account(const Shared_credentials& credentials, const QString& username,
+                          const QString& password);
     // These hold what somebody has answered to a question: an account, or an OAuth sign-in.
     void note_answer(const Shared_credentials& credentials);
     // The server takes no such account. If it is an answer, and nobody has replaced it meanwhile,
@@ -164,6 +168,8 @@ signals:
     // The sign-in of these credentials, or the one that they have borrowed, is over. Whatever was
     // got with them is not for the next user.
     void sign_in_ended(const VorlRuntimeQt::Shared_credentials& credentials);
+    // These are about to get another account than the one they are signed in with.
+    void account_replaced(const VorlRuntimeQt::Shared_credentials& credentials);
     // A user has left, after all that.
     void signed_out();
     void oauth_code_complete(const QString& authorization_url, const QString& authorization_code);

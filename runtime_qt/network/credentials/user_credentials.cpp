@@ -37,7 +37,7 @@ QString UserCredentials::password() const {
 }
 
 void UserCredentials::setUserAccount(const QString& userName, const QString& password) {
-    impl_->set_user_account(userName, password);
+    Identity_manager_impl::instance_impl()->set_user_account(this, userName, password);
 }
 
 AuthenticationType UserCredentials::authenticationType() const {

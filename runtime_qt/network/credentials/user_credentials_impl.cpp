@@ -24,6 +24,12 @@ bool Credential_values::has_valid_token() const {
     return is_usable_token(token, token_expiry);
 }
 
+bool Credential_values::is_signed_in_as_another(const QString& user,
+                                                const QString& its_password) const {
+    return !token.isEmpty() && !site.isEmpty() && !is_oauth() &&
+           (user != username || (!its_password.isEmpty() && its_password != password));
+}
+
 QString Credential_values::valid_portal_token() const {
     if (portal_token.isEmpty())
         return has_valid_token() ? token : QString();
@@ -136,6 +142,8 @@ void User_credentials_impl::set_user_account(const QString& username, const QStr
     });
     if (stored)
         emit credentials_changed();
+    else if (username != this->username() || password != this->password())
+        qWarning("The credentials hold a token, and so keep their account. Empty the token first.");
 }
 
 void User_credentials_impl::set_token_service_url(const QString& url) {

@@ -54,6 +54,9 @@ struct Credential_values : Server_sign_in {
     bool is_oauth() const { return !oauth_client_info.isEmpty(); }
     bool has_account() const { return !username.isEmpty() && !password.isEmpty(); }
     bool has_valid_token() const;
+    // Whether the token came with a sign-in that this account has no part in. One that the
+    // application has given stands for itself, and an emptied password names nobody else.
+    bool is_signed_in_as_another(const QString& user, const QString& its_password) const;
     // The token to show the owning portal; empty when there is none or it has expired.
     QString valid_portal_token() const;
 
@@ -133,6 +136,7 @@ public:
     void set_username(const QString& username);
 
     // As the public class describes them.
+    // Identity_manager_impl::set_user_account also ends the sign-in of another account.
     void set_user_account(const QString& username, const QString& password);
     void set_token_service_url(const QString& url);
     // A token that came from a server is shown only there.

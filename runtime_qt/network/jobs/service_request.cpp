@@ -220,12 +220,16 @@ Service_request Service_request::below(const QString& path) const {
 
 Service_request Service_request::at(const QString& url) const {
     const bool at_home = SecretUtility::mayReceiveSecretOf(QUrl(url), message_.url);
-    return plain_(QUrl(url), at_home ? message_.credentials : Shared_credentials());
+    Service_request result =
+        plain_(QUrl(url), at_home ? message_.credentials : Shared_credentials());
+    result.message_.may_sign_in &= site_of(result.url()) == site_of(message_.url);
+    return result;
 }
 
 Service_request Service_request::plain_(const QUrl& url,
                                         const Shared_credentials& credentials) const {
     Service_request result({0, url, credentials});
+    result.message_.may_sign_in = message_.may_sign_in;
     result.message_.ends_with_sign_in = message_.ends_with_sign_in;
     result.message_.waits_if_put_off = message_.waits_if_put_off;
     return result;

@@ -28,6 +28,8 @@ public:
     // A plain request with the same credentials, to `path` behind this one's: "/query".
     Service_request below(const QString& path) const;
     // The same to a URL that a reply has named. The credentials stay with this one's origin.
+    // What is at another host comes without a sign-in, or a service could have the user do there
+    // what an address says.
     Service_request at(const QString& url) const;
 
     // Appends an item, in plain text. A map or a list goes as its JSON.

@@ -728,6 +728,59 @@ private slots:
         QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 3);
     }
 
+    void aServerNamesOnlyTokenServicesOfThePortal() {
+        SecuredServer portal, stranger;
+        const QString address = portal.http.url().toString();
+        UserCredentials signedIn;
+        signedIn.setUserToken("hush-portal", "app");
+        signedIn.setTokenServiceUrl(address + "/own/generateToken");
+        signedIn.getImpl()->set_owning_system_URL(address);
+        IdentityManager::setCredential(&signedIn, address);
+        const std::pair<const char*, int> cases[] = {
+            {"/sharing/rest/content/users/ann/items/7/delete?x=generateToken", 0},
+            {"/sharing/rest/generateToken?serverUrl=https://other.test&x=generateToken", 0},
+            {"/site/sharing/../../portal/sharing/rest/generateToken", 0},
+            {"/sharing/rest/content/items/7/resources/sharing/generateToken", 0},
+            {"/portal/sharing;x/generateToken", 0},
+            {"/tokens/generateToken", 0},
+            {"/own/generateToken", 1},
+            {"/portal/sharing/rest/generateToken", 1}};
+        for (const auto& [named, posts] : cases) {
+            stranger.announce(QUrl(address + named), QUrl(address));
+            const int before = portal.http.requestCount("POST *");
+            QVERIFY(!isRoads(ask(stranger.service())));
+            QVERIFY2(portal.http.requestCount("POST *") == before + posts, named);
+        }
+    }
+
+    void anotherAccountEndsTheSignIn() {
+        SecuredServer server;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        ann->setUserAccount("ann", ""); // as a cleared field does
+        QCOMPARE(ann->token(), server.token());
+        ann->setUserAccount("bob", "hush-bob");
+        QCOMPARE(ann->userName() + ann->token(), "bob");
+        QCOMPARE(errorOf(ask(server.service(), ann.get())).code(), 400);
+
+        // Also while that is under way.
+        ann->setUserAccount("ann", rightPassword);
+        server.http.answerWith("POST /site/tokens/generateToken", [&](const HttpRequest& request) {
+            const bool is_first = request.form["username"] == "ann";
+            if (is_first)
+                ann->setUserAccount("bob", "hush-bob");
+            return jsonReply(is_first ? "{\"token\":\"hush-ann\"}" : "{\"token\":\"hush-bob\"}");
+        });
+        ask(server.service(), ann.get());
+        QCOMPARE(server.http.requestCount("*?token=hush-ann"), 0);
+        QVERIFY(server.http.requestCount("*?token=hush-bob") > 0);
+
+        ann->setUserToken("hush-given", "app"); // which stands for itself
+        QTest::ignoreMessage(QtWarningMsg, "The credentials hold a token, and so keep their "
+                                           "account. Empty the token first.");
+        ann->setUserAccount("carl", "x");
+        QCOMPARE(ann->userName() + ann->token(), "bobhush-given");
+    }
+
     void aPictureNeitherSignsInNorAsks() {
         SecuredServer server;
         int questions = 0;
@@ -756,14 +809,18 @@ private slots:
         ann->setUserToken(server.token(), "r");
         IdentityManager::setCredential(ann.get(), server.http.url("/").toString());
         const auto showsToken = [&](const QString& path) {
-            Connect_message picture(7, server.http.url(path), nullptr);
+            Connect_message picture(7, QUrl(server.http.url().toString() + path), nullptr);
             picture.may_sign_in = false;
             Network_manager().get_reply(picture);
-            return server.http.requestCount(path + "?token=*") > 0;
+            return !server.http.requests().back().parameter("token").isEmpty();
         };
         QVERIFY(showsToken("/sharing/rest/content/items/a/t.png"));
         QVERIFY(!showsToken("/theirs/t.png"));
-        QVERIFY(!showsToken("/sharing/../theirs/t.png"));
+        for (const char* const trick :
+             {"/sharing/../theirs/t.png", "/sharing/rest/items/7/delete;x.png",
+              "/sharing/rest/items/7/delete%3Bx.png", "/sharing/rest/items/7/delete;/images/x",
+              "/sharing/rest/items/7/delete%00.png", "/sharing/rest/items/7/delete%253Bx.png"})
+            QVERIFY2(!showsToken(trick), trick);
     }
 
     void secretsNeverStepDownToHttp() {

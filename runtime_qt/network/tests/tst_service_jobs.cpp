@@ -64,6 +64,20 @@ class ServiceJobsTest : public QObject {
 private slots:
     void cleanup() { Http_client::set_timeout(2min); }
 
+    void anotherHostThatAReplyNamesGetsNoSignIn() {
+        ScriptedServer service;
+        SecuredServer named;
+        const QString address = named.service().toString();
+        UserCredentials ann;
+        ann.setUserToken(named.token(), "app");
+        IdentityManager::setCredential(&ann, address);
+        run(request_json(to(service).at(address)));
+        QCOMPARE(error.code(), 499);
+        QVERIFY(!sawSecret(named.http));
+        run(request_json({address, nullptr}));
+        QVERIFY(error.isEmpty());
+    }
+
     void aChangeIsSentOnceWhateverBecomesOfTheAnswer() {
         const std::function<void(Service_request&)> kinds[] = {
             [](auto& request) { request.add("adds", "1").post(); },

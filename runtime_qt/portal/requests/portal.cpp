@@ -76,6 +76,11 @@ Portal::Portal(QObject* parent)
                 if (whose == sharedCredentials())
                     sign_in_unasked();
             });
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::account_replaced, this,
+            [this](const Shared_credentials& whose) {
+                if (signedIn() && whose == sharedCredentials())
+                    end_sign_in_(true);
+            });
     connect(&retry_, &NetworkRetry::due, this, sign_in_unasked);
 }
 

@@ -11,7 +11,8 @@ Item {
 
     // What people call the portal, for an app to show.
     property string name: "Kartix Online"
-    // The portal's address; at first that of the build, if any. Changing it signs out.
+    // The portal's address; at first that of the build, if any. Changing it signs out. Unless it is
+    // on this machine, a portal is asked by https, whatever the address says.
     property url portalUrl: Defaults.portalUrl
     // The same as `portalUrl`.
     readonly property url url: portalUrl
@@ -158,7 +159,8 @@ Item {
             const address = Velmora.urlInfo("")
             address.fromString(url) // a text assigned to a URL would have its "%2F" decoded
             const request = requestComponent.createObject(_portal, { objectName: name, responseType: responseType || "json" })
-            request.open(parameters ? "POST" : "GET", address.url)
+            // Each carries a secret, or asks where one goes.
+            request.open(parameters ? "POST" : "GET", Velmora._secured(address.url))
             if (["infoRequest", "generateToken"].includes(name)) // one tells where the password goes, one sends it
                 request._stayAtHome()
             requests.push(request)
