@@ -12,9 +12,9 @@ Card {
     property SpatialReference spatialReference
     property TownMap map
     property var lengthText // writes metres
-    // Where one was when the candidates were found, or else the middle of the map.
-    property Point centre
-    property bool isCentreOfMap: false
+    // Where distances begin: where one was when the candidates were found, or else the middle of the map.
+    property Point start
+    property bool startsInMiddle: false
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
@@ -57,8 +57,8 @@ Card {
         const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase())) : []
         const found = results.length > 0 ? results : rest
         const { place, time } = map.currentPlace()
-        centre = place
-        isCentreOfMap = !time
+        start = place
+        startsInMiddle = !time
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         const typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
@@ -92,7 +92,7 @@ Card {
             [score, localities.includes(Type) ? Type : "", (Name || "").toLowerCase()].join("\n"))
         const keys = results.map(keyOf)
         const all = results.map((result, index) => ({
-            result, rank: result.attributes.Name ? keys.indexOf(keys[index]) : index, distance: result.location.distance(centre)
+            result, rank: result.attributes.Name ? keys.indexOf(keys[index]) : index, distance: result.location.distance(start)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance).map(({ result }) => result)
         return sorted.filter((one, index) => index < 8 || sorted.slice(0, 8).some(best => best.address === one.address))
@@ -106,8 +106,8 @@ Card {
     // What tells a place from others of the same name.
     function distanceOf(candidate) {
         const isAlone = candidate.table || candidates.filter(other => other.address === candidate.address).length < 2
-        const length = isAlone ? "" : lengthText(candidate.location.geodesicDistance(centre).distance)
-        return length && isCentreOfMap ? qsTr("%1 from the middle of the map").arg(length) : length
+        const length = isAlone ? "" : lengthText(candidate.location.geodesicDistance(start).distance)
+        return length && startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length
     }
 
     // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a" and "5-a", but nothing in
