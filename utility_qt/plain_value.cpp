@@ -178,7 +178,7 @@ private:
 
     QVariant ofScript_(const QJSValue& value) {
         if (value.isCallable())
-            return {}; // JSON.stringify leaves functions out
+            throw Refusal{{}, "is a function"}; // mostly one whose call was forgotten
         const QVariant variant = value.toVariant();
         return variant.userType() == qMetaTypeId<QJSValue>() ? QVariant() : plain(variant);
     }
@@ -211,6 +211,8 @@ private:
             const QMetaProperty property = type.property(i);
             const QString name = QString::fromUtf8(property.name());
             const QVariant value = property.read(object);
+            if (value.value<QJSValue>().isCallable())
+                continue; // what the object does is no part of its data
             if (name != "objectName" || !value.toString().isEmpty())
                 map.insert(name, step_(name, value));
         }

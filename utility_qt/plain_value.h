@@ -15,7 +15,8 @@
 //
 // Objects of QML types, rows of a ListModel, points, sizes and the like become the maps that
 // JSON.stringify makes of them. Colours and URLs become texts, and so do the bytes of an
-// ArrayBuffer, if they are one in UTF-8. What is undefined stays invalid.
+// ArrayBuffer, if they are one in UTF-8. What is undefined stays invalid, and so does a
+// function in a plain object. Those of a QML type's object are left out.
 class PlainValue {
 public:
     enum class Stays : quint8 {

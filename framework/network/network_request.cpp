@@ -178,7 +178,9 @@ void NetworkRequest::send(const QVariant& body) {
         // The word is only what the log says: nothing else can be a body.
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "TODO";
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "body:" << plain.typeName();
-        setErrorText("The body must be a text or an object.");
+        const QString reason = "The body must be a text or an object.";
+        qCWarning(FRAMEWORK_NETWORK).noquote() << reason;
+        setErrorText(reason);
     }
 }
 

@@ -178,8 +178,8 @@ public:
     // that is written before the map is ready waits for that. Null is ignored.
     QmlEnvelope* extent() const;
     void setExtent(QmlEnvelope* extent);
-    // The area beyond which the map neither pans nor zooms out. Writing it also shows it. One that
-    // is written before the map is ready waits for that. Null is ignored.
+    // The map zooms out as far as this area, and pans until its centre is on the edge. Writing it
+    // also shows it. One that is written before the map is ready waits for that. Null is ignored.
     QmlEnvelope* fullExtent() const;
     void setFullExtent(QmlEnvelope* extent);
     // What the map shows, as a polygon of the item's four corners. They differ from the `extent`

@@ -61,15 +61,18 @@ TestCase {
 
     ListModel { id: sprayings; ListElement { product: "copper"; dose: 2.5; plots: [ListElement { name: "A" }] } }
     QtObject { id: circle; property var self: circle }
+    QtObject { id: tree; property int height: 12; property var grow: () => ++height }
 
     function test_jsonFilesHaveWhatObjectsHold() {
         const row = { product: "copper", dose: 2.5, plots: [{ name: "A" }] }
-        verify(folder.writeJsonFile("c.json", { rows: [sprayings.get(0)], all: sprayings, size: Qt.size(1, 2), none: null,
+        verify(folder.writeJsonFile("c.json", { rows: [sprayings.get(0)], all: sprayings, size: Qt.size(1, 2), none: null, tree,
                                                 at: QtPositioning.coordinate(3, 4, 5) }))
-        compare(folder.readJsonFile("c.json"), { rows: [row], all: [row], size: { width: 1, height: 2 }, none: undefined,
+        compare(folder.readJsonFile("c.json"), { rows: [row], all: [row], size: { width: 1, height: 2 }, none: undefined, tree: { height: 12 },
                                                 at: { latitude: 3, longitude: 4, altitude: 5, isValid: true } })
         ignoreWarning(/a\.b\[1\]\.self holds itself/)
         verify(!folder.writeJsonFile("c.json", { a: { b: [1, circle] } }))
+        ignoreWarning(/The value is a function/)
+        verify(!folder.writeJsonFile("c.json", "a".trim))
         compare(folder.readJsonFile("c.json").rows, [row])
     }
 

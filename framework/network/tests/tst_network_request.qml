@@ -122,6 +122,7 @@ TestCase {
         request.url = server.url("/edit")
         ignoreWarning(/TODO/)
         ignoreWarning(/body:/)
+        ignoreWarning(/text or an object/)
         request.send([{ a: 1 }])
         verify(request.errorText.includes("text or an object"))
         compare([request.readyState, server.requestCount()], [NetworkRequest.OPENED, 0])
