@@ -253,7 +253,8 @@ MapTestCase {
         const otherPortal = server.url("").replace("127.0.0.1", "localhost")
         const signIn = createTemporaryObject(credentials, test, { token: "secret", tokenServiceUrl: otherPortal + "/sharing/generateToken" })
         KartixRuntime.identityManager.setCredential(signIn, otherPortal)
-        const names = ["/theirs/FeatureServer/0", "/services/%2e%2e/theirs/FeatureServer/0", "/services/..%2Ftheirs/FeatureServer/0"]
+        const names = ["/theirs/FeatureServer/0", "/services/%2e%2e/theirs/FeatureServer/0", "/services/..%2Ftheirs/FeatureServer/0",
+                       "/theirs;/services/a/FeatureServer/0"]
         for (const url of [...names.map(name => server.url("") + name), otherPortal + names[0]])
             webMap.operationalLayers.push({ id: url, layerType: "KartixFeatureLayer", url, popupInfo })
         offer("sly", webMap)

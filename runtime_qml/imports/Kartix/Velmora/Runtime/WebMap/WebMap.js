@@ -127,10 +127,12 @@ function isServiceAddress(url) {
     return /\/(Map|Feature|Image)Server(\/+\d+)?\/?$/i.test(url.split(/[?#]/)[0])
 }
 
-// Whether a service's address lies below a folder of services, and leads nowhere else with "..".
+// Whether a service's address lies below a folder of services, and leads nowhere else with "..", nor by a character
+// at which some servers see the end of the path.
 function isBelowServices(url) {
     const path = url.split(/[?#]/)[0]
-    return /\/services\//i.test(path) && !/([/\\]|%2f|%5c)(\.|%2e){1,2}([/\\;]|%2f|%5c|$)/i.test(path)
+    return /\/services\//i.test(path) && !/;|%(23|25|3b|3f|[01][\da-f])/i.test(path) &&
+           !/([/\\]|%2f|%5c)(\.|%2e){1,2}([/\\;]|%2f|%5c|$)/i.test(path)
 }
 
 // Whether a layer or a query may go to an address that somebody has put into a map. The sign-in at a portal, at
