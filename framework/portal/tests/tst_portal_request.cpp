@@ -1,7 +1,13 @@
+#include "framework/portal/portal_object.h"
 #include "framework/portal/portal_request.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QtTest>
+
+// A portal is known by its class.
+class Portal_Town : public QObject {
+    Q_OBJECT
+};
 
 class PortalRequestTest : public QObject {
     Q_OBJECT
@@ -26,6 +32,18 @@ private slots:
         request.post(portal.url("/search").toString(), {{"q", "trees"}});
         QTRY_COMPARE(outcomes.size(), 2);
         QCOMPARE(outcomes.last(), "completed");
+    }
+
+    void aTokenLeavesThisMachineByHttpsOnly() {
+        Portal_Town town;
+        PortalObject portal;
+        portal.setPortal(&town);
+        town.setProperty("url", QUrl("http://town.example/maps"));
+        QCOMPARE(portal.restUrl(), "http://town.example/maps/sharing/rest");
+        town.setProperty("token", "secret");
+        QCOMPARE(portal.restUrl(), "https://town.example/maps/sharing/rest");
+        town.setProperty("url", QUrl("http://127.0.0.1:8080"));
+        QCOMPARE(portal.restUrl(), "http://127.0.0.1:8080/sharing/rest");
     }
 };
 
