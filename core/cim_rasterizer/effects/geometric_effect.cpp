@@ -1,7 +1,8 @@
 // The geometric effects, one row for each.
 //
 // A new effect needs a type and names for its settings in model/property_indexes.h, a row here, and
-// an operator that carto_operator.h declares.
+// an operator, which carto_operator.h declares and a file beside it defines. `get_reach` tells how
+// far outside the view a shape may lie and still be drawn in it.
 
 #include "core/cim_rasterizer/effects/geometric_effect.h"
 
