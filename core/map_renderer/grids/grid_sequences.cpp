@@ -3,6 +3,7 @@
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/polyline.h"
 #include "core/labeling/engine/box_grid.h"
+#include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
@@ -61,6 +62,19 @@ Labeling::Rect area_of(const Grid_sequences::Label& label, Texture_font_symbol& 
 }
 
 } // namespace
+
+// Texts that are aligned to the screen are sharper, but turn off their lines in between.
+Grid_sequences::Line_directions::Line_directions(double rotation) {
+    const int quarters = int(std::lround(rotation / 90));
+    is_swapped_ = quarters % 2 != 0;
+    screen_aligned_ = is_quarter_turn(rotation);
+    level_angle_ = screen_aligned_ ? 0 : 90 * quarters;
+}
+
+double Grid_sequences::Line_directions::state_of(double rotation) {
+    return is_quarter_turn(rotation) ? 90 * std::round(rotation / 90)
+                                     : 10 * std::floor(rotation / 10) + 5;
+}
 
 void Grid_sequences::add_to_buffer(std::span<const Point_2D> points, const Grid_style& style) {
     for (auto first = points.begin(); first != points.end();) {

@@ -33,6 +33,28 @@ public:
         bool screen_aligned = true; // or else it turns with the map
     };
 
+    // How texts lie along the rows and columns of a grid, whichever way the map is turned: those of
+    // the lines that are nearer to level on the screen read from left to right, the others
+    // downwards.
+    class Line_directions {
+    public:
+        explicit Line_directions(double rotation);
+
+        bool is_level(bool is_row) const { return is_row != is_swapped_; }
+        Placement along(bool is_row, Horizontal horizontal, Vertical vertical) const {
+            return {horizontal, vertical, is_level(is_row) ? level_angle_ : level_angle_ + 90,
+                    screen_aligned_};
+        }
+
+        // A view whose value differs needs other placements.
+        static double state_of(double rotation);
+
+    private:
+        bool is_swapped_;
+        bool screen_aligned_;
+        int level_angle_;
+    };
+
     struct Line {
         std::vector<Point_2D> points;
         Cim_rasterizer::Color_RGBA color;

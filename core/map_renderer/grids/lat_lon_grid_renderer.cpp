@@ -94,7 +94,8 @@ void Lat_lon_grid_renderer::follow_view_(const Display_properties& display) {
     else if (Grid_axes_label_style::has_screen_axes(label_style_))
         invalidate_(false, has_moved_since_labelling_(display));
     else
-        invalidate_(false, display.scale() != label_step_scale_);
+        invalidate_(false, display.scale() != label_step_scale_ ||
+                               Line_directions::state_of(display.rotation()) != lettering_turn_);
 }
 
 Lat_lon_grid_renderer::Line_numbers Lat_lon_grid_renderer::numbers_between_(double low,
@@ -105,6 +106,7 @@ Lat_lon_grid_renderer::Line_numbers Lat_lon_grid_renderer::numbers_between_(doub
 // The steps stay while the scale does, so that no label comes or goes in a pan.
 void Lat_lon_grid_renderer::calc_intersecting_geographic_(std::span<const Envelope_2D> extents,
                                                           const Request& request) {
+    lettering_turn_ = Line_directions::state_of(request.display.rotation());
     if (std::exchange(label_step_scale_, request.display.scale()) != request.display.scale()) {
         int columns = 0;
         int rows = 0;
@@ -166,7 +168,7 @@ void Lat_lon_grid_renderer::calc_intersecting_geographic_(const Envelope_2D& ext
     add_line_({east, south}, {west, south}, {}, {}, 0, request);
 
     if (request.labels && (label_style_ & Grid_axes_label_style::intersections))
-        add_intersection_labels_(meridians, parallels, request.collector);
+        add_intersection_labels_(meridians, parallels, request);
 }
 
 void Lat_lon_grid_renderer::add_line_(Point_2D from, Point_2D to,
@@ -183,10 +185,17 @@ void Lat_lon_grid_renderer::add_line_(Point_2D from, Point_2D to,
 }
 
 void Lat_lon_grid_renderer::add_intersection_labels_(Line_numbers meridians, Line_numbers parallels,
-                                                     Grid_sequences& collector) const {
-    using Placement = Grid_sequences::Placement;
+                                                     const Request& request) const {
     using enum Grid_sequences::Horizontal;
     using enum Grid_sequences::Vertical;
+    const Line_directions directions(request.display.rotation());
+    const auto add = [&](Point_2D point, const std::string& text, bool is_row, bool has_other) {
+        const auto aside = directions.is_level(is_row) ? right : left;
+        request.collector.add_to_buffer(
+            point, text,
+            directions.along(is_row, has_other ? aside : center, has_other ? bottom : middle),
+            style());
+    };
     for (int i = meridians.first; i < meridians.end; ++i)
         for (int j = parallels.first; j < parallels.end; ++j) {
             const bool has_latitude = i % meridian_label_step_ == 0;
@@ -195,13 +204,9 @@ void Lat_lon_grid_renderer::add_intersection_labels_(Line_numbers meridians, Lin
                 continue;
             const Point_2D point = Grid_util::from_wgs84(i * interval_, j * interval_, *cache_);
             if (has_latitude)
-                collector.add_to_buffer(point, lat_label_(j * interval_),
-                                        has_longitude ? Placement{right, bottom} : Placement{},
-                                        style());
+                add(point, lat_label_(j * interval_), true, has_longitude);
             if (has_longitude)
-                collector.add_to_buffer(
-                    point, lon_label_(i * interval_),
-                    has_latitude ? Placement{left, bottom, 90} : Placement{.angle = 90}, style());
+                add(point, lon_label_(i * interval_), false, has_latitude);
         }
 }
 

@@ -21,6 +21,8 @@ public:
     void apply_properties(const Grid_properties& properties) override;
 
 private:
+    using Line_directions = Grid_sequences::Line_directions;
+
     // The lines from `first` up to `end`; each lies at its number times the interval.
     struct Line_numbers {
         int first, end;
@@ -35,7 +37,7 @@ private:
     void add_line_(Point_2D from, Point_2D to, std::span<const Grid_util::Label_axis> axes,
                    const std::string& text, int angle, const Request& request) const;
     void add_intersection_labels_(Line_numbers meridians, Line_numbers parallels,
-                                  Grid_sequences& collector) const;
+                                  const Request& request) const;
 
     std::string lon_label_(double longitude) const;
     std::string lat_label_(double latitude) const;
@@ -51,6 +53,7 @@ private:
     int meridian_label_step_ = 10;
     int parallel_label_step_ = 10;
     double label_step_scale_ = -1;
+    double lettering_turn_ = 0; // a state of Line_directions
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -96,6 +96,12 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
     const auto is_major = [&](int coordinate) {
         return coordinate % (label_step_ * interval_) == 0;
     };
+    const Line_directions directions(request.display.rotation());
+    const auto placement_on = [&](bool is_row, bool is_at_corner) {
+        if (is_at_corner)
+            return directions.along(is_row, left, baseline);
+        return directions.along(is_row, directions.is_level(is_row) ? right : left, middle);
+    };
     Points nodes;
     for (int y = range.south; y <= range.north; y += interval_)
         for (int x = range.west; x <= range.east; x += interval_)
@@ -127,7 +133,7 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
                 probes.push_back(nodes[i] + Point_2D{inwards, inwards});
             }
         label_100km_(designated, patch.to_geographic(probes), Square_label::designation,
-                     {right, baseline}, found);
+                     directions.along(directions.is_level(true), right, baseline), found);
     };
     designate(true);
     for (std::size_t i = 0; i < nodes.size(); ++i) {
@@ -135,11 +141,10 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
         const int y = int(nodes[i].y);
         if (is_major(x))
             found.add_to_buffer(places[i], modulo_100KM_label_(y, northing_suffix_),
-                                is_major(y) ? Placement{left, baseline} : Placement{right, middle},
-                                matching_style_(y));
+                                placement_on(true, is_major(y)), matching_style_(y));
         if (is_major(y))
             found.add_to_buffer(places[i], modulo_100KM_label_(x, easting_suffix_),
-                                {left, is_major(x) ? baseline : middle, 90}, matching_style_(x));
+                                placement_on(false, is_major(x)), matching_style_(x));
     }
     designate(false);
     request.collector.add_where_free(found.labels(), request.display.rotation(),

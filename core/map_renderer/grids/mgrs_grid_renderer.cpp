@@ -56,7 +56,7 @@ void MGRS_grid_renderer::follow_view_(const Display_properties& display) {
         return;
     const double scale = std::exp2(std::ceil(4 * std::log2(display.scale())) / 4);
     invalidate_(false, std::exchange(lettering_scale_, scale) != scale);
-    const double turn = std::round(display.rotation() / 10) * 10;
+    const double turn = Line_directions::state_of(display.rotation());
     invalidate_(false, std::exchange(lettering_turn_, turn) != turn);
     if (labels_squares_())
         return;

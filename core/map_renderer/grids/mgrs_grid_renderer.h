@@ -29,6 +29,7 @@ public:
 private:
     using Points = Grid_patch::Points;
     using Placement = Grid_sequences::Placement;
+    using Line_directions = Grid_sequences::Line_directions;
 
     // The eastings and northings of a patch's outermost lines.
     struct Line_range {
@@ -87,7 +88,7 @@ private:
 
     int label_step_ = 1;
     double lettering_scale_ = 0; // the view's, rounded up so that a zoom seldom changes it
-    double lettering_turn_ = 0;  // the view's, rounded for the same reason
+    double lettering_turn_ = 0;  // a state of Line_directions
     int seen_coarser_style_changes_ = 0;
 };
 
