@@ -233,7 +233,7 @@ Text_layout::Glyph_runs Simple_layout::layout(const Layout_font_ptr& font, float
     const auto add_line = [&](std::string_view line, Glyph_run run, std::vector<Glyph_run>& runs) {
         float pen = 0;
         for (const char character : line) {
-            const auto [glyph, advance] = font->ascii_glyph(character);
+            const auto [glyph, advance] = font->ascii_glyph(character == '\t' ? ' ' : character);
             if (glyph == 0 || (character & 0x80))
                 continue;
             if (metrics >= Layout_metrics::glyphs)
@@ -271,6 +271,7 @@ Text_layout::Glyph_runs Complex_layout::layout(const Layout_font_ptr& font, floa
         std::u16string units;
         units.reserve(line.size());
         Common::String_utils::UTF8_to_UTF16(line, units);
+        std::ranges::replace(units, u'\t', u' '); // fonts have no tab
         float pen = 0;
         for (const Text_piece& piece : itemize(units)) {
             auto shaped =

@@ -74,6 +74,14 @@ TEST(Text_layout, shapes_and_orders_scripts_as_hb_shape_does) {
     }
 }
 
+TEST(Text_layout, sets_a_tab_as_a_space) {
+    for (const auto& [text, readable] : {std::pair("a\tb", "a b"), {"\u00e4\tb", "\u00e4 b"}}) {
+        const auto block = laid_out(text), expected = laid_out(readable);
+        EXPECT_EQ(block.width, expected.width);
+        EXPECT_EQ(block.runs.front().glyphs, expected.runs.front().glyphs);
+    }
+}
+
 TEST(Text_layout, aligns_and_trims_lines_within_a_margin_for_the_halo) {
     const auto font = font_of();
     const auto block = laid_out("\n Main St \n\nSt\n", font, Horizontal::right, 3, 15);
