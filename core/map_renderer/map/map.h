@@ -472,6 +472,7 @@ private:
     unsigned finalize_count_ = 0;
     bool first_draw_ = true;
     HAL::Device_ptr drawing_device_; // null for any
+    double drawn_resolution_ = 0;    // of the last frame
     std::shared_ptr<HAL::Offscreen_buffer> offscreen_buffer_;
     std::shared_ptr<HAL::Screen_image_renderer> overlay_renderer_;
 

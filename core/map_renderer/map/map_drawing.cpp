@@ -52,6 +52,23 @@ std::optional<std::size_t> find_hiding(Drawable_entries entries,
     return std::nullopt;
 }
 
+// The same view, moved by up to half a pixel so that the map's origin lies on the corner of one.
+// Pictures begin whole numbers of pixels from there, and names keep their places among them.
+Display_properties_ptr on_whole_pixels(const Display_properties_ptr& display) {
+    constexpr double bias = 0.01; // else the halves, which are common, would go either way
+    if (std::fmod(display->rotation(), 90) != 0)
+        return display;
+    const Geometry::Point_2D origin = display->map_to_display(Geometry::Point_2D{0, 0});
+    const Geometry::Point_2D shift{std::floor(origin.x + 0.5 + bias) - origin.x,
+                                   std::floor(origin.y + 0.5 + bias) - origin.y};
+    if (shift.norm(0) < 1e-6)
+        return display;
+    const auto moved = display->copy();
+    moved->update_transform(display->map_anchor(), display->display_anchor() + shift,
+                            display->scale(), display->rotation(), false);
+    return moved;
+}
+
 void draw_drawables(const HAL::Device_ptr& device, Drawable_entries entries,
                     const Spatial_reference_ptr& spatial_reference,
                     const Display_properties_ptr& display) {
@@ -104,6 +121,12 @@ bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& pa
         moved->move_viewport(part->x, part->y);
         display = moved;
     }
+
+    // A map that glides or is being zoomed must not tremble.
+    const double resolution = display->units_per_pixel();
+    const bool is_zooming = std::exchange(drawn_resolution_, resolution) != resolution;
+    if (!display->is_animating() && !(display->is_interacting() && is_zooming))
+        display = on_whole_pixels(display);
 
     const Frame_scope frame(device, *display);
     pipeline_->prepare(device);

@@ -219,6 +219,26 @@ TEST(Canvas_layer, draws_thin_lines_alike_on_a_turned_map) {
     EXPECT_NEAR(brightness_at(0), brightness_at(20.5), 12);
 }
 
+// A diagonal looks the same in each column, a pixel higher.
+TEST(Canvas_layer, has_no_seams_where_the_view_lies_between_pixels) {
+    Testing::Offscreen_map map(301, 201);
+    map->add_layer(List_layer::create({{path_through({{-300, -250}, {300, 350}}),
+                                        Simple_line_symbol::create({255, 0, 0, 255}, 2)}}));
+    for (const Geometry::Point_2D centre : {Geometry::Point_2D{0, 0}, {0.5, 0.5}, {0.3, 0.8}})
+        for (const double rotation : {0, 180}) {
+            map.show(3857, centre, 1);
+            map->set_orientation(rotation);
+            map.settle();
+            const auto picture = map.picture();
+            int off = 0;
+            for (int x = 0; x < 300; ++x)
+                for (int y = 1; y < 201; ++y)
+                    off += picture->pixel(x, y) != picture->pixel(x + 1, y - 1);
+            EXPECT_EQ(off, 0) << centre.x << ", turned by " << rotation;
+            EXPECT_NE(picture->pixel(150, rotation == 0 ? 50 : 150), bare);
+        }
+}
+
 TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::promise<void> go_on;
