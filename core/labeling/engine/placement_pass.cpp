@@ -15,11 +15,6 @@ using Deconfliction = Label_class::Label_deconfliction_type;
 
 constexpr double pixels_per_cell = 48;
 
-double half_diagonal_of(const Label_2D& label) {
-    const Envelope_2D& box = label.family->text_box();
-    return Point_2D{box.get_width(), box.get_height()}.length() / 2;
-}
-
 // The same place on the line's two other sides, the centre first.
 std::array<Label_position, 2> other_sides_of(Label_position position) {
     const int above = int(Label_position::line_above_after) +
@@ -40,6 +35,7 @@ public:
           points_(pixels_per_cell * unit_, wrap_width_),
           markers_(pixels_per_cell * unit_, wrap_width_),
           labels_(pixels_per_cell * unit_, wrap_width_),
+          anchors_(pixels_per_cell * unit_, wrap_width_),
           areas_(pixels_per_cell * unit_, wrap_width_) {}
 
     void add_taken_area(const Rect& area) {
@@ -71,7 +67,9 @@ public:
     // A label that gives way later need not be taken out.
     void add_label(Label_2D& label) {
         labels_.insert(label.footprint.envelope, &label);
-        greatest_half_diagonal_ = std::max(greatest_half_diagonal_, half_diagonal_of(label));
+        const Hanging_footprint hanging = hanging_(label);
+        greatest_reach_ = std::max(greatest_reach_, hanging.reach());
+        anchors_.insert(anchor_box_(hanging), {&label, hanging});
         by_text_.emplace(label.family->text(), &label);
     }
 
@@ -142,40 +140,52 @@ public:
         });
     }
 
-    // The scale at which the circle around the label meets that of another as the map zooms out,
-    // but at least the present one; or else the class's own limit.
+    // The scale at which the label meets another of those that have been placed, as the map zooms
+    // out, but at least the present one; or else the class's own limit. The other one stays, unless
+    // it has gone by then.
     double calc_label_visibility_minscale(const Label_2D& label) const {
         const double scale = extent_.get_scale();
-        const double scale_per_unit = scale / unit_;
-        const Point_2D centre = label.footprint.envelope.get_center();
-        const double own = half_diagonal_of(label);
-        double limit = label.family->label_class.get_minscale();
-        const auto is_at_floor = [&](const Label_2D* other) {
-            const double meeting =
-                Point_2D::distance(centre, other->footprint.envelope.get_center()) /
-                (own + half_diagonal_of(*other)) * scale_per_unit;
-            const double its_limit = other->family->label_class.get_minscale();
-            if (other->is_placed() && meeting > 0 && (its_limit == 0 || its_limit >= meeting) &&
-                (limit == 0 || meeting < limit))
+        const double class_limit = label.family->label_class.get_minscale();
+        double limit = class_limit > 0 ? class_limit / scale : Geometry::positive_infinity;
+        const Hanging_footprint own = hanging_(label);
+        const auto is_at_floor = [&](const Anchored_label& other) {
+            const double meeting = own.zoom_until_meeting(other.footprint, limit);
+            if (meeting >= limit || !other.label->is_placed())
+                return false;
+            const double its_limit = other.label->render_position.minscale;
+            if (its_limit <= 0 || its_limit >= meeting * scale)
                 limit = meeting;
-            return limit != 0 && limit <= scale;
+            return limit <= 1;
         };
 
         // No label beyond the reach can meet this one sooner than `soonest`.
-        const double widest_pair = own + greatest_half_diagonal_;
-        for (double reach = (own + 1) * unit_; std::isfinite(reach); reach *= 2) {
-            const Envelope_2D area =
-                Envelope_2D::from_corners(centre, centre).get_inflated(reach, reach);
-            if (labels_.any_of(area, is_at_floor))
+        const double widest_pair = own.reach() + greatest_reach_;
+        for (double reach = widest_pair; std::isfinite(reach); reach *= 2) {
+            const Envelope_2D area = anchor_box_(own).get_inflated(reach, reach);
+            if (anchors_.any_of(area, is_at_floor))
                 return scale;
-            const double soonest = reach / widest_pair * scale_per_unit;
-            if ((limit != 0 && limit <= soonest) || area.contains(labels_.bounds()))
+            const double soonest = reach / widest_pair;
+            if (limit <= soonest || area.contains(anchors_.bounds()))
                 break;
         }
-        return limit;
+        return std::isfinite(limit) ? limit * scale : 0;
     }
 
 private:
+    Hanging_footprint hanging_(const Label_2D& label) const {
+        return {label.footprint, label.render_position.feature_anchor, wrap_width_};
+    }
+
+    Envelope_2D anchor_box_(const Hanging_footprint& footprint) const {
+        const Point_2D anchor = in_central_world(footprint.anchor(), wrap_width_);
+        return Envelope_2D::from_corners(anchor, anchor);
+    }
+
+    struct Anchored_label {
+        const Label_2D* label;
+        Hanging_footprint footprint;
+    };
+
     struct Point_feature_ref {
         const Feature_family* feature;
         std::size_t part;
@@ -192,9 +202,10 @@ private:
     Box_grid<Point_feature_ref> points_;
     Box_grid<Circle> markers_;
     Box_grid<Label_2D*> labels_;
+    Box_grid<Anchored_label> anchors_;
     Box_grid<std::shared_ptr<const Footprint>> areas_;
     std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
-    double greatest_half_diagonal_ = 0;
+    double greatest_reach_ = 0; // of a label from its anchor
 };
 
 // A trial is a label laid out in one place, and what was found there.
@@ -229,16 +240,14 @@ public:
     bool run(const std::atomic<bool>& cancel_requested) {
         prepare_features_();
         collect_families_();
-        for (const auto& [rank, families] : by_rank_) {
-            for (const bool visible : {true, false}) {
-                for (Label_family* family : families) {
-                    if (cancel_requested)
-                        return false;
-                    for (Label_2D& label : family->labels)
-                        if (label.need_review && label.visible == visible)
-                            place_label_(label);
-                }
-            }
+        if (!place_families_(cancel_requested))
+            return false;
+        if (!waiting_.empty()) {
+            has_placed_rest_ = true;
+            for (Label_2D* label : waiting_)
+                place_label_(*label);
+            if (!place_families_(cancel_requested)) // those that have made room
+                return false;
         }
         commit_placed_line_labels_();
         return true;
@@ -250,6 +259,21 @@ private:
 
     Rank rank_of_(const Label_class& label_class) const {
         return {label_class.label_priority(), -rules_.height_of(label_class)};
+    }
+
+    bool place_families_(const std::atomic<bool>& cancel_requested) {
+        for (const auto& [rank, families] : by_rank_) {
+            for (const bool visible : {true, false}) {
+                for (Label_family* family : families) {
+                    if (cancel_requested)
+                        return false;
+                    for (Label_2D& label : family->labels)
+                        if (label.need_review && !label.pending_commit && label.visible == visible)
+                            place_label_(label);
+                }
+            }
+        }
+        return true;
     }
 
     void prepare_features_() {
@@ -304,7 +328,10 @@ private:
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return settle_(label, false);
-        label.position = find_position_(label, trial_);
+        const auto position = find_position_(label, trial_);
+        if (!position && trial_.is_kept_off && waits_for_rest_(label))
+            return waiting_.push_back(&label);
+        label.position = position;
         if (!label.position)
             return settle_(label, false);
 
@@ -318,6 +345,12 @@ private:
         label.placed_at_resolution = view_.units_per_pixel;
         label.is_aside = trial_.is_aside;
         label.footprint = trial_.footprint;
+        const Label_class& label_class = label.family->label_class;
+        label.render_position.minscale =
+            deconfliction_of_(label) == Deconfliction::deconfliction_none
+                ? label_class.get_minscale()
+                : obstacles_.calc_label_visibility_minscale(label);
+        label.render_position.maxscale = label_class.get_maxscale();
         obstacles_.add_label(label);
         if (!is_line(*label.position))
             return settle_(label, true);
@@ -330,12 +363,26 @@ private:
     bool gives_way_(const Label_2D& other, const Label_class& label_class) const {
         const Label_class& its_class = other.family->label_class;
         return rank_of_(label_class) < rank_of_(its_class) &&
-               rules_.height_of(label_class) > rules_.height_of(its_class);
+               (rules_.height_of(label_class) > rules_.height_of(its_class) ||
+                (has_placed_rest_ && !other.holds_place));
+    }
+
+    // A label that only a symbol of another layer keeps from its place around a point looks for
+    // another where that costs no other label its own. So it comes after them.
+    bool waits_for_rest_(const Label_2D& label) const {
+        return !has_placed_rest_ && moves_around_symbols_(label);
+    }
+
+    bool moves_around_symbols_(const Label_2D& label) const {
+        return label.family->label_class.get_placement_position() <=
+                   Label_position::point_below_right &&
+               deconfliction_of_(label) == Deconfliction::deconfliction_in_place;
     }
 
     void make_room_on_(const Footprint& footprint) {
         obstacles_.any_label_under(footprint, [&](Label_2D& other) {
             other.mark_for_review();
+            other.pending_commit = false;
             by_rank_[rank_of_(other.family->label_class)].push_back(other.family);
             return false;
         });
@@ -377,8 +424,13 @@ private:
     // the others, one that only a symbol of another layer keeps from its place looks for another
     // around its point or, if it is centred, above and below its place.
     std::optional<Label_position> find_position_(const Label_2D& label, Trial& trial) const {
-        const Label_position first =
-            label.position.value_or(label.family->label_class.get_placement_position());
+        if (moves_around_symbols_(label))
+            return find_place_around_(label, trial);
+        const Label_position own = label.family->label_class.get_placement_position();
+        const Label_position first = label.position.value_or(own);
+        if (first != own && own <= Label_position::point_below_right &&
+            can_place_at_position_(label, own, std::nullopt, 0, trial))
+            return own;
         if (const auto fraction = former_fraction_(label);
             (fraction && can_place_at_position_(label, first, fraction, 0, trial)) ||
             can_place_at_position_(label, first, std::nullopt, 0, trial))
@@ -403,6 +455,33 @@ private:
             return std::nullopt;
         const auto sides = other_sides_of(first);
         return first_that_fits_(label, Positions_array_based_generator(sides), trial);
+    }
+
+    // Its own place comes first, then the last one, and one that costs no other label its own
+    // before one that does.
+    std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
+        const Label_position own = label.family->label_class.get_placement_position();
+        const auto fits_at = [&](Label_position position) {
+            return can_place_at_position_(label, position, std::nullopt, 0, trial);
+        };
+        if (fits_at(own))
+            return own;
+        if (!trial.is_kept_off || !has_placed_rest_)
+            return std::nullopt;
+        if (label.position && *label.position != own && fits_at(*label.position) &&
+            !trial.needs_room)
+            return label.position;
+        std::optional<Label_position> dear;
+        Offset_point_positions_generator generator(own);
+        do {
+            if (!fits_at(generator.current()))
+                continue;
+            if (!trial.needs_room)
+                return generator.current();
+            if (!dear)
+                dear = generator.current();
+        } while (generator.next());
+        return dear && fits_at(*dear) ? dear : std::nullopt;
     }
 
     // Moves a centred text up or down by as little as will do. That of an area stays within it.
@@ -541,7 +620,8 @@ private:
 
     enum class Symbol_below { none, of_own_layer, of_another_layer };
 
-    // Symbols of lower layers need not be kept clear of, only be left in sight.
+    // Symbols of upper layers are kept clear of. Others are only left in sight, or no shop in a row
+    // could have its name above it.
     Symbol_below symbol_below_(const Label_2D& label, const Footprint& footprint) const {
         if (obstacles_.overlaps_marker(footprint))
             return Symbol_below::of_another_layer;
@@ -551,7 +631,7 @@ private:
         const auto clearance_of = [&](const Feature_family& other) {
             const Label_class& its_class = other.label_families.front()->label_class;
             is_of_own_layer = its_class.get_data_source_id() == own.get_data_source_id();
-            return rules_.height_of(its_class) < height ? 0.5 : 0.75;
+            return rules_.height_of(its_class) <= height ? 0.5 : 0.75;
         };
         if (!obstacles_.overlaps_feature(label, footprint, clearance_of))
             return Symbol_below::none;
@@ -587,9 +667,7 @@ private:
 
     void show_(Label_2D& label) {
         const Label_family& family = *label.family;
-        Render_position& position = label.render_position;
-        position.minscale = obstacles_.calc_label_visibility_minscale(label);
-        position.maxscale = family.label_class.get_maxscale();
+        const Render_position& position = label.render_position;
         const unsigned dirty = std::exchange(label.dirty_flags, 0);
         const bool was_visible = std::exchange(label.visible, true);
 
@@ -635,6 +713,8 @@ private:
     Obstacles obstacles_;
     std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
+    std::vector<Label_2D*> waiting_;
+    bool has_placed_rest_ = false; // all but the waiting ones
 
     Trial trial_; // a member so that it keeps its memory
 };

@@ -33,6 +33,26 @@ double shift_beside(const Envelope_2D& box, double other_left, double wrap_width
     return other_left < edge ? wrap_width : -wrap_width;
 }
 
+struct Span {
+    double from, to;
+};
+
+Span span_along(Point_2D axis, const Rect& rect, Point_2D origin) {
+    Span span{Geometry::positive_infinity, -Geometry::positive_infinity};
+    for (const Point_2D corner : rect.corners()) {
+        const double place = (corner - origin).dot_product(axis);
+        span = {std::min(span.from, place), std::max(span.to, place)};
+    }
+    return span;
+}
+
+// As the map zooms out, `way` shrinks on the screen, but not what reaches into it from its ends.
+double zoom_until_used_up(double way, double reach) {
+    if (reach > 0)
+        return way / reach;
+    return way >= reach ? Geometry::positive_infinity : 0;
+}
+
 } // namespace
 
 double normalize_angle(double radians) {
@@ -143,6 +163,46 @@ bool Footprint::overlaps_circle(Point_2D centre, double radius, double wrap_widt
     };
     const double shift = shift_beside(envelope, centre.x - radius, wrap_width);
     return meets_at(centre) || (shift != 0 && meets_at({centre.x + shift, centre.y}));
+}
+
+Hanging_footprint::Hanging_footprint(const Footprint& footprint, Point_2D anchor, double wrap_width)
+    : footprint_(&footprint), wrap_width_(wrap_width) {
+    const Envelope_2D& box = footprint.envelope;
+    const Point_2D centre = box.get_center();
+    const Point_2D way = in_central_world(centre - anchor, wrap_width);
+    anchor_ = centre - way;
+    reach_ =
+        std::hypot(std::abs(way.x) + box.get_width() / 2, std::abs(way.y) + box.get_height() / 2);
+}
+
+// Two rectangles are apart as long as they are along one of these axes.
+double Hanging_footprint::zoom_until_meeting(const Hanging_footprint& other, double limit) const {
+    const Point_2D way = in_central_world(other.anchor_ - anchor_, wrap_width_);
+    const double reach = reach_ + other.reach_;
+    if (way.sqr_length() >= limit * limit * reach * reach)
+        return limit;
+    for (const Rect& ours : footprint_->rects)
+        for (const Rect& theirs : other.footprint_->rects) {
+            double zoom = 0;
+            const auto are_apart_along = [&](Point_2D axis) {
+                const Span a = span_along(axis, ours, anchor_);
+                const Span b = span_along(axis, theirs, other.anchor_);
+                const double distance = way.dot_product(axis);
+                zoom = std::max({zoom, zoom_until_used_up(distance, a.to - b.from),
+                                 zoom_until_used_up(-distance, b.to - a.from)});
+                return zoom >= limit;
+            };
+            const auto are_apart_beside = [&](const Rect& rect) {
+                const Point_2D along = rect.lower_right - rect.lower_left;
+                return are_apart_along(along) || are_apart_along(left_normal_of(along));
+            };
+            if (are_apart_along({1, 0}) || are_apart_along({0, 1}) ||
+                (!ours.is_axis_aligned() && are_apart_beside(ours)) ||
+                (!theirs.is_axis_aligned() && are_apart_beside(theirs)))
+                continue;
+            limit = std::min(limit, zoom);
+        }
+    return limit;
 }
 
 } // namespace Vorl_runtimecore::Labeling

@@ -80,4 +80,24 @@ struct Footprint {
     Envelope_2D envelope;
 };
 
+// A footprint that keeps its size on the screen and hangs on a point of the map.
+class Hanging_footprint {
+public:
+    Hanging_footprint(const Footprint& footprint, Point_2D anchor, double wrap_width);
+
+    Point_2D anchor() const { return anchor_; }
+
+    // How far from the anchor it reaches, at most.
+    double reach() const { return reach_; }
+
+    // By which factor the map has to zoom out for the two to meet, but at most `limit`.
+    double zoom_until_meeting(const Hanging_footprint& other, double limit) const;
+
+private:
+    const Footprint* footprint_;
+    double wrap_width_;
+    Point_2D anchor_; // in the footprint's copy of the world
+    double reach_;
+};
+
 } // namespace Vorl_runtimecore::Labeling

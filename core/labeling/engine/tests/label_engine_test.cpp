@@ -284,6 +284,24 @@ TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {
     EXPECT_THAT(shown(), ElementsAre("bank@300", "shop@0"));
 }
 
+TEST_F(Label_engine_test, a_label_that_a_symbol_keeps_off_goes_where_it_costs_no_other_its_place) {
+    const auto notes = std::make_shared<Row_source>();
+    const int notes_id = engine.schedule_add_data_source(Label_engine::Source_ptr(notes));
+    add_class(block_class(point_above_center));
+    engine.schedule_add_label_class(block_class(point_center_right), notes_id);
+    engine.schedule_set_data_source_order({source_id, notes_id});
+    source->rows = {{1, {"shop", {{30, 0}}}}};
+    notes->rows = {{1, {"note", {{0, 0}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("note@0", "shop@30"));
+
+    source->rows = {};
+    engine.schedule_update_features({{source_id, 1}}, source_id);
+    show(whole_view, 1.1);
+    for (const auto& [id, graphic] : layer.graphics)
+        EXPECT_GT(graphic.position.offset.x, 0) << "beside its point, where it belongs";
+}
+
 TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries) {
     using enum Label_class::Label_deconfliction_type;
     const auto label_class = block_class(point_above_right);
@@ -401,14 +419,17 @@ TEST_F(Label_engine_test, work_that_is_cancelled_or_fails_is_not_lost) {
     EXPECT_TRUE(shown().contains("spot@-200"));
 }
 
-TEST_F(Label_engine_test, a_label_goes_at_the_scale_at_which_it_would_meet_another) {
+TEST_F(Label_engine_test, a_label_goes_at_the_scale_at_which_it_would_meet_one_that_was_there) {
     add_class(block_class(point_center_center));
-    source->rows = {
-        {1, {"four", {{-400, 0}}}}, {2, {"four", {{400, 0}}}}, {3, {"four", {{400, 20}}}}};
+    source->rows = {{1, {"four", {{-400, 0}}}},
+                    {2, {"four", {{400, 0}}}},
+                    {3, {"four", {{400, 20}}}},
+                    {4, {std::string(40, 'n'), {{0, -30}}}}};
     show(whole_view);
     EXPECT_EQ(layer.graphics.at(1).position.minscale, 0);
-    EXPECT_NEAR(layer.graphics.at(2).position.minscale, 1000 * 800 / std::hypot(40, 10), 1e-6);
-    EXPECT_EQ(layer.graphics.at(3).position.minscale, 1000);
+    EXPECT_NEAR(layer.graphics.at(2).position.minscale, 1000 * 800. / 40, 1e-6);
+    EXPECT_NEAR(layer.graphics.at(3).position.minscale, 1000 * 20. / 10, 1e-6);
+    EXPECT_NEAR(layer.graphics.at(4).position.minscale, 1000 * 30. / 10, 1e-6);
 }
 
 // The boxes are worked out here from what the layer was told, and compared pair by pair.
