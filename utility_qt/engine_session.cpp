@@ -2,6 +2,7 @@
 
 #include "utility_qt/network_utility.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_doubt.h"
 
 #include <QGuiApplication>
 #include <QNetworkAccessManager>
@@ -76,6 +77,20 @@ void forgetPicturesOnceUnused(const QQuickItem& item) {
         forgetPicturesOnceUnused(*child);
 }
 
+// Called before the reply's owner reads.
+void doubtPage(QNetworkReply& reply) {
+    constexpr char seen[] = "_kartixSeen";
+    if (reply.property(seen).toBool())
+        return;
+    reply.setProperty(seen, true);
+    const QUrl url = reply.request().url();
+    const bool isRedirect =
+        reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isValid();
+    if (!isRedirect && NetworkUtility::isPageOfStranger(reply, true) &&
+        NetworkUtility::isUnaskedWebPage(reply, url, {}, reply.peek(1000)))
+        ServerDoubt::note(reply, url);
+}
+
 // Only its own thread may touch its cookies.
 class Manager : public QNetworkAccessManager {
 public:
@@ -90,11 +105,14 @@ protected:
             forgetUser(*this, usersLeft);
         else if (property(keptAccountsProperty).toBool())
             forgetAccounts(*this);
+        ServerDoubt::dropDeadConnections(*this, request.url());
         SentSecrets::note(request, body ? body->peek(SentSecrets::largestForm) : QByteArray());
         QNetworkRequest safe(request);
         if (operation == GetOperation)
             safe.setUrl(NetworkUtility::withoutDevice(request.url()));
-        return QNetworkAccessManager::createRequest(operation, safe, body);
+        QNetworkReply* const reply = QNetworkAccessManager::createRequest(operation, safe, body);
+        connect(reply, &QNetworkReply::readyRead, this, [reply] { doubtPage(*reply); });
+        return reply;
     }
 
 private:

@@ -1,11 +1,13 @@
 #include "utility_qt/network_retry.h"
 
 #include "utility_qt/network_watch.h"
+#include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <utility>
 
 namespace {
 
@@ -15,6 +17,7 @@ constexpr std::array pauses{5000ms, 15000ms, 30000ms};
 // An attempt that ended in a time-out has been a pause itself.
 constexpr auto leastPause = 1000ms;
 constexpr auto longSilence = 10000ms;
+constexpr auto timeOfLookup = 1000ms;
 
 // Tests of a plugin set the pauses in the environment.
 std::chrono::milliseconds pauseOfTest() {
@@ -26,11 +29,12 @@ std::chrono::milliseconds pauseOfTest() {
 NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_silence(this) {
     m_pause.setSingleShot(true);
     m_silence.setSingleShot(true);
-    connect(&m_pause, &QTimer::timeout, this, &NetworkRetry::askNow);
+    connect(&m_pause, &QTimer::timeout, this, &NetworkRetry::askAnew);
     connect(&m_silence, &QTimer::timeout, this, [this] { setState(m_isMissing, true); });
     connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
         m_attempts = 0;
-        askNow();
+        if (isWaiting())
+            askAnew();
     });
 }
 
@@ -41,7 +45,9 @@ void NetworkRetry::expect() {
 
 bool NetworkRetry::miss(const QUrl& address) {
     m_silence.stop();
-    const std::chrono::milliseconds askedFor = ServerPause::left(address);
+    m_address = address;
+    const std::chrono::milliseconds askedFor =
+        std::max(ServerPause::left(address), ServerPause::afterRefusals(address));
     if (!m_pause.isActive() && !m_isHeldBack) {
         const std::chrono::milliseconds ofTest = pauseOfTest();
         const auto pause = pauses[std::min(m_attempts++, pauses.size() - 1)];
@@ -62,7 +68,7 @@ void NetworkRetry::holdBack() {
 }
 
 void NetworkRetry::settle() {
-    m_isHeldBack = false;
+    m_isHeldBack = m_isLookedUp = false;
     m_pause.stop();
     m_silence.stop();
     m_attempts = 0;
@@ -70,10 +76,18 @@ void NetworkRetry::settle() {
     setState(false, false);
 }
 
+// The last answer may have come from whoever a wrong address has led to.
+void NetworkRetry::askAnew() {
+    if (!std::exchange(m_isLookedUp, true) && ServerDoubt::lookUpAnew(m_address))
+        m_pause.start(timeOfLookup);
+    else
+        askNow();
+}
+
 void NetworkRetry::askNow() {
     if (!isWaiting())
         return;
-    m_isHeldBack = false;
+    m_isHeldBack = m_isLookedUp = false;
     m_pause.stop();
     m_sinceAsked.start();
     emit due();

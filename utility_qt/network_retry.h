@@ -6,7 +6,8 @@
 
 // Has what is in view, and could not be had for want of the network, asked for again: 5, 15 and
 // then every 30 seconds after the last time, and at once when the machine's network changes. A
-// server that asks to be left alone for longer, is.
+// server that asks to be left alone for longer, is, and one that goes on refusing is asked ever
+// more rarely.
 //
 // Each layer has one, and whatever else shows what comes from afar. What is worth asking for again,
 // NetworkUtility::passesByItself decides.
@@ -40,11 +41,14 @@ signals:
     void waitingChanged();
 
 private:
+    void askAnew();
     void setState(bool isMissing, bool isSilent);
 
     bool m_isMissing = false;
     bool m_isSilent = false;
     bool m_isHeldBack = false;
+    bool m_isLookedUp = false; // its server's address, for the next attempt
+    QUrl m_address;
     std::size_t m_attempts = 0;
     QElapsedTimer m_sinceAsked; // of the last attempt
     QTimer m_pause;

@@ -66,6 +66,15 @@ bool isWholeObject(const QByteArray& json) {
     return false;
 }
 
+// Some servers forget to mask the quotes within a text, and then braces can't be counted.
+bool endsTooEarly(const QByteArray& json) {
+    constexpr int longestToken = 8; // of which the last one may be a part
+    const QByteArray text = json.trimmed();
+    QJsonParseError error;
+    QJsonDocument::fromJson(text, &error);
+    return error.error != QJsonParseError::NoError && error.offset > text.size() - longestToken;
+}
+
 bool isWholeXml(const QByteArray& xml) {
     static const QRegularExpression firstTag( // comments may hold tags
         R"(^(?>[^<]*(?:<!--.*?-->|<[?!](?!--)[^>]*>))*+[^<]*<([\w.:-]+))",
@@ -122,10 +131,9 @@ bool isCutShort(const QNetworkReply& reply) {
 bool isCutShort(const QNetworkReply& reply, const QByteArray& body) {
     if (isCutShort(reply))
         return true;
-    if (reply.error() != QNetworkReply::NoError || reply.hasRawHeader("Content-Length") ||
-        reply.hasRawHeader("Content-Encoding"))
+    if (reply.error() != QNetworkReply::NoError)
         return false;
-    return (isObject(body) && !isWholeObject(body)) ||
+    return (isObject(body) && !isWholeObject(body) && endsTooEarly(body)) ||
            (body.startsWith("<?xml") && !isWholeXml(body)) || PictureUtility::isCutShort(body);
 }
 
@@ -159,6 +167,13 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
     const bool isPage = isCalledPage(reply) ? !isPlainlyNoPage(reply, start) : opensPage(start);
     return isPage && !namesPage(asked.fileName()) && !namesPage(target) &&
            !disposition.startsWith(QLatin1String("attachment"), Qt::CaseInsensitive);
+}
+
+bool isPageOfStranger(const QNetworkReply& reply, bool mayBeMissing) {
+    constexpr int unauthorized = 401, forbidden = 403, notFound = 404, notAllowed = 405;
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    return status < 400 || status == unauthorized || status == forbidden || status == notAllowed ||
+           (status == notFound && !mayBeMissing);
 }
 
 } // namespace NetworkUtility

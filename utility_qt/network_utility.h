@@ -26,8 +26,8 @@ QUrl withoutDevice(const QUrl& url);
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);
-// The same for the whole `body`, unpacked. Where the server has named no length, the end of a
-// picture, of a JSON object and of an XML document is looked for.
+// The same for the whole `body`, unpacked. The end of a picture, of a JSON object and of an XML
+// document is looked for: a proxy may pass on a part as if it were whole, with its length.
 bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
 
 // What keeps a request from its answer either passes by itself, and then it is worth asking again:
@@ -53,6 +53,10 @@ QString refusalIn(const QByteArray& body);
 // itself names one.
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start);
+// Whether such a page comes from somebody else than the service, whatever its status: a network
+// that wants people to sign in, a router, the machine that a wrong address has led to. Services
+// refuse in other ways, but a file that there isn't is reported so by its own server.
+bool isPageOfStranger(const QNetworkReply& reply, bool mayBeMissing);
 inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for. "
                                       "This network may want you to sign in first.";
 

@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QLocale>
 #include <QNetworkReply>
 
@@ -26,8 +27,15 @@ struct Pause {
     }
 };
 
+struct Refusals {
+    QElapsedTimer first;
+    QElapsedTimer last;
+    unsigned network;
+};
+
 std::mutex pausesMutex;
-std::map<QString, Pause> pauses; // by server
+std::map<QString, Pause> pauses;      // by server
+std::map<QString, Refusals> refusals; // likewise; one that answers anything has none
 
 QDateTime timeIn(const QByteArray& header) {
     const QString text = QString::fromLatin1(header).trimmed();
@@ -54,16 +62,41 @@ std::chrono::seconds pauseIn(const QNetworkReply& reply) {
 void learnFrom(const QNetworkReply& reply) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const bool isFit = status >= 200 && status < 300;
-    if (status == 0 || (!isFit && !NetworkUtility::passesByItself(status)))
+    const bool isRefusal = status >= 400 && !NetworkUtility::passesByItself(status);
+    if (status == 0 || (status >= 300 && status < 400))
         return;
-    const std::chrono::seconds pause = isFit ? std::chrono::seconds(0) : pauseIn(reply);
+    const QString server = reply.url().authority();
+    const unsigned network = NetworkWatch::instance().generation();
     const std::lock_guard lock(pausesMutex);
+    if (!isRefusal) {
+        refusals.erase(server);
+    } else {
+        Refusals& refused = refusals[server];
+        const bool isLongAgo =
+            !refused.last.isValid() ||
+            refused.last.hasExpired(2 * std::chrono::milliseconds(longest).count());
+        if (isLongAgo || refused.network != network)
+            refused.first.start();
+        refused.last.start();
+        refused.network = network;
+        return;
+    }
+    const std::chrono::seconds pause = isFit ? std::chrono::seconds(0) : pauseIn(reply);
     std::erase_if(pauses, [](const auto& entry) { return entry.second.isOver(); });
     if (isFit)
-        pauses.erase(reply.url().authority());
+        pauses.erase(server);
     else if (pause.count() > 0)
-        pauses[reply.url().authority()] = {QDeadlineTimer(pause),
-                                           NetworkWatch::instance().generation()};
+        pauses[server] = {QDeadlineTimer(pause), network};
+}
+
+std::chrono::milliseconds afterRefusals(const QUrl& address) {
+    constexpr int share = 20; // of the time that they have lasted
+    const std::lock_guard lock(pausesMutex);
+    const auto refused = refusals.find(address.authority());
+    return refused == refusals.end()
+               ? std::chrono::milliseconds(0)
+               : std::min<std::chrono::milliseconds>(
+                     std::chrono::milliseconds(refused->second.first.elapsed() / share), longest);
 }
 
 std::chrono::milliseconds left(const QUrl& address) {

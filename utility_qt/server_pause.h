@@ -17,8 +17,10 @@ inline constexpr std::chrono::minutes longest{5};
 void learnFrom(const QNetworkReply& reply);
 // What is left of the pause of the server at `address`; 0 if there is none.
 std::chrono::milliseconds left(const QUrl& address);
-// The same for somebody whose request has been put off by that server, and who has waited for so
-// long already. 0 also if it would take longer than people wait for a silent server.
+// For how long a server is left alone that refuses all it is asked for: longer the longer it does.
+std::chrono::milliseconds afterRefusals(const QUrl& address);
+// The same as `left` for somebody whose request has been put off by that server, and who has waited
+// for so long already. 0 also if it would take longer than people wait for a silent server.
 std::chrono::milliseconds worthWaiting(const QUrl& address, std::chrono::milliseconds waited);
 
 } // namespace ServerPause

@@ -4,9 +4,9 @@
 #include "framework/network/network_form_data.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
-#include "utility_qt/network_watch.h"
 #include "utility_qt/plain_value.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_doubt.h"
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
@@ -19,19 +19,6 @@ namespace {
 
 bool carriesBody(const QString& method) {
     return method != "GET" && method != "HEAD" && method != "DELETE" && !method.isEmpty();
-}
-
-// After a change of the machine's network the kept connections are dead, and say nothing. The
-// manager can only drop them all, so that waits until none is in use.
-void dropDeadConnections(QNetworkAccessManager& manager) {
-    constexpr char seen[] = "networkGeneration";
-    const unsigned generation = NetworkWatch::instance().generation();
-    const auto replies = manager.findChildren<QNetworkReply*>();
-    if (manager.property(seen).toUInt() == generation ||
-        std::ranges::any_of(replies, &QNetworkReply::isRunning))
-        return;
-    manager.setProperty(seen, generation);
-    manager.clearConnectionCache();
 }
 
 QByteArray onOneLine(const QString& text) {
@@ -91,7 +78,7 @@ void NetworkRequest::chooseManager() {
     }
     const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() ||
                         m_ignoreSslErrors;
-    if (!hasAny)
+    if (!m_ownManager && !hasAny && ServerDoubt::dropDeadConnections(*m_manager, m_url))
         return;
     if (!m_ownManager) {
         m_ownManager = new QNetworkAccessManager(m_manager);
@@ -100,6 +87,7 @@ void NetworkRequest::chooseManager() {
                 &NetworkRequest::onAuthenticationRequired);
     }
     shareSettings(*m_ownManager);
+    ServerDoubt::dropDeadConnections(*m_ownManager, m_url);
 }
 
 void NetworkRequest::shareSettings(QNetworkAccessManager& own) const {
@@ -286,7 +274,6 @@ bool NetworkRequest::beginTransfer() {
         m_transfer.failure = {-1, "No network access manager"};
     if (!m_transfer.failure) {
         chooseManager();
-        dropDeadConnections(manager());
         return true;
     }
     finish(m_transfer.failure->code, m_transfer.failure->text);
@@ -329,7 +316,7 @@ bool NetworkRequest::takeUpFile(const QNetworkRequest& request) {
 
 void NetworkRequest::askForRest() {
     releaseReply();
-    dropDeadConnections(manager());
+    chooseManager();
     m_transfer.part.askForRest();
     m_transfer.redirects = 0;
     watch(manager().get(forRest(m_transfer.request)));

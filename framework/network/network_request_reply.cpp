@@ -6,6 +6,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/single_send.h"
 
@@ -563,6 +564,11 @@ void NetworkRequest::onFinished() {
     if (!reply || reply != m_reply) // a handler has started anew
         return;
     Failure outcome = outcomeOf(*reply);
+    if (outcome.text == NetworkUtility::webPageText ||
+        (NetworkUtility::isPageOfStranger(*reply, false) &&
+         NetworkUtility::isUnaskedWebPage(*reply, m_url, m_responsePath,
+                                          m_responseData.left(1000))))
+        ServerDoubt::note(*reply, m_url);
     const bool hasFile = m_transfer.file != nullptr;
     if (hasFile && outcome.code != 0)
         keepFile();

@@ -111,7 +111,8 @@ private:
                     return miss(request, text);
                 settle();
                 setError(CommunicationError, text);
-            });
+            },
+            true);
         return reply;
     }
 

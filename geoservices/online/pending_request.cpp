@@ -5,6 +5,7 @@
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 
 #include <QDateTime>
@@ -41,10 +42,11 @@ void deleteOnceIdle(QNetworkAccessManager* manager) {
 QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
                                 std::chrono::milliseconds longestSilence) {
     const unsigned generation = NetworkWatch::instance().generation();
-    if (generation != m_generation)
+    if (m_manager && (generation != m_generation || ServerDoubt::concerns(*m_manager, url)))
         leave(m_manager.get());
     if (!m_manager) {
         m_manager = std::make_unique<QNetworkAccessManager>();
+        ServerDoubt::concerns(*m_manager, url); // its connections count from here on
         m_generation = generation;
     }
     QNetworkRequest request(url);
@@ -62,7 +64,7 @@ void Connections::leave(const QNetworkAccessManager* manager) {
 
 PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QByteArray&)> succeeded,
-                               std::function<void(const QString&)> failed)
+                               std::function<void(const QString&)> failed, bool mayBeMissing)
     : m_reply(reply), m_idlenessBefore(idlenessOf(*reply->manager())) {
     NetworkUtility::watchLength(reply);
     reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
@@ -83,8 +85,13 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isRedirected = status >= 300 && status < 400;
         const bool isCut = reply->error() != QNetworkReply::NoError && status < 400;
-        m_wasLost =
-            isRedirected || (isCut && !m_isTooLarge) || NetworkUtility::passesByItself(status);
+        const bool isRefusedByStranger =
+            status >= 400 && NetworkUtility::isPageOfStranger(*reply, mayBeMissing) &&
+            NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, reply->peek(1000));
+        m_wasLost = isRedirected || (isCut && !m_isTooLarge) || isRefusedByStranger ||
+                    NetworkUtility::passesByItself(status);
+        if (isRedirected || isRefusedByStranger)
+            ServerDoubt::note(*reply, reply->request().url());
         if (isRedirected) {
             failed("The server redirected the request.");
             return;
@@ -98,6 +105,8 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
             const bool isPage =
                 NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, answer);
             m_wasLost = isShort || isPage || NetworkUtility::isNoAnswer(status, answer);
+            if (isPage)
+                ServerDoubt::note(*reply, reply->request().url());
             if (isShort)
                 failed(NetworkUtility::cutShortText);
             else if (!isWhole)

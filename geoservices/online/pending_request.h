@@ -14,7 +14,8 @@
 namespace GeoServices {
 
 // What fetches for one engine. Once the machine's network has changed it uses new connections: the
-// old ones are dead, and say nothing.
+// old ones are dead, and say nothing. It also does so when somebody else has answered in a server's
+// place.
 class Connections {
 public:
     QNetworkReply* get(const QUrl& url, const QByteArray& userAgent,
@@ -28,11 +29,11 @@ private:
 };
 
 // A network request that ends in exactly one of two calls, or in none once it is aborted or
-// destroyed. The text of a failure holds no token.
+// destroyed. The text of a failure holds no token. A tile may be missing; see NetworkUtility.
 class PendingRequest {
 public:
     PendingRequest(QNetworkReply* reply, std::function<void(const QByteArray&)> succeeded,
-                   std::function<void(const QString&)> failed);
+                   std::function<void(const QString&)> failed, bool mayBeMissing = false);
     PendingRequest(const PendingRequest&) = delete;
     PendingRequest& operator=(const PendingRequest&) = delete;
     ~PendingRequest() { abort(); }

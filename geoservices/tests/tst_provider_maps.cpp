@@ -183,7 +183,7 @@ private slots:
         server.answerInTurn("/1/0/0", {{.body = tile, .stallAfter = 20}, good});
         server.answerInTurn("/1/1/0", {{.status = 500}, good});
         server.answerInTurn("/1/0/1", {{.body = tile.left(60), .claimedLength = -1}, good});
-        server.answerInTurn("/1/1/1", {{}, good});
+        server.answerInTurn("/1/1/1", {{}, {.status = 403, .body = "<html>Sign in</html>"}, good});
         MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
         for (const QPoint& quarter : {QPoint(128, 128), {384, 128}, {128, 384}, {384, 384}})
             QTRY_COMPARE(window.colourAt(quarter.x(), quarter.y()), QColor(Qt::green));

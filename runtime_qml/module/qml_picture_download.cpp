@@ -38,6 +38,7 @@ void QmlPictureDownload::setAddress(const QUrl& address) {
 void QmlPictureDownload::ask() {
     Http_request request(m_address, nullptr);
     request.max_reply_bytes = Http_request::largest_image_bytes;
+    request.may_be_missing = true;
     m_transfer = std::make_unique<Http_transfer>(
         *m_client, request, [this](const Http_result& answer) { onAnswer(answer); });
 }

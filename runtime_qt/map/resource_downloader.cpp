@@ -64,6 +64,7 @@ void Resource_downloader::download(const QString& url) {
             qUtf8Printable(url));
     Connect_message message(next_id_++, QUrl(url), nullptr);
     message.wants_json = false;
+    message.may_be_missing = true;
     message.may_sign_in = false; // whoever made the map chose the address, not the user
     {
         const std::lock_guard lock(mutex_);

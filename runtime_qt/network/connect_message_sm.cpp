@@ -149,6 +149,8 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
                                          result.error == QNetworkReply::NoError);
     message_.is_web_page = result.is_web_page;
     message_.certificate_refused = result.certificate_refused;
+    message_.asks_for_account = result.error == QNetworkReply::AuthenticationRequiredError &&
+                                IdentityManager::isUserCredentialsRequiredConnected();
     message_.outcome_unknown = result.outcome_unknown;
     clock_lead_ = result.clock_lead;
     status_ = result.status;
@@ -162,7 +164,8 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     ServiceError error = result.service_error();
     Reply_code code = Reply_code::network_error;
     if (result.error == QNetworkReply::AuthenticationRequiredError) {
-        error = {200, "Authentication required.", "Invalid credentials specified."};
+        error = {account_required_code, "Authentication required.",
+                 "Invalid credentials specified."};
         code = Reply_code::credentials_rejected;
     } else if (result.error == QNetworkReply::SslHandshakeFailedError) {
         code = Reply_code::ssl_error;
@@ -203,6 +206,8 @@ Http_request Connect_message_sm::service_request_() const {
             request.obey_post_switch();
         // Without parameters it asks for a description.
         request.is_light = message_.is_light || (message_.wants_json && !message_.url.hasQuery());
+        request.may_be_missing = message_.may_be_missing;
+        request.is_to_be_drawn = message_.wants_json || message_.may_be_missing;
         if (message_.query_as_form)
             request.method = Http_request::Method::post_query;
         request.changes = message_.changes;

@@ -41,6 +41,9 @@ struct Upload_state {
     QByteArray checksum; // MD5 of the whole file; an upload that goes on needs it
 };
 
+// Of the error when a server wants an account by HTTP, and none has served.
+inline constexpr int account_required_code = 200;
+
 // One service request and, once it has ended, its answer.
 struct Connect_message {
     enum class Request_type {
@@ -87,6 +90,7 @@ struct Connect_message {
     bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
     bool changes = false;                 // a `get` that is to be sent at most once, like a `post`
     bool is_light = false;                // see Http_request
+    bool may_be_missing = false;          // likewise
     bool waits_if_put_off = false;        // as whatever changes something does; see Service_request
     bool ends_with_sign_in = false;       // unless it changes something; see Service_request
     std::chrono::milliseconds timeout{0}; // counts if it is longer than the usual one
@@ -100,6 +104,7 @@ struct Connect_message {
     bool lost = false;
     bool is_web_page = false;         // see Http_result
     bool certificate_refused = false; // likewise
+    bool asks_for_account = false;    // of the application, and would each time
 
     bool is_changing() const { return changes || request_type == Request_type::post; }
 };
@@ -155,6 +160,7 @@ struct Tile_request_message {
     QString etag;
     bool lost = false;                // `failed` for want of the network; see Http_result::is_lost
     bool certificate_refused = false; // see Http_result
+    bool is_web_page = false;         // likewise
     bool etag_request = false;        // marks a layer's probe for the service's "no data" tile
 };
 

@@ -75,7 +75,7 @@ void Tile_fetcher::send_waiting_() {
         Http_request request = request_for_(*job);
         request.max_reply_bytes = is_image_request(job->message) ? Http_request::largest_image_bytes
                                                                  : Http_request::largest_tile_bytes;
-        request.is_cheap = !is_image_request(job->message);
+        request.is_cheap = request.may_be_missing = !is_image_request(job->message);
         job->transfer = std::make_unique<Http_transfer>(
             client_, std::move(request),
             [this, job](const Http_result& result) { on_reply_(job, result); });
@@ -134,6 +134,7 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
             redirected_urls_.insert(message.url, QUrl(tile.left(end)));
     }
     message.lost = result.is_lost();
+    message.is_web_page = result.is_web_page;
     message.certificate_refused = result.certificate_refused;
     message.etag = QString::fromLatin1(result.etag);
     message.data = result.complete ? result.body : QByteArray();

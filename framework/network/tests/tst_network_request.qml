@@ -45,6 +45,22 @@ TestCase {
         verify(request.errorCode !== 0 && request.errorText.includes("unknown"), request.errorText)
     }
 
+    // A hotel's login page may come for as long as a connection is kept.
+    function test_leavesTheConnectionWhenSomebodyElseAnswers() {
+        server.answer("/data.json", [{ body: "<html>Welcome to our hotel</html>" }, { body: "{}" }])
+        server.answer("/slow", { stall: true })
+        const other = createTemporaryObject(requests, test)
+        other.open("GET", server.url("/slow"))
+        other.send()
+        fetch("GET", server.url("/data.json"))
+        verify(request.errorCode !== 0)
+        fetch("GET", server.url("/data.json"))
+        compare([request.errorText, request.responseText], ["", "{}"])
+        const [first, second] = server.requests("/data.json")
+        verify(first.connection !== second.connection)
+        other.abort()
+    }
+
     function test_aLostRequestIsSentOnceMoreUnlessItChangesSomething() {
         server.setClientTimeout(2400)
         forgetful.answer("/chart.bin", [{ stall: true }, { body: "chart" }])

@@ -117,12 +117,15 @@ MapTestCase {
                           { tag: "cut", reply: { body: "half", claimedLength: 1000 } },
                           { tag: "login page", reply: { body: page } },
                           { tag: "redirected", reply: { status: 302, headers: { Location: "/login.html" } } },
+                          { tag: "router", reply: { status: 404, body: page }, picture: { status: 403, body: page } },
                           { tag: "gateway", reply: { status: 503, body: page } },
                           { tag: "broken down", reply: { status: 500, body: "Oops" } },
                           { tag: "not started", reply: { json: { error: { code: 500, message: "Not started" } } } },
                           { tag: "empty", reply: { body: "" } },
                           { tag: "cut without a length", reply: { body: '{"name": "s", "fields": [{}', claimedLength: -1 },
-                            picture: { body: TestTiles.png(good).slice(0, 60), claimedLength: -1 } }]
+                            picture: { body: TestTiles.png(good).slice(0, 60), claimedLength: -1 } },
+                          { tag: "cut by a proxy", reply: { body: '{"name": "s", "fields": [{}' },
+                            picture: { body: TestTiles.png(good).slice(0, 60) } }]
         const rows = []
         for (const kind of kinds)
             for (const trouble of troubles)

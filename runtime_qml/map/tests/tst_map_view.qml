@@ -214,8 +214,14 @@ MapTestCase {
 
     Component { id: sheetComponent; Item { width: 256; height: 256 } }
 
+    Component {
+        id: layerOfACopy // that hasn't been brought yet
+        FeatureLayer { featureTable: GeodatabaseFeatureTable { featureServiceLayerId: 0; geodatabase: Geodatabase {} } }
+    }
+
     function test_isWholeWhenItSaysSo() {
         const map = readyMap(worldMap)
+        map.addLayer(createTemporaryObject(layerOfACopy, this))
         tryCompare(map, "progress", 1)
         const progress = spyOn(map, "progressChanged")
         let pictures = 0

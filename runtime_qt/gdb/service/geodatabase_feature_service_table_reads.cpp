@@ -9,8 +9,10 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/tasks/query/left_out_features.h"
 #include "runtime_qt/tasks/request_values.h"
+#include "utility_qt/network_utility.h"
 
 #include <QMetaMethod>
+#include <QNetworkReply>
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -379,7 +381,19 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
 
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
     const Service_request file = attachment_request(service(), id, info);
-    const Cache_reply reply = co_await fetchForCache(request_bytes, file);
+    Cache_reply reply = co_await fetchForCache(request_bytes, file);
+    if (reply.bytes.size() < info.size()) { // or somebody has replaced it since it was listed
+        reply.turn.reset();                 // the list takes one
+        const QList<AttachmentInfo> infos = co_await listAttachments(featureId, true);
+        for (const AttachmentInfo& listed : infos)
+            info = listed.attachmentId() == attachmentId ? listed : info;
+        if (reply.bytes.size() < info.size()) {
+            const ServiceError cut = ServiceError::of_network(
+                QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText, info.name());
+            throw Job_failure(cut, Job_failure::Cause::no_answer);
+        }
+        reply.turn = co_await turns_.take();
+    }
     if (reply.bytes.isEmpty())
         co_return nullptr;
     co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);

@@ -7,6 +7,7 @@
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QRegularExpression>
@@ -213,8 +214,11 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
     if (message.lost || message.status != Message_status::completed || message.data.isEmpty()) {
         layer->give_up_image();
         order_->tell_of_failure(message);
-        if (message.lost)
+        if (message.lost) {
+            if (message.is_web_page)
+                set_picture_error_(NetworkUtility::webPageText);
             return void(retry().miss(message.url));
+        }
         retry().settle();
         set_picture_error_(reason_for_no_picture(message.data));
         return look_for_sign_in();

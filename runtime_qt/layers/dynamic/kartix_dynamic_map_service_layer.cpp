@@ -135,7 +135,7 @@ private:
             return;
         QVariantMap reply;
         if (!JSON_helper::load_JSON_utf8(reply, message.response) || reply.isEmpty())
-            return fail_initialization("Layer could not obtain service info.");
+            return fail_initialization("Layer could not obtain service info.", true);
 
         if (shows_job_parameter_) {
             GPMapImage image;

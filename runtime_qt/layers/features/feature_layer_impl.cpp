@@ -73,9 +73,10 @@ Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(tab
     }
 }
 
+// A local table is there at once, or its layer waits for a file that may never be brought.
 bool Feature_layer_impl::is_fetching() const {
     GeodatabaseFeatureServiceTable* const table = service_table_();
-    return Layer_impl::is_fetching() || (table && table->isFetching());
+    return table && (Layer_impl::is_fetching() || table->isFetching());
 }
 
 bool Feature_layer_impl::is_waiting_for_network() const {

@@ -82,8 +82,8 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
             fail_initialization("Layer could not obtain service info.");
         return;
     }
-    if (Service_json::parse(json).isEmpty()) // the sign-in page of a network, for example
-        return fail_initialization("Layer could not obtain service info.");
+    if (Service_json::parse(json).isEmpty()) // no service says that
+        return fail_initialization("Layer could not obtain service info.", true);
     const MapServiceInfo& service = service_info();
     if (service.spatialReference().isEmpty())
         return fail_initialization("Layer does not have a valid spatial reference.");

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QPointer>
@@ -31,6 +32,12 @@ Tile_exchange::Tile_exchange(
             &Tile_exchange::on_cancel_, Qt::QueuedConnection);
     connect(notifier_.get(), &Hand_over_notifier::handed_over, this,
             &Tile_exchange::on_handed_over_, Qt::QueuedConnection);
+    connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
+        if (refused_.empty())
+            return;
+        missing_.merge(std::exchange(refused_, {}));
+        retry_missing();
+    });
     core_ = Core_layer::create(std::move(callback), host);
 }
 
@@ -43,6 +50,7 @@ void Tile_exchange::on_request_(int level, int col, int row) {
     const Tile_address tile{level, col, row};
     ++requested_count_;
     missing_.erase(tile);
+    refused_.erase(tile);
     if (++open_requests_[tile] == 1)
         emit requested(tile);
 }
@@ -76,6 +84,14 @@ void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
     emit missed(missed_source_);
 }
 
+void Tile_exchange::refuse(const Tile_address& tile, const QString& source) {
+    if (!open_requests_.contains(tile))
+        return;
+    deliver(tile, {}, source);
+    refused_.insert(tile);
+    missed_source_ = source;
+}
+
 void Tile_exchange::retry_missing() {
     std::vector<Vorl_runtimecore::Map_renderer::Tile_key> tiles;
     for (const Tile_address& tile : missing_)
@@ -99,12 +115,15 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
         client_ = std::make_unique<Http_client>();
     Http_request request(url, nullptr);
     request.max_reply_bytes = Http_request::largest_tile_bytes;
+    request.may_be_missing = true;
     downloads_[tile] = std::make_unique<Http_transfer>(
         *client_, std::move(request), [this, tile, url](const Http_result& result) {
             const Tile_address loaded = tile; // the transfer goes with its tile
             const QString source = url.toString();
             if (result.is_lost() && !result.certificate_refused)
                 return miss(loaded, source);
+            if (result.is_web_page)
+                return refuse(loaded, source);
             const bool succeeded = result.error == QNetworkReply::NoError;
             deliver(loaded, succeeded ? result.body : QByteArray(), source);
         });

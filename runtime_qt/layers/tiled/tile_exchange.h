@@ -49,6 +49,9 @@ public:
     void deliver(const Tile_address& tile, const QByteArray& image, const QString& source = {});
     // No answer came, for want of the network. The tile has failed as well, until `retry_missing`.
     void miss(const Tile_address& tile, const QString& source);
+    // The server says that there is no such tile. In another network it is asked again: another one
+    // may have answered in its place.
+    void refuse(const Tile_address& tile, const QString& source);
     // Has the core layer ask again for the missed tiles that are still in view.
     void retry_missing();
     // Nothing is drawn there.
@@ -78,7 +81,8 @@ private:
     const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
     std::map<Tile_address, int> open_requests_; // how many for each tile
     std::set<Tile_address> missing_;
-    QUrl missed_source_; // of the last one
+    std::set<Tile_address> refused_;
+    QUrl missed_source_; // of the last one of either
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;
 

@@ -165,6 +165,8 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
         exchange_->deliver(tile, {});
     else if (message.lost)
         exchange_->miss(tile, message.url);
+    else if (message.is_web_page)
+        exchange_->refuse(tile, message.url);
     else
         exchange_->deliver(tile, message.data, message.url);
     if (!alive || !exchange_)

@@ -201,8 +201,8 @@ void Layer_impl::fail_initialization(const QString& error, bool lost) {
             return;
     } else {
         retry_.settle();
-        look_for_sign_in();
     }
+    look_for_sign_in();
     if (!url_.isEmpty())
         qWarning("The layer of %s cannot be shown: %s", qUtf8Printable(SecretUtility::masked(url_)),
                  qUtf8Printable(error));
@@ -238,7 +238,7 @@ void Layer_impl::init_dispatcher_thread() {
                 if (number != initialization_number_)
                     return;
                 is_description_lost_ = message.lost;
-                if (message.certificate_refused)
+                if (message.certificate_refused || message.asks_for_account)
                     retry_.holdBack();
                 if (const QString danger = Service_json::danger_in(message.response);
                     !danger.isEmpty())

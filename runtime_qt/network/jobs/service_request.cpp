@@ -89,6 +89,12 @@ bool is_certificate_refused(const Job_failure& failure) {
            Identity_manager_impl::instance_impl()->is_asked_about_ssl_errors();
 }
 
+// Likewise, for a server that wants an account by HTTP.
+bool is_account_asked_for(const Job_failure& failure) {
+    return failure.cause() == Cause::no_answer && failure.error().code() == account_required_code &&
+           IdentityManager::isUserCredentialsRequiredConnected();
+}
+
 ServiceError download_failure(const QString& details) {
     return {-1, "Download failed", details};
 }
@@ -310,7 +316,7 @@ Service_request& Service_request::on_upload(std::function<void(const Upload_resp
 }
 
 bool is_lost(const Job_failure& failure, NetworkRetry& retry) {
-    if (is_certificate_refused(failure))
+    if (is_certificate_refused(failure) || is_account_asked_for(failure))
         retry.holdBack();
     const int code = failure.error().code(); // a service's, if it is positive
     return failure.cause() == Cause::no_answer || failure.cause() == Cause::no_room ||

@@ -352,6 +352,44 @@ private slots:
         QCOMPARE(answer->body, "good");
     }
 
+    // A hotel's login page may come for as long as a connection is kept.
+    void allLeaveTheirConnectionsWhenSomebodyElseAnswers() {
+        const QByteArray page = "<html>Welcome to our hotel</html>";
+        const struct {
+            HttpReply reply;
+            bool mayBeMissing;
+            bool isLeft;
+        } cases[] = {
+            {{.body = page}, false, true},
+            {{.status = 302, .headers = {{"Location", "/login"}}}, false, true},
+            {{.status = 404, .body = page}, false, true},
+            {{.status = 404, .body = page}, true, false}, // the server has no such tile
+            {{.status = 503, .body = page}, false, false},
+        };
+        Http_client other;
+        const auto connectionOf = [this](Http_client& asking, bool mayBeMissing = false) {
+            Http_request request(server.url("/map"), nullptr);
+            request.may_be_missing = mayBeMissing;
+            bool isAnswered = false;
+            const Http_transfer transfer(asking, request,
+                                         [&](const Http_result&) { isAnswered = true; });
+            return QTest::qWaitFor([&] { return isAnswered; })
+                       ? server.requests("/map").back().connection
+                       : -1;
+        };
+        for (const auto& [reply, mayBeMissing, isLeft] : cases) {
+            server.reset();
+            server.answer("/login", {.body = page});
+            server.answer("/map", {.body = "good"});
+            const int idle = connectionOf(other);
+            server.answer("/map", reply);
+            const int wrong = connectionOf(client, mayBeMissing);
+            server.answer("/map", {.body = "good"});
+            QCOMPARE(connectionOf(client) != wrong, isLeft);
+            QCOMPARE(connectionOf(other) != idle, isLeft);
+        }
+    }
+
     void whatIsMissingIsAskedForAtOnceWhenTheNetworkChanges() {
         NetworkRetry retry;
         QSignalSpy due(&retry, &NetworkRetry::due);

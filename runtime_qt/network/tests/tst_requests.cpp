@@ -200,7 +200,7 @@ private slots:
         QTest::addColumn<QString>("reason");
         const QByteArray half = "{\"authInfo\":{\"isTokenBasedSecurity\":true,\"tokenServ";
         QTest::newRow("service error") << errorReply(500, "Out of memory.") << "Out of memory.";
-        QTest::newRow("half") << jsonReply(half) << "no JSON object";
+        QTest::newRow("half") << jsonReply(half) << NetworkUtility::cutShortText;
         QTest::newRow("empty") << jsonReply("") << "is empty";
         QTest::newRow("gateway") << HttpReply{.status = 503} << NetworkUtility::outOfOrderText;
     }

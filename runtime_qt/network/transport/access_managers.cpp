@@ -4,6 +4,7 @@
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/server_doubt.h"
 
 #include <QAuthenticator>
 #include <QNetworkReply>
@@ -39,6 +40,8 @@ QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
         account.username = values.username;
         account.password = values.password;
     }
+    for (Entry& entry : entries_)
+        entry.is_retired |= ServerDoubt::concerns(entry.manager, request.url());
     const auto found = std::ranges::find_if(entries_, [&](const Entry& entry) {
         return !entry.is_retired && entry.account == account &&
                entry.network_generation == NetworkWatch::instance().generation();
@@ -51,6 +54,7 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     Entry& entry = entries_.emplace_back();
     entry.account = account;
     entry.network_generation = NetworkWatch::instance().generation();
+    ServerDoubt::concerns(entry.manager, {}); // its connections count from here on
 
     // Qt answers the proxy's challenge with the account that the proxy object holds.
     if (!account.proxy.hostName().isEmpty())

@@ -19,7 +19,8 @@ namespace VorlRuntimeQt {
 // that has met a certificate error gets no further request. Nor does one that has answered Digest
 // by http, as it would tell the password to whoever asks for it next, nor one from before somebody
 // signed out, with an earlier proxy, or from before the machine's network changed: its open
-// connections would be dead and say nothing.
+// connections would be dead and say nothing. One that has brought the answer of somebody else than
+// the server would go on doing so.
 class Access_managers {
 public:
     // Lets `credentials`, which may be null, answer the request's HTTP challenge, and returns the

@@ -5,8 +5,10 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/sent_secrets.h"
+#include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/server_text.h"
 #include "utility_qt/single_send.h"
@@ -26,6 +28,23 @@ int http_status_of(const QNetworkReply& reply) {
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+}
+
+// It may be that of a network that people have to sign in to.
+bool is_of_gateway(int status) {
+    return status == 502 || status == 504 || status == 511;
+}
+
+void note_who_answered(const QNetworkReply& reply, const QUrl& asked, const Http_result& result) {
+    if (is_redirect_status(result.status)) // the next answer tells
+        return;
+    if (result.is_page_of_stranger || is_of_gateway(result.status) ||
+        result.error == QNetworkReply::ConnectionRefusedError)
+        ServerDoubt::note(reply, asked);
+    else if (result.is_web_page && result.status == 404)
+        ServerDoubt::noteMissing(reply, asked);
+    else if (result.error == QNetworkReply::NoError)
+        ServerDoubt::trust(reply);
 }
 
 std::chrono::seconds clock_lead_of(const QNetworkReply& reply) {
@@ -176,12 +195,13 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
 
 bool Http_result::is_unanswered() const {
     // A file that is not on the device will not come by itself.
-    return ((!complete && !is_too_large) || NetworkUtility::passesByItself(status)) &&
+    return ((!complete && !is_too_large) || NetworkUtility::passesByItself(status) ||
+            (is_page_of_stranger && status >= 400)) &&
            !certificate_refused && !url.isLocalFile();
 }
 
 bool Http_result::is_lost() const {
-    return certificate_refused || is_unanswered() || (status < 400 && is_web_page) ||
+    return certificate_refused || is_unanswered() || is_page_of_stranger ||
            NetworkUtility::isNoAnswer(status, body);
 }
 
@@ -377,12 +397,22 @@ void Http_transfer::finished_() {
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")
         unpack_body(result, request_.max_reply_bytes);
     // The reader of an answer to a change sees for himself whether it is whole.
-    if (result.complete && !on_bytes_ && !request_.is_changing() &&
+    const bool is_as_announced = !request_.is_to_be_drawn &&
+                                 reply_->hasRawHeader("Content-Length") &&
+                                 PictureUtility::isCutShort(result.body);
+    if (result.complete && !on_bytes_ && !request_.is_changing() && !is_as_announced &&
         NetworkUtility::isCutShort(*reply_, result.body))
         note_cut(result);
     if (!result.complete && beside_ && beside_->reply_ && beside_->has_begun_)
         return ignore_reply_(); // that one has the answer
     result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
+    // It is not tried again whether an account is refused: too many wrong passwords lock it.
+    const bool is_account_refused = result.status == 401 && request_.credentials &&
+                                    request_.credentials.values().has_account() &&
+                                    reply_->hasRawHeader("WWW-Authenticate");
+    result.is_page_of_stranger = result.is_web_page && !is_account_refused &&
+                                 NetworkUtility::isPageOfStranger(*reply_, request_.may_be_missing);
+    note_who_answered(*reply_, asked_, result);
     const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     leave_();
 

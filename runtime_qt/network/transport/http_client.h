@@ -76,6 +76,7 @@ struct Http_result {
     bool is_too_large = false;
     // Whether `body` is a web page in the place of what was asked for; see NetworkUtility.
     bool is_web_page = false;
+    bool is_page_of_stranger = false; // likewise
     bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
     // The application was asked about the server's certificate. It is not to be asked without end,
     // but in another network the server may have another one.

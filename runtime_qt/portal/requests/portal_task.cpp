@@ -435,7 +435,10 @@ void PortalTask::take_answer_(const Http_result& result, bool is_web_page) {
         result.error == QNetworkReply::NoError && wants_json_() && !is_object;
     if (result.error != QNetworkReply::NoError || is_unreadable) {
         const bool is_unknown = result.outcome_unknown || (is_unreadable && may_have_changed);
-        const int code = is_unreadable ? QNetworkReply::UnknownContentError : result.error;
+        // What follows a sign-in may say that the password is wrong, in whatever form.
+        const bool is_foreign = result.is_page_of_stranger && !may_have_changed;
+        const int code =
+            is_unreadable || is_foreign ? QNetworkReply::UnknownContentError : result.error;
         QString text = !is_unreadable ? result.service_error().message()
                        : is_web_page  ? NetworkUtility::webPageText
                                       : "The portal's answer is no JSON object.";

@@ -685,15 +685,17 @@ MapTestCase {
         const table = filledTable()
         run(table, "queryAttachmentInfos", completed, "1")
         compare(table.attachmentInfos.map(info => info.name), ["girth.txt"])
-        service.troubleNext("AttachmentData", "LoginPage")
-        run(table, "retrieveAttachment", errored, "1", "1")
+        for (const trouble of ["LoginPage", "HalveBody"]) {
+            service.troubleNext("AttachmentData", trouble, "After")
+            run(table, "retrieveAttachment", errored, "1", "1")
+        }
         for (let i = 0; i < 2; ++i) {
             run(table, "retrieveAttachment", completed, "1", "1")
             const folder = TestFiles.temporaryFolder()
             table.retrieveAttachmentResult.saveToFile(TestFiles.url(folder), true)
             compare(TestFiles.readText(folder + "/girth.txt"), "412 cm")
         }
-        compare(service.requestCount("AttachmentData"), 2)
+        compare(service.requestCount("AttachmentData"), 3)
 
         attach(table, add(table, "new"), "Größe.txt", "7 m")
         run(table, "applyAttachmentEdits", errored)

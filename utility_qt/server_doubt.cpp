@@ -1,0 +1,128 @@
+#include "utility_qt/server_doubt.h"
+
+#include "utility_qt/network_watch.h"
+
+#include <QElapsedTimer>
+#include <QHostAddress>
+#include <QHostInfo>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QThreadPool>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <utility>
+
+namespace ServerDoubt {
+
+namespace {
+
+// Of a manager: the number that tells how old its connections may be, and how often the network had
+// changed before them.
+constexpr char doubtsProperty[] = "_kartixDoubts";
+constexpr char networkProperty[] = "_kartixNetwork";
+
+constexpr char trustedProperty[] = "_kartixTrusted"; // the servers that it has brought answers from
+
+constexpr qint64 shortestDoubt = 30 * 1000;
+constexpr qint64 longestDoubt = 15 * 60 * 1000;
+
+struct Doubt {
+    unsigned number = 0; // of the newest connections that it concerns
+    QElapsedTimer age;
+    bool isLookedUp = false; // at this moment
+};
+
+std::mutex doubtsMutex;
+unsigned lastNumber = 0;
+std::map<QString, Doubt> doubts; // by server
+
+unsigned numberOf(QNetworkAccessManager& manager) {
+    if (const QVariant number = manager.property(doubtsProperty); number.isValid())
+        return number.toUInt();
+    manager.setProperty(doubtsProperty, ++lastNumber);
+    return lastNumber;
+}
+
+// The last one has been answered, so this waits for nobody when the process ends.
+QThreadPool& lookups() {
+    static QThreadPool pool;
+    return pool;
+}
+
+} // namespace
+
+void note(const QNetworkReply& reply, const QUrl& address) {
+    std::unique_lock lock(doubtsMutex);
+    std::erase_if(doubts,
+                  [](const auto& entry) { return entry.second.age.hasExpired(longestDoubt); });
+    const unsigned number = numberOf(*reply.manager());
+    for (const QString& server : {address.authority(), reply.url().authority()}) {
+        Doubt& doubt = doubts[server];
+        if (number > doubt.number) // or the answer is late, and there are newer connections
+            doubt.number = lastNumber;
+        doubt.age.start();
+    }
+    lock.unlock();
+    lookUpAnew(address);
+}
+
+void noteMissing(const QNetworkReply& reply, const QUrl& address) {
+    if (reply.manager()->property(trustedProperty).toStringList().contains(address.authority()))
+        return;
+    std::unique_lock lock(doubtsMutex);
+    const auto doubt = doubts.find(address.authority());
+    const bool isRecent = doubt != doubts.end() && !doubt->second.age.hasExpired(shortestDoubt);
+    lock.unlock();
+    if (!isRecent)
+        note(reply, address);
+}
+
+void trust(const QNetworkReply& reply) {
+    QStringList servers = reply.manager()->property(trustedProperty).toStringList();
+    if (servers.contains(reply.url().authority()))
+        return;
+    servers.append(reply.url().authority());
+    reply.manager()->setProperty(trustedProperty, servers);
+}
+
+bool concerns(QNetworkAccessManager& manager, const QUrl& address) {
+    const std::lock_guard lock(doubtsMutex);
+    const unsigned number = numberOf(manager);
+    const auto doubt = doubts.find(address.authority());
+    return doubt != doubts.end() && number <= doubt->second.number;
+}
+
+bool dropDeadConnections(QNetworkAccessManager& manager, const QUrl& address) {
+    const unsigned network = NetworkWatch::instance().generation();
+    if (!concerns(manager, address) && manager.property(networkProperty).toUInt() == network)
+        return true;
+    const auto replies = manager.findChildren<QNetworkReply*>();
+    if (std::ranges::any_of(replies, &QNetworkReply::isRunning))
+        return false;
+    manager.clearConnectionCache();
+    manager.setProperty(networkProperty, network);
+    manager.setProperty(trustedProperty, QVariant());
+    manager.setProperty(doubtsProperty, QVariant()); // and it gets a new number
+    return !concerns(manager, address);
+}
+
+bool lookUpAnew(const QUrl& address) {
+    const std::lock_guard lock(doubtsMutex);
+    const auto doubt = doubts.find(address.authority());
+    if (doubt == doubts.end() || doubt->second.age.hasExpired(longestDoubt) ||
+        !QHostAddress(address.host()).isNull())
+        return false;
+    if (!std::exchange(doubt->second.isLookedUp, true)) {
+        lookups().start([server = address.authority(), host = address.host()] {
+            QHostInfo::fromName(host); // asks in any case, and Qt remembers what came
+            const std::lock_guard lock(doubtsMutex);
+            if (const auto doubt = doubts.find(server); doubt != doubts.end())
+                doubt->second.isLookedUp = false;
+        });
+    }
+    return true;
+}
+
+} // namespace ServerDoubt

@@ -1,0 +1,32 @@
+#pragma once
+
+class QNetworkAccessManager;
+class QNetworkReply;
+class QUrl;
+
+// Keeps in mind where somebody else has answered in a server's place: the page to sign in to a
+// public network, or the machine that a wrong address has led to. He goes on doing so for as long
+// as that connection is used. So whoever keeps connections asks here before each request. For any
+// thread; a manager and its replies are touched only in their own.
+namespace ServerDoubt {
+
+// Whoever was asked at `address`, perhaps by way of redirects, the reply comes from somebody else.
+void note(const QNetworkReply& reply, const QUrl& address);
+// The reply says that there is no such file. That is its server's word, if the manager has brought
+// anything else from there; see `trust`. Otherwise it is a doubt as well, but not each time.
+void noteMissing(const QNetworkReply& reply, const QUrl& address);
+void trust(const QNetworkReply& reply);
+// Whether that has come by a connection as old as those that the manager may have kept. Its own
+// count from the first call on.
+bool concerns(QNetworkAccessManager& manager, const QUrl& address);
+
+// Closes what the manager has kept, if that is of no use for a request to `address`: the machine's
+// network has changed since, or the server is in doubt. All go together, so it returns false while
+// one is in use. Then another manager serves better.
+bool dropDeadConnections(QNetworkAccessManager& manager, const QUrl& address);
+
+// Qt takes an address for right for a minute. If the server is in doubt, this has it looked up
+// anew, which mostly takes a moment, and returns true.
+bool lookUpAnew(const QUrl& address);
+
+} // namespace ServerDoubt
