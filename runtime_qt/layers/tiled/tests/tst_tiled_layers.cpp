@@ -15,6 +15,7 @@
 #include "testing/map/offscreen_map.h"
 #include "testing/qt/scripted_server.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <QtTest>
 
@@ -210,7 +211,7 @@ private slots:
         server.answer("/map/tile/5/0/0?token=t", {.body = png(red)});
         server.answer("/map/tile/5/0/1?token=t",
                       {.headers = {{"ETag", "other"}}, .body = png(green)});
-        server.answer("/map/tile/5/1/0", {.status = 404});
+        server.answer("/map/tile/5/1/0", {.status = 404, .body = "<html>Not found</html>"});
 
         Map map;
         map.setHidingNoDataTiles(hiding);
@@ -234,6 +235,11 @@ private slots:
         const QFileInfoList stores = QDir(scratch_folder()).entryInfoList({"*.db"});
         QCOMPARE(stores.size(), 1);
         QVERIFY(!(stores[0].permissions() & (QFile::ReadGroup | QFile::ReadOther)));
+
+        // In another network, another machine may have answered in the server's place.
+        server.answer("/map/tile/5/1/0", {.body = png(red)});
+        NetworkWatch::instance().noteChange();
+        QVERIFY(screen.shows({red, green, red, hiding ? blue : white}));
     }
 
     void unusableDescriptionIsAnError() {
