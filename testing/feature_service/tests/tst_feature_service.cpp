@@ -1,6 +1,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geometry/model/point.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
