@@ -181,27 +181,37 @@ double Hanging_footprint::zoom_until_meeting(const Hanging_footprint& other, dou
     const double reach = reach_ + other.reach_;
     if (way.sqr_length() >= limit * limit * reach * reach)
         return limit;
-    for (const Rect& ours : footprint_->rects)
+    const Point_2D shift = anchor_ - other.anchor_;
+    const auto boxes_zoom = [&](const Envelope_2D& a, const Envelope_2D& b) {
+        return std::max({zoom_until_used_up(way.x, a.xmax - b.xmin - shift.x),
+                         zoom_until_used_up(-way.x, b.xmax - a.xmin + shift.x),
+                         zoom_until_used_up(way.y, a.ymax - b.ymin - shift.y),
+                         zoom_until_used_up(-way.y, b.ymax - a.ymin + shift.y)});
+    };
+    if (boxes_zoom(footprint_->envelope, other.footprint_->envelope) >= limit)
+        return limit;
+    for (const Rect& ours : footprint_->rects) {
+        const Envelope_2D box = ours.bnds();
+        if (boxes_zoom(box, other.footprint_->envelope) >= limit)
+            continue;
         for (const Rect& theirs : other.footprint_->rects) {
-            double zoom = 0;
-            const auto are_apart_along = [&](Point_2D axis) {
-                const Span a = span_along(axis, ours, anchor_);
-                const Span b = span_along(axis, theirs, other.anchor_);
-                const double distance = way.dot_product(axis);
-                zoom = std::max({zoom, zoom_until_used_up(distance, a.to - b.from),
-                                 zoom_until_used_up(-distance, b.to - a.from)});
-                return zoom >= limit;
-            };
+            double zoom = boxes_zoom(box, theirs.bnds());
             const auto are_apart_beside = [&](const Rect& rect) {
                 const Point_2D along = rect.lower_right - rect.lower_left;
-                return are_apart_along(along) || are_apart_along(left_normal_of(along));
+                for (const Point_2D axis : {along, left_normal_of(along)}) {
+                    const Span a = span_along(axis, ours, anchor_);
+                    const Span b = span_along(axis, theirs, other.anchor_);
+                    const double distance = way.dot_product(axis);
+                    zoom = std::max({zoom, zoom_until_used_up(distance, a.to - b.from),
+                                     zoom_until_used_up(-distance, b.to - a.from)});
+                }
+                return zoom >= limit;
             };
-            if (are_apart_along({1, 0}) || are_apart_along({0, 1}) ||
-                (!ours.is_axis_aligned() && are_apart_beside(ours)) ||
-                (!theirs.is_axis_aligned() && are_apart_beside(theirs)))
-                continue;
-            limit = std::min(limit, zoom);
+            if (zoom < limit && (ours.is_axis_aligned() || !are_apart_beside(ours)) &&
+                (theirs.is_axis_aligned() || !are_apart_beside(theirs)))
+                limit = zoom;
         }
+    }
     return limit;
 }
 

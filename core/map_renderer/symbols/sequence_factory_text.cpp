@@ -141,7 +141,9 @@ private:
                     continue;
                 const Color_RGBA tint =
                     coloured ? Color_RGBA::white().with_alpha(color.alpha) : color;
-                const bool is_turned = !is_quarter_turn(angle_ + run.angles[i]);
+                // What turns with the map has its letters between the screen's pixels, too.
+                const bool is_turned = symbol_.alignment() == Marker_angle_alignment::map ||
+                                       !is_quarter_turn(angle_ + run.angles[i]);
                 const Pen pen = is_turned ? Pen{place_of(i)} : pen_near(place_of(i), run.angles[i]);
                 if (const auto picture = Glyph_rasterizer::density_for(is_turned) > 1
                                              ? finer_glyph_of_(*letters, run.glyphs[i], pass)
