@@ -186,21 +186,26 @@ TEST(Military_grids, numbers_and_designations_keep_apart) {
 }
 
 TEST(Military_grids, a_number_runs_along_its_line_however_the_map_is_turned) {
-    for (const double rotation : {0, 50, 90, 130, 180, 270, 355}) {
-        Grid_scene scene(Grid_type::mgrs, {3857, {13.26, 53.56}, 4000, rotation});
-        const Grid_sequences built = scene.build(4);
-        std::set<char> kinds;
-        for (const auto& [point, text, placement, color] : built.labels()) {
-            if (text.back() != 'e' && text.back() != 'n')
-                continue;
-            const double on_map = placement.angle + (placement.screen_aligned ? rotation : 0);
-            const double off_line = std::remainder(on_map - (text.back() == 'e' ? 90 : 0), 180);
-            EXPECT_LT(std::abs(off_line), 0.1) << text << " at " << rotation;
-            const double from_level = std::remainder(on_map - rotation - 45, 360);
-            EXPECT_LE(std::abs(from_level), 90.1) << text << " is upside down at " << rotation;
-            kinds.insert(text.back());
+    for (const auto& [type, level] : {std::pair{Grid_type::mgrs, 4}, {Grid_type::lat_lon, 1}}) {
+        Grid_scene scene(type, {3857, {13.26, 53.56}, 4000});
+        scene.layer->apply_grid_properties(
+            {{Grid_property_tag::lat_lon_label_style, int(Grid_axes_label_style::intersections)}});
+        for (const double rotation : {0, 50, 90, 130, 180, 270, 355}) {
+            scene.display->set_orientation(rotation, 400, 300);
+            const Grid_sequences built = scene.build(level);
+            std::set<char> kinds;
+            for (const auto& [point, text, placement, color] : built.labels()) {
+                if (text.back() != 'e' && text.back() != 'n')
+                    continue;
+                const double on_map = placement.angle + (placement.screen_aligned ? rotation : 0);
+                const double off_line = std::remainder(on_map - (text.back() == 'e' ? 90 : 0), 180);
+                EXPECT_LT(std::abs(off_line), 0.1) << text << " at " << rotation;
+                const double from_level = std::remainder(on_map - rotation - 45, 360);
+                EXPECT_LE(std::abs(from_level), 90.1) << text << " is upside down at " << rotation;
+                kinds.insert(text.back());
+            }
+            EXPECT_EQ(kinds.size(), 2u) << rotation;
         }
-        EXPECT_EQ(kinds.size(), 2u);
     }
 }
 
