@@ -375,6 +375,20 @@ TestCase {
         }
     }
 
+    function test_theSearchListsAllOfAKindTheNearestFirst() {
+        start({ width: 360, height: 640 })
+        stand("33.51", "15.672")
+        tryVerify(() => map.isLocated, patience)
+        type("search", "Apotheke")
+        const bar = findChild(app, "search").parent.parent
+        tryVerify(() => bar.rows.length > 20 && bar.rows.every(({ attributes }) => attributes.Type === "pharmacy"), patience)
+        look("pharmacies")
+        const meters = bar.rows.map(({ location }) => location.geodesicDistance(bar.start).distance)
+        compare(meters, meters.slice().sort((a, b) => a - b))
+        verify(meters[0] < 500)
+        verify(texts("distance").every(text => text !== ""))
+    }
+
     function test_onesOwnMarkerStaysBesideTheButtons() {
         start({ width: 360, height: 640 })
         lookUp("Marienkirche", "Marienkirche") // whose sheet leaves room for two columns of buttons

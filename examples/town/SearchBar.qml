@@ -18,6 +18,7 @@ Card {
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
+    property var measured: [] // those of the candidates that are in the order of their distances
     // The tables of observations.
     property alias ownTable: ownNotes.target
     property alias teamTable: teamNotes.target
@@ -84,18 +85,36 @@ Card {
         return results.filter((one, index) => !results.slice(0, index).some(other => isRepeated(one, other)))
     }
 
-    // The best eight, and all that have the name of one of these. Those follow each other, the nearest first, and the
-    // rest stays as the locator ranks it.
+    // The best eight, and all that are like one of these. Those follow each other, the nearest first, and the rest
+    // stays as the locator ranks it.
     function inOrder(results) {
-        const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
-        const keyOf = ({ score, attributes: { Type, Name } }) => (
-            [score, localities.includes(Type) ? Type : "", (Name || "").toLowerCase()].join("\n"))
-        const keys = results.map(keyOf)
+        const likenesses = results.map(result => likenessOf(result, results))
         const all = results.map((result, index) => ({
-            result, rank: result.attributes.Name ? keys.indexOf(keys[index]) : index, distance: result.location.distance(start)
+            result, rank: likenesses.indexOf(likenesses[index]), distance: result.location.distance(start)
         }))
-        const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance).map(({ result }) => result)
-        return sorted.filter((one, index) => index < 8 || sorted.slice(0, 8).some(best => best.address === one.address))
+        const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
+        const best = sorted.slice(0, 8).map(({ rank }) => rank)
+        measured = all.filter(one => all.some(other => other !== one && other.rank === one.rank)).map(({ result }) => result)
+        return sorted.filter(({ rank }) => best.includes(rank)).map(({ result }) => result)
+    }
+
+    // Shops of one name are alike. So are all pharmacies for whoever types "pharmacy", which is a part of their names.
+    function likenessOf({ score, address, attributes: { Type, Name } }, results) {
+        const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
+        if (!Name)
+            return address
+        const name = Name.toLowerCase()
+        if (localities.includes(Type))
+            return [score, Type, name].join("\n")
+        const wordsOf = text => text.toLowerCase().split(/[\s,./-]+/)
+        const isNamedByKind = name !== parameters.text.trim().toLowerCase() &&
+            wordsOf(parameters.text).every(typed => wordsOf(address).some(word => word.startsWith(typed)))
+        if (!isNamedByKind)
+            return [score, "", name].join("\n")
+        // The shops of a chain may differ in their types.
+        const first = results.find(({ attributes }) => (
+            !localities.includes(attributes.Type) && (attributes.Name || "").toLowerCase() === name))
+        return first.attributes.Type
     }
 
     // Whether the data lack the house, and it is placed between its neighbours.
@@ -103,10 +122,9 @@ Card {
         return candidate.attributes.Addr_type === "StreetAddress"
     }
 
-    // What tells a place from others of the same name.
+    // What tells a place from others that are like it.
     function distanceOf(candidate) {
-        const isAlone = candidate.table || candidates.filter(other => other.address === candidate.address).length < 2
-        const length = isAlone ? "" : lengthText(candidate.location.geodesicDistance(start).distance)
+        const length = measured.includes(candidate) ? lengthText(candidate.location.geodesicDistance(start).distance) : ""
         return length && startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length
     }
 
@@ -239,7 +257,9 @@ Card {
             clip: true
             boundsBehavior: Flickable.StopAtBounds
             model: bar.rows
-            ScrollIndicator.vertical: ScrollIndicator {}
+            ScrollIndicator.vertical: ScrollIndicator {
+                contentItem: Rectangle { implicitWidth: 4; radius: 2; color: "#60000000"; visible: list.contentHeight > list.height }
+            }
 
             delegate: ItemDelegate {
                 objectName: "candidate"
