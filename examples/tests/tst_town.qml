@@ -389,6 +389,20 @@ TestCase {
         verify(texts("distance").every(text => text !== ""))
     }
 
+    function test_theGoalLiesBesideTheButtonsOfALowScreen() {
+        start({ width: 740, height: 360 })
+        stand("33.51", "15.672")
+        tryVerify(() => map.isLocated, patience)
+        lookUp("Wieselweg 23", "Wieselweg 23,")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        look("goal")
+        const { x, y } = map.toScreenPoint(map.pin)
+        const button = findChild(map, "observe")
+        verify(button.visible && x > 0 && x < map.width && y > 0)
+        verify(y < button.y || x < button.x - 12 || x > button.x + button.width + 12, `${x}, ${y}`)
+    }
+
     function test_onesOwnMarkerStaysBesideTheButtons() {
         start({ width: 360, height: 640 })
         lookUp("Marienkirche", "Marienkirche") // whose sheet leaves room for two columns of buttons

@@ -17,8 +17,10 @@ Map {
     // How much of its left side a sheet covers, and of its right side the buttons.
     property real coveredWidth: 0
     property real buttonsWidth: 0
+    // How much of its lower side a button covers that stands beside the others.
+    property real coveredHeight: 0
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
-    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - buttonsWidth - 48, height - 144)
+    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - buttonsWidth - 48, height - 144 - coveredHeight)
     property Point pin
     property bool isPlacing: false // whether somebody is placing the pin
     // What a sheet is about, and whether the map stays with it and follows the position only afterwards.

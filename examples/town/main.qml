@@ -134,6 +134,7 @@ App {
         }
         coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
         buttonsWidth: buttons.width + 12
+        coveredHeight: app.isLow && observeButton.visible ? observeButton.height : 0
         walk: app.folder.fileUrl("walk.nmea")
         pin: app.isObserving || app.sheet === placeSheet ? app.sheet.place : router.destination
         isPlacing: app.isObserving
@@ -269,6 +270,7 @@ App {
         }
 
         IconButton {
+            id: observeButton
             objectName: "observe"
             anchors { right: parent.right; bottom: parent.bottom; rightMargin: app.isLow ? 64 : 12; bottomMargin: 32 }
             width: 56
