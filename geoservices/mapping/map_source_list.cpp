@@ -102,7 +102,7 @@ void MapSourceList::addLocalMapFolder(const MapSourceEntry& entry, bool recursiv
     if (QFileInfo(path).isDir())
         addLocalMaps(entry.style, path, recursive);
     else
-        qWarning() << Q_FUNC_INFO << "Not a folder:" << path;
+        qWarning() << Q_FUNC_INFO << "Not a folder:" << (path.isEmpty() ? entry.url : path);
 }
 
 void MapSourceList::addLocalMaps(QGeoMapType::MapStyle style, const QString& path, bool recursive) {

@@ -1,5 +1,6 @@
 #include "runtime_qml/layers/qml_feature_layer.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_renderer_factory.h"
@@ -83,7 +84,11 @@ void QmlFeatureLayer::onFetchError(const QString& reason) {
 QmlFeatureTable* QmlFeatureLayer::featureTable() {
     if (!m_table)
         m_table = QmlFeatureTableFactory::create(rtFeatureLayer()->featureTable());
-    return m_table;
+    if (!m_table)
+        return nullptr;
+    constexpr int mostTables = 20; // each may have a file open
+    return LentParts::lend(this, "featureTable", m_table.data(), mostTables,
+                           m_table->rtFeatureTable());
 }
 
 void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
@@ -141,9 +146,10 @@ QString QmlFeatureLayer::geometryTypeString() const {
 
 QmlRenderer* QmlFeatureLayer::renderer() const {
     auto* const renderer = rtFeatureLayer()->renderer();
-    return m_renderer.at(
+    QmlRenderer* const wrapper = m_renderer.at(
         this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
         [&] { return QmlRendererFactory::create(renderer); });
+    return LentParts::lend(this, "renderer", wrapper);
 }
 
 void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {

@@ -53,8 +53,9 @@ public:
     // The `geometryType` as services write it, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
 
-    // Changes of the renderer show on the map; null removes it. One that reads a field which the
-    // table lacks raises an error.
+    // Changes of the renderer show on the map. With null, as at first, the features have the
+    // symbols that their table brings. One that reads a field which the table lacks raises an
+    // error.
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
 

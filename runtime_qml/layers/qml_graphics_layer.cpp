@@ -1,5 +1,6 @@
 #include "runtime_qml/layers/qml_graphics_layer.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/unadded_child.h"
@@ -112,9 +113,10 @@ void QmlGraphicsLayer::setMarkerRotationMode(QmlEnums::MarkerRotationMode mode) 
 
 QmlRenderer* QmlGraphicsLayer::renderer() const {
     auto* const renderer = rtGraphicsLayer()->renderer();
-    return m_renderer.at(
+    QmlRenderer* const wrapper = m_renderer.at(
         this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
         [&] { return QmlRendererFactory::create(renderer); });
+    return LentParts::lend(this, "renderer", wrapper);
 }
 
 void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
@@ -326,13 +328,17 @@ QmlGraphic* QmlGraphicsLayer::graphic(const QString& id) {
 }
 
 void QmlGraphicsLayer::removeGraphic(const QString& id) {
+    const int former = numberOfGraphics();
     rtGraphicsLayer()->removeGraphic(Utility::fromQString(id));
-    emit graphicsChanged();
+    if (numberOfGraphics() != former)
+        emit graphicsChanged();
 }
 
 void QmlGraphicsLayer::removeAllGraphics() {
+    const bool hadGraphics = numberOfGraphics() > 0;
     rtGraphicsLayer()->removeAll();
-    emit graphicsChanged();
+    if (hadGraphics)
+        emit graphicsChanged();
 }
 
 void QmlGraphicsLayer::findGraphics(float xPixel, float yPixel, int tolerance,

@@ -58,7 +58,7 @@ public:
     void setMarkerRotationMode(QmlEnums::MarkerRotationMode mode);
 
     // Draws the graphics that have no symbol of their own. Its changes show on the map. Null
-    // removes it.
+    // removes it; a KartixFeatureLayer then has its service's.
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
     // Whether there is a `renderer`.

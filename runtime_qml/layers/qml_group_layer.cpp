@@ -82,6 +82,8 @@ void QmlGroupLayerBase::removeLayerByName(const QString& layerName) {
 }
 
 void QmlGroupLayerBase::removeAllLayers() {
+    if (size() == 0)
+        return;
     const LayerChanges changes(rtGroupLayerBase()->getLayers());
     rtGroupLayerBase()->removeAllLayers();
     emit layersChanged();

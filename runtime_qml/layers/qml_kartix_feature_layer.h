@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/qml_operation.h"
@@ -115,11 +116,15 @@ public:
     void setLayerDefinition(const QString& definition);
     // With whose rights the service is asked. Can be changed until the layer is on a map or
     // initialized. Null is ignored.
-    QmlUserCredentials* credentials() const { return m_givenCredentials.wrapper; }
+    QmlUserCredentials* credentials() const {
+        return LentParts::lend(this, "credentials", m_givenCredentials.wrapper.data());
+    }
     void setCredentials(QmlUserCredentials* credentials);
     // The features of a feature collection, which are copied when the layer is initialized. Can be
     // changed until then, while the layer is on no map. Null is ignored.
-    QmlFeatureSet* featureCollection() const { return m_collection.wrapper; }
+    QmlFeatureSet* featureCollection() const {
+        return LentParts::lend(this, "featureCollection", m_collection.wrapper.data());
+    }
     void setFeatureCollection(QmlFeatureSet* features);
     void setRenderingMode(QmlEnums::RenderingMode mode);
 

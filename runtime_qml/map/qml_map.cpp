@@ -5,6 +5,8 @@
 #include "runtime_qml/layers/map_item_link.h"
 #include "utility_qt/list_owner.h"
 
+#include <QMetaMethod>
+#include <QMetaProperty>
 #include <QQmlEngine>
 #include <QTimer>
 
@@ -72,7 +74,6 @@ void QmlMap::create() {
     }
     for (const QPointer<QObject>& handler : std::exchange(m_handlers, {}))
         appendObject(handler);
-    setStatus(QmlEnums::MapStatusUninitialized);
 }
 
 // Leaves the runtime map readable, and it and its view for the caller to dispose of.
@@ -88,7 +89,6 @@ void QmlMap::tearDown() {
             }
         view->setParentItem(nullptr);
     }
-    forgetSpatialReference();
     m_grid = nullptr;
     m_resolutionList = nullptr;
     m_positionDisplay = nullptr;
@@ -96,10 +96,39 @@ void QmlMap::tearDown() {
     m_pendingFullExtent.reset();
     forgetPendingMoves();
     m_scaleOfExtent = 0;
-    setStatus(QmlEnums::MapStatusUninitialized);
+    m_status = QmlEnums::MapStatusUninitialized;
+}
+
+QmlMap::Readings QmlMap::readings() const {
+    Readings readings;
+    const auto add = [&](int signal, const QVariant& value) {
+        readings[signal].append(QJsonValue::fromVariant(value)); // where all NaN are alike
+    };
+    for (int i = QQuickItem::staticMetaObject.propertyCount(); i < staticMetaObject.propertyCount();
+         ++i) {
+        const QMetaProperty property = staticMetaObject.property(i);
+        const bool isObject =
+            QMetaType::typeFlags(property.userType()) & QMetaType::PointerToQObject;
+        if (property.hasNotifySignal() && !isObject)
+            add(property.notifySignalIndex(), property.read(this));
+    }
+    const auto signal = [](void (QmlMap::*changed)()) {
+        return QMetaMethod::fromSignal(changed).methodIndex();
+    };
+    const auto jsonOf = [](const VorlRuntimeQt::Envelope& box) {
+        return QmlEnvelope(box).toJsonString();
+    };
+    add(signal(&QmlMap::extentChanged), jsonOf(m_pendingExtent.value_or(m_map->extent())));
+    add(signal(&QmlMap::fullExtentChanged),
+        jsonOf(m_pendingFullExtent.value_or(m_map->fullExtent())));
+    add(signal(&QmlMap::spatialReferenceChanged), m_map->spatialReference().toJson());
+    add(signal(&QmlMap::timeIntervalChanged), m_toldInterval.has_value());
+    add(signal(&QmlMap::layersChanged), layerCount());
+    return readings;
 }
 
 void QmlMap::reset() {
+    const Readings former = readings();
     const LayerChanges changes(m_map->layers());
     // Not at once: this may be a handler of an event that the view is being given.
     if (m_view) {
@@ -109,11 +138,19 @@ void QmlMap::reset() {
         m_map->deleteLater();
     }
     tearDown();
-    forgetSpatialReference(); // a handler of the status may have read the old map's
     create();
     m_toldView = view();
     m_toldInterval.reset();
-    QmlObject::emitPropertiesChanged(this, QQuickItem::staticMetaObject); // it is as a new one
+
+    const Readings current = readings();
+    const int reference = QMetaMethod::fromSignal(&QmlMap::spatialReferenceChanged).methodIndex();
+    if (current.at(reference) != former.at(reference))
+        forgetSpatialReference();
+    const QPointer<QmlMap> alive(this);
+    for (const auto& [signal, values] : current) {
+        if (alive && values != former.at(signal)) // a handler may reset the map again
+            staticMetaObject.method(signal).invoke(this, Qt::DirectConnection);
+    }
     changes.tell();
 }
 
@@ -154,8 +191,8 @@ void QmlMap::setPropertyNullWarning(const char* propertyName) const {
 }
 
 void QmlMap::setStatus(QmlEnums::MapStatus status) {
-    m_status = status;
-    emit statusChanged();
+    if (std::exchange(m_status, status) != status)
+        emit statusChanged();
 }
 
 void QmlMap::onMapReady() {

@@ -11,9 +11,11 @@
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/map/view/map_quick_item.h"
 
+#include <QJsonArray>
 #include <QQuickItem>
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -200,8 +202,8 @@ public:
     double maxMapScale() const { return m_map->maxScale(); }
     void setMaxMapScale(double value);
     // How far the map is turned anticlockwise, in degrees from 0 up to 360. At 90, east is at the
-    // top.
-    double mapRotation() const { return m_map->rotation(); }
+    // top. While the map is still turning, it reads as the angle to which that leads.
+    double mapRotation() const;
     void setMapRotation(double degrees);
     // Whether the world goes on beyond its eastern and western edges, if the spatial reference
     // allows it. Off at first.
@@ -375,6 +377,8 @@ private:
         double rotation;
         VorlRuntimeQt::Envelope fullExtent;
     };
+    // Each signal that tells of properties, with what these read as.
+    using Readings = std::map<int, QJsonArray>;
     struct PendingMove {
         Aspect aspect;
         std::function<void()> change;
@@ -383,6 +387,7 @@ private:
     void create();
     void tearDown();
     void forgetSpatialReference();
+    Readings readings() const;
     void setStatus(QmlEnums::MapStatus status);
     void onMapReady();
     void warnOfGraphicsAlone() const;

@@ -44,7 +44,8 @@ QmlPoint* QmlMap::toMapPoint(const QVariant& object) const {
     const auto y = pixelMember(plain, "y");
     if (x && y)
         return toMapPoint(*x, *y);
-    qWarning() << "Map: toMapPoint needs a point of the item, not" << object;
+    qWarning().noquote() << "Map: toMapPoint needs a point of the item, not"
+                         << QmlObject::described(object);
     return nullptr;
 }
 
@@ -72,8 +73,8 @@ QmlGeometry* QmlMap::toMapGeometry(const QVariant& geometry) const {
     const auto x = realMember(members, "x");
     const auto y = realMember(members, "y");
     if (!x || !y) {
-        qWarning() << "Map:"
-                   << "Unhandled geometry:" << geometry;
+        qWarning().noquote() << "Map:"
+                             << "Unhandled geometry:" << QmlObject::described(geometry);
         return nullptr;
     }
     const auto width = realMember(members, "width");
@@ -86,15 +87,15 @@ QmlGeometry* QmlMap::toMapGeometry(const QVariant& geometry) const {
 QPointF QmlMap::toScreenPoint(const QVariant& point) const {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         return m_map->toScreenPoint(at).toQPointF();
-    qWarning() << "Map:"
-               << "Empty or invalid point:" << point;
+    qWarning().noquote() << "Map:"
+                         << "Empty or invalid point:" << QmlObject::described(point);
     return {};
 }
 
 QVariant QmlMap::fromMapGeometry(const QVariant& geometry) const {
     if (geometry.value<QmlPoint*>())
         return toScreenPoint(geometry);
-    qWarning() << "Map:"
-               << "Unhandled geometry:" << geometry;
+    qWarning().noquote() << "Map:"
+                         << "Unhandled geometry:" << QmlObject::described(geometry);
     return {};
 }

@@ -125,6 +125,8 @@ void QmlMap::removeLayerByIndex(int index) {
 }
 
 void QmlMap::removeAll() {
+    if (layerCount() == 0)
+        return;
     const LayerChanges changes(m_map->layers());
     m_map->removeAll();
     emitLayersChanged();

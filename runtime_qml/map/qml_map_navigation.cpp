@@ -14,6 +14,11 @@ void warnUnlessPositive(const char* call, double value) {
         qWarning() << "Map:" << call << "needs a number above 0, and got" << value;
 }
 
+void warnOfNoGeometry(const char* call, const QVariant& given) {
+    qWarning().noquote() << "Map:" << call << "needs a geometry that is not empty, and got"
+                         << QmlObject::described(given);
+}
+
 bool isSame(double left, double right) {
     return left == right || (std::isnan(left) && std::isnan(right));
 }
@@ -185,6 +190,11 @@ void QmlMap::setMaxMapScale(double value) {
     tellMove();
 }
 
+// So `mapRotation += 15`, clicked quickly, adds up.
+double QmlMap::mapRotation() const {
+    return m_map->getImpl()->coming_rotation();
+}
+
 void QmlMap::setMapRotation(double degrees) {
     if (degrees == mapRotation())
         return;
@@ -222,8 +232,9 @@ void QmlMap::zoom(double factor, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         moveView(Aspect::Relative, [this, factor, at] { m_map->zoom(factor, at); });
     else
-        qWarning() << "Map:"
-                   << "factor" << factor << "Empty or invalid point:" << point;
+        qWarning().noquote() << "Map:"
+                             << "factor" << factor
+                             << "Empty or invalid point:" << QmlObject::described(point);
 }
 
 void QmlMap::zoomToScale(double scale) {
@@ -243,8 +254,9 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         moveView(Aspect::Everything, [this, scale, at] { m_map->zoomToScale(scale, at); });
     else
-        qWarning() << "Map:"
-                   << "scale" << scale << "Empty or invalid point:" << point;
+        qWarning().noquote() << "Map:"
+                             << "scale" << scale
+                             << "Empty or invalid point:" << QmlObject::described(point);
 }
 
 void QmlMap::zoomToResolution(double resolution) {
@@ -265,15 +277,16 @@ void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
         moveView(Aspect::Everything,
                  [this, resolution, at] { m_map->zoomToResolution(resolution, at); });
     else
-        qWarning() << "Map:"
-                   << "resolution" << resolution << "Empty or invalid point:" << point;
+        qWarning().noquote() << "Map:"
+                             << "resolution" << resolution
+                             << "Empty or invalid point:" << QmlObject::described(point);
 }
 
 void QmlMap::zoomTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
     const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry);
     if (target.isEmpty()) {
-        qWarning() << "Map: zoomTo needs a geometry that is not empty, and got" << geometry;
+        warnOfNoGeometry("zoomTo", geometry);
         return;
     }
     const VorlRuntimeQt::Envelope box = target.queryEnvelope();
@@ -287,5 +300,5 @@ void QmlMap::panTo(const QVariant& geometry) {
     if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
         moveView(Aspect::Place, [this, target] { m_map->panTo(target); });
     else
-        qWarning() << "Map: panTo needs a geometry that is not empty, and got" << geometry;
+        warnOfNoGeometry("panTo", geometry);
 }

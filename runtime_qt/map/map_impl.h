@@ -148,6 +148,8 @@ public:
     void set_scale(double scale, const QPointF& pivot);
     double resolution() const;
     double rotation() const;
+    // Where a turn that is under way leads.
+    double coming_rotation() const;
 
     // The rotation at which true north is up at the middle of the view.
     double north_up_rotation() const;
@@ -232,6 +234,7 @@ private:
     double within_limits_(double resolution) const;
     double coming_resolution_() const;
     void zoom_map_to_resolution_(double resolution, const QPointF& pivot);
+    void zoom_coming_view_(double factor, const Point& pivot);
 
     Map* const map_;
     const Screen_density screen_ = Screen_density::of_primary_screen();

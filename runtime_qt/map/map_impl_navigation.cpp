@@ -138,6 +138,11 @@ double Map_impl::rotation() const {
     return Vorl_runtimecore::Geometry::Angle_utils::convert_to_360_range(core_->orientation());
 }
 
+double Map_impl::coming_rotation() const {
+    return Vorl_runtimecore::Geometry::Angle_utils::convert_to_360_range(
+        core_->map_animator()->turn_target());
+}
+
 double Map_impl::north_up_rotation() const {
     return Core_map::direction_of_north(core_->spatial_reference(), core_->map_anchor());
 }
@@ -168,7 +173,7 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
         else
             core_->set_orientation(angle);
     } else if (angle != rotation()) {
-        const auto target = static_cast<float>(std::remainder(angle, 360));
+        const double target = std::remainder(angle, 360);
         if (pivot)
             animator.rotate_to(target, pixel.x(), pixel.y(), duration_(), navigation_curve);
         else
@@ -178,9 +183,26 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
 
 void Map_impl::zoom(double factor, const std::optional<Point>& pivot) {
     release_auto_pan_();
+    if (pivot && core_->map_animator()->is_panning())
+        return zoom_coming_view_(factor, *pivot);
     const Point pixel = pivot ? to_screen_point(*pivot) : Point(view_center());
     if (!pixel.isEmpty())
         zoom_map_to_resolution_(snapped_(coming_resolution_() * factor), pixel.toQPointF());
+}
+
+// About a map point, which keeps the place that it has once the pan that is under way has ended.
+void Map_impl::zoom_coming_view_(double factor, const Point& pivot) {
+    const Point place = envelope_in_map_(pivot).center();
+    const auto view = core_->display_properties();
+    const auto end = view ? core_->map_animator()->destination_of(*view) : nullptr;
+    if (place.isEmpty() || !end || !is_usable_measure(factor))
+        return;
+    const double coming = coming_resolution_();
+    const double target = within_limits_(snapped_(coming * factor));
+    const Core_geometry::Point_2D center = end->map_anchor();
+    const Core_geometry::Point_2D fixed = core_->nearest_copy({place.x(), place.y()}, center);
+    const Core_geometry::Point_2D moved = fixed + (center - fixed) * (target / coming);
+    zoom_to_resolution(target, Point(moved.x, moved.y, spatial_reference()));
 }
 
 Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {

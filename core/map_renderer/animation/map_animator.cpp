@@ -223,6 +223,12 @@ void Map_animator::zoom(float factor, float x, float y) {
     zoom(factor, x, y, Paces::quick.duration, Paces::quick.curve);
 }
 void Map_animator::zoom(float factor, float x, float y, float duration, Curve curve) {
+    const auto map = map_.lock();
+    if (map && is_zooming() && !manager_.has_animations_of_type(zoom_by_factor)) {
+        const double target = zoom_target();
+        stop_zoom_animations();
+        factor = static_cast<float>(factor * (map->units_per_pixel() / target));
+    }
     zoom(factor, x, y, timed(duration, curve, Add_mode::take_over));
 }
 void Map_animator::zoom(float factor, float x, float y, const Properties& properties) {
@@ -326,22 +332,22 @@ void Map_animator::rotate(float angle, float x, float y, const Properties& prope
     add_(animation_by(angle), rotate_by_angle, properties, {x, y});
 }
 
-void Map_animator::rotate_to(float angle) {
+void Map_animator::rotate_to(double angle) {
     rotate_to(angle, Paces::quick);
 }
-void Map_animator::rotate_to(float angle, float duration, Curve curve) {
+void Map_animator::rotate_to(double angle, float duration, Curve curve) {
     rotate_to(angle, timed(duration, curve));
 }
-void Map_animator::rotate_to(float angle, const Properties& properties) {
+void Map_animator::rotate_to(double angle, const Properties& properties) {
     add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties);
 }
-void Map_animator::rotate_to(float angle, float x, float y) {
+void Map_animator::rotate_to(double angle, float x, float y) {
     rotate_to(angle, x, y, Paces::quick);
 }
-void Map_animator::rotate_to(float angle, float x, float y, float duration, Curve curve) {
+void Map_animator::rotate_to(double angle, float x, float y, float duration, Curve curve) {
     rotate_to(angle, x, y, timed(duration, curve));
 }
-void Map_animator::rotate_to(float angle, float x, float y, const Properties& properties) {
+void Map_animator::rotate_to(double angle, float x, float y, const Properties& properties) {
     add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties, {x, y});
 }
 
@@ -374,12 +380,31 @@ double Map_animator::zoom_target() {
     if (!map)
         return Geometry::quiet_nan;
     double target = map->units_per_pixel();
-    manager_.visit_animations_of_type(zoom_by_factor, [&](const Animation& animation) {
-        const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
-        target = zoom.is_started()
-                     ? zoom.to
-                     : within_zoom_limits(*map, zoom_base(zoom, target) / zoom.change);
-    });
+    for (const int type : zooms)
+        manager_.visit_animations_of_type(type, [&](const Animation& animation) {
+            const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
+            if (type == zoom_to_map_scale)
+                target = map->display_properties()->units_per_pixel_from_scale(zoom.to);
+            else if (type == zoom_by_factor && !zoom.is_started())
+                target = zoom_base(zoom, target) / zoom.change;
+            else
+                target = zoom.to;
+            target = within_zoom_limits(*map, target);
+        });
+    return target;
+}
+
+double Map_animator::turn_target() {
+    const auto map = map_.lock();
+    if (!map)
+        return Geometry::quiet_nan;
+    double target = map->orientation();
+    for (const int type : turns)
+        manager_.visit_animations_of_type(type, [&](const Animation& animation) {
+            const auto& turn = dynamic_cast<const Basic_animation&>(animation);
+            const bool is_relative = type == rotate_by_angle && !turn.is_started();
+            target = is_relative ? target + turn.change : turn.to;
+        });
     return target;
 }
 

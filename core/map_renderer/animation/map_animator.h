@@ -32,7 +32,7 @@ public:
     void zoom(float factor, float duration, Curve curve);
     void zoom(float factor, const Properties& properties);
 
-    // One that follows another before its end goes on from where that was heading.
+    // One that follows any other zoom before its end goes on from where that was heading.
     void zoom(float factor, float x, float y);
     void zoom(float factor, float x, float y, float duration, Curve curve);
     void zoom(float factor, float x, float y, const Properties& properties);
@@ -81,12 +81,12 @@ public:
     void rotate(float angle, float x, float y, const Properties& properties);
 
     // The short way from wherever the map points when the animation starts.
-    void rotate_to(float angle);
-    void rotate_to(float angle, float duration, Curve curve);
-    void rotate_to(float angle, const Properties& properties);
-    void rotate_to(float angle, float x, float y);
-    void rotate_to(float angle, float x, float y, float duration, Curve curve);
-    void rotate_to(float angle, float x, float y, const Properties& properties);
+    void rotate_to(double angle);
+    void rotate_to(double angle, float duration, Curve curve);
+    void rotate_to(double angle, const Properties& properties);
+    void rotate_to(double angle, float x, float y);
+    void rotate_to(double angle, float x, float y, float duration, Curve curve);
+    void rotate_to(double angle, float x, float y, const Properties& properties);
 
     void pulse() { manager_.pulse(); }
 
@@ -99,8 +99,10 @@ public:
     // that they no longer move the map.
     void release_screen_points();
 
-    // The map units per pixel to which zooms by a factor lead; the map's own without any.
+    // The map units per pixel to which a zoom leads; the map's own without any.
     double zoom_target();
+    // The orientation to which a turn leads; the map's own without any.
+    double turn_target();
 
     // The view to which the animations lead from `view`, rotation aside; null without any.
     std::shared_ptr<const Display_properties> destination_of(const Display_properties& view);

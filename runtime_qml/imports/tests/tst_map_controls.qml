@@ -83,6 +83,7 @@ MapTestCase {
 
     Component { id: tiles; KartixLocalTiledLayer { path: world } }
     Component { id: logs; LogSpy {} }
+    Component { id: overviews; OverviewMap {} }
 
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
@@ -230,6 +231,15 @@ MapTestCase {
         marks[2].text = "\u0665\u0660\u0660 \u0645"
         compare(marks.map(mark => [mark.x, mark.effectiveHorizontalAlignment]),
                 places.map(x => [x, Text.AlignLeft]))
+    }
+
+    function test_overviewWaitsForItsMap() {
+        const overview = createTemporaryObject(overviews, test, { baseLayer: createTemporaryObject(tiles, test) })
+        const map = readyMap(maps, { visible: false })
+        eventually(() => overview.initialized, true)
+        overview.map = map
+        tryCompare(overview.northArrow.map, "status", Enums.MapStatusReady)
+        eventually(() => String(grabImage(overview).pixel(110, 60)), "#00ff00")
     }
 
     function test_overviewShadesWhatIsOutOfView_data() {

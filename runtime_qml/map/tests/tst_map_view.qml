@@ -198,6 +198,38 @@ MapTestCase {
         }
     }
 
+    function test_clicksInARowAddUp() {
+        const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate, animationDuration: 0.4})
+        for (const zoom of [() => map.zoomToResolution(edge / 256), () => map.zoomToScale(map.mapScale / 2),
+                            () => map.zoomTo(envelope(-edge / 2, -edge / 2, edge / 2, edge / 2))]) {
+            map.extent = envelope(-edge, -edge, edge, edge)
+            zoom()
+            wait(120)
+            map.zoom(0.5)
+            hasExtent(map, [-32, -32, 32, 32])
+        }
+        map.extent = envelope(-edge, -edge, edge, edge)
+        map.zoomTo(envelope(0, 0, edge, edge))
+        wait(120)
+        map.zoom(0.5, {x: edge, y: edge})
+        hasExtent(map, [64, 64, 128, 128])
+
+        const compass = createTemporaryObject(compassComponent, this, {map})
+        for (const angle of [55.5, 111, 166.5]) {
+            map.mapRotation += 55.5
+            compare([map.mapRotation, compass.rotation], [angle, angle])
+            wait(120)
+        }
+        const center = map.extent.center
+        eventually(() => {
+            const east = map.toScreenPoint({x: center.x + 5e6, y: center.y})
+            return Math.abs(Math.atan2(128 - east.y, east.x - 128) * 180 / Math.PI - 166.5) < 1
+        }, true)
+        compare(compass.rotation, 166.5)
+    }
+
+    Component { id: compassComponent; Item { property Map map; rotation: map ? map.mapRotation : 0 } }
+
     Component {
         id: proxyComponent
 
@@ -435,6 +467,26 @@ MapTestCase {
         row.act(map)
         wait(100)
         compare(changes.count, 0)
+    }
+
+    // A handler that does the same again would never end.
+    function test_whatIsEmptyTellsNothing() {
+        const map = readyMap(worldMap)
+        const statuses = []
+        map.statusChanged.connect(() => {
+            statuses.push(map.status)
+            map.reset()
+        })
+        map.reset()
+        compare(statuses, [Enums.MapStatusUninitialized])
+
+        for (const [type, signal, clear] of [["GraphicsLayer", "graphicsChanged", "removeAllGraphics"],
+                                             ["GroupLayer", "layersChanged", "removeAllLayers"]]) {
+            const object = KartixRuntime.createObject(type)
+            const changes = spyOn(object, signal)
+            object[clear]()
+            compare(changes.count, 0, type)
+        }
     }
 
     function test_bindingsFollowTheView() {

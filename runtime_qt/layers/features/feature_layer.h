@@ -79,7 +79,7 @@ public:
     // later.
     void setRenderer(Renderer* renderer);
 
-    // An Initialized layer then draws nothing; any other will take the table's own renderer.
+    // The layer has the table's own renderer then.
     void clearRenderer();
 
     // Why an initialized layer doesn't draw all features with the renderer that was set: its

@@ -244,6 +244,7 @@ void Feature_layer_impl::restart_drawing_() {
 
 void Feature_layer_impl::apply_cached_overrides_() {
     const Core_ptr layer = core();
+    described_renderer_ = layer->renderer();
     apply_chosen_renderer_();
     if (renderer_ && renderer_->core() != layer->renderer())
         follow_renderer_(nullptr);
@@ -364,7 +365,7 @@ void Feature_layer_impl::set_renderer(Renderer* renderer) {
 
 void Feature_layer_impl::clear_renderer() {
     if (const Core_ptr layer = ready_core_())
-        layer->set_renderer(nullptr);
+        layer->set_renderer(described_renderer_);
     chosen_renderer_ = nullptr;
     follow_renderer_(nullptr);
     note_renderer_error_({});

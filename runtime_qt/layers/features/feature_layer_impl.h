@@ -106,6 +106,7 @@ private:
 
     // The core of what the application has set or changed, which outlasts the public object.
     Renderer::Core chosen_renderer_;
+    Renderer::Core described_renderer_; // the table's own, once initialized
     QPointer<Renderer> renderer_;
     QMetaObject::Connection renderer_changes_;
     QString renderer_error_;

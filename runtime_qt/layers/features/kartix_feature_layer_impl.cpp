@@ -166,9 +166,10 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
         return fail_initialization(unprojected_collection);
     if (name().isEmpty())
         set_name(layer_info_->name());
-    if (Renderer* const described = layer_info_->renderer(); described && !container().renderer()) {
+    if (Renderer* const described = layer_info_->renderer()) {
         Core_map::forget_pictures_on_device(described->core());
-        set_renderer(described);
+        if (!container().renderer())
+            set_renderer(described);
     }
     init_container_();
     initialize_min_max_scales(layer_info_->minScale(), layer_info_->maxScale());

@@ -31,6 +31,10 @@ public:
     // Empty until `has_layer_info`.
     const FeatureLayerInfo& layer_info() const { return *layer_info_; }
     bool has_layer_info() const { return has_layer_info_; }
+    // Null until the layer is initialized, which has removed what a service must not show.
+    Renderer* described_renderer() const override {
+        return is_ready() ? layer_info_->renderer() : nullptr;
+    }
     bool has_ownership_rules() const { return has_ownership_rules_; }
     bool is_editable() const;
 

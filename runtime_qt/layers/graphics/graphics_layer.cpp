@@ -249,7 +249,7 @@ void GraphicsLayer::setRenderer(Renderer* renderer) {
 }
 
 void GraphicsLayer::clearRenderer() {
-    graphicsImpl()->set_renderer(nullptr);
+    graphicsImpl()->set_renderer(graphicsImpl()->described_renderer());
 }
 
 bool GraphicsLayer::hasRenderer() const {

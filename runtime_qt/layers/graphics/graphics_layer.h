@@ -90,7 +90,8 @@ public:
     GeometryType geometryType(const qint64& id) const;
 
     // The renderer gives the symbols of the graphics that have none, and its changes show. It stays
-    // its owner's; once that has deleted it, a copy takes its place. The setter ignores null.
+    // its owner's; once that has deleted it, a copy takes its place. The setter ignores null. A
+    // layer of a service that is cleared has the service's own.
     Renderer* renderer();
     void setRenderer(Renderer* renderer);
     void clearRenderer();

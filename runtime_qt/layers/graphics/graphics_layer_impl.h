@@ -69,6 +69,8 @@ public:
     // Null removes it.
     Renderer* renderer();
     void set_renderer(Renderer* renderer);
+    // What the layer's source says that it looks like, or null.
+    virtual Renderer* described_renderer() const { return nullptr; }
 
     void graphic_ids(float x, float y, int tolerance, int maximum_count = -1);
 

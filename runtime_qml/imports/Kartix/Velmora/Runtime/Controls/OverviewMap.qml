@@ -21,7 +21,7 @@ Item {
     property string fillColor: "#60000000"
     // Becomes true a second after the start. Nothing is shaded before.
     property bool initialized: false
-    // A layer to put below the others, or in place of the tiles; it is read once, at the start. The
+    // A layer to put below the others, or in place of the tiles; it is read when the `map` comes. The
     // overview zooms out only as far as this layer is drawn.
     property var baseLayer
     // The overview's own NorthArrow.
@@ -63,8 +63,8 @@ Item {
 
     Component.onCompleted: {
         Controls.adoptParentMap(overview)
-        if (map && baseLayer)
-            inner.insertLayer(baseLayer, 0)
+        mapChanged.connect(inner.begin)
+        inner.begin()
     }
 
     SimpleFillSymbol { id: fill }
@@ -105,6 +105,14 @@ Item {
 
     Map {
         id: inner
+
+        // The other map may come late, from a Loader, and be ready already.
+        function begin() {
+            if (overview.map && overview.baseLayer && !containsLayer(overview.baseLayer))
+                insertLayer(overview.baseLayer, 0)
+            overview.updateView()
+        }
+
         anchors.fill: parent
         wrapAroundEnabled: true
         vorlLogoVisible: false
