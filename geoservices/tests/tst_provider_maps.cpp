@@ -221,8 +221,7 @@ private slots:
     void tilesThatWereLostTogetherComeBackTogether() {
         qputenv("KARTIX_TEST_TIMEOUT_MS", "40000");
         Testing::ScriptedServer server;
-        for (const char* const tile : {"/1/0/0", "/1/1/0", "/1/0/1", "/1/1/1"})
-            server.answerInTurn(tile, {{.stall = true}, {.body = plainTile(Qt::green)}});
+        server.answer("*", {.stall = true});
         MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
         const std::array quarters{QPoint(128, 128), QPoint(384, 128), QPoint(128, 384),
                                   QPoint(384, 384)};
@@ -230,6 +229,8 @@ private slots:
             return window.colourAt(quarter.x(), quarter.y()) == QColor(Qt::green);
         };
         QTRY_VERIFY(server.requestCount() >= 4);
+        QTest::qWait(1000); // a map that is laid out anew may drop a tile and ask again
+        server.answer("*", {.body = plainTile(Qt::green)});
         QTRY_VERIFY_WITH_TIMEOUT(std::ranges::any_of(quarters, isBack), 12000);
         QTRY_VERIFY_WITH_TIMEOUT(std::ranges::all_of(quarters, isBack), 4500);
         qunsetenv("KARTIX_TEST_TIMEOUT_MS");
