@@ -37,7 +37,7 @@ int put_foreign_log_aside(const char* path, sqlite3_file* file) {
 int rename_foreign_log(const char* path) {
     const std::string log = std::string(path) + "-wal";
     const std::string index = std::string(path) + "-shm";
-    const std::string kept = log + "-of-replaced-file";
+    const std::string kept = log + replaced_file_ending;
     struct stat status {};
     if (stat(log.c_str(), &status) != 0)
         return SQLITE_OK;

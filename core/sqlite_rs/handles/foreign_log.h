@@ -10,6 +10,9 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // SQLite has a file say that it has a log before it makes one, and removes the log before it takes
 // that back. So a log beside a file that says it has none belongs to another file.
 
+// What the names of such logs end with once they are put aside.
+constexpr char replaced_file_ending[] = "-of-replaced-file";
+
 // Whether the open file says that it has no log. Nothing but a database says so.
 bool says_it_has_no_log(sqlite3_file* file);
 
