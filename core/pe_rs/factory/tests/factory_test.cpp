@@ -199,6 +199,34 @@ TEST(Built_in_definitions, read_back_from_their_texts_and_find_their_codes) {
     }
 }
 
+TEST(Built_in_definitions, have_the_exact_values_that_texts_get) {
+    const auto definition = [](int type, int code) {
+        pe_err_t err;
+        return pe_object_ptr(pe_factory_create_by_type(type, code, &err));
+    };
+    const struct {
+        int type;
+        std::span<const pe_unit_row_t> rows;
+    } tables[] = {{PE_TYPE_ANGUNIT, pe_angunit_tbl},
+                  {PE_TYPE_LINUNIT, pe_linunit_tbl},
+                  {PE_TYPE_AREAUNIT, pe_areaunit_tbl}};
+    for (const auto& table : tables) {
+        for (const pe_unit_row_t& row : table.rows) {
+            const pe_object_ptr unit = definition(table.type, row.code);
+            ASSERT_TRUE(unit) << row.code;
+            EXPECT_STREQ(unit->name, row.name);
+            EXPECT_EQ(pe_anyunit_factor(unit.get()), row.factor) << row.name;
+        }
+    }
+    for (const pe_spheroid_row_t& row : pe_spheroid_tbl) {
+        const pe_object_ptr spheroid = definition(PE_TYPE_SPHEROID, row.code);
+        ASSERT_TRUE(spheroid) << row.code;
+        EXPECT_STREQ(spheroid->name, row.name);
+        EXPECT_EQ(pe_spheroid_axis(spheroid.get()), row.axis) << row.name;
+        EXPECT_EQ(pe_spheroid_flattening(spheroid.get()), row.flattening) << row.name;
+    }
+}
+
 TEST(Built_in_definitions, enumerate_as_many_records_as_they_count) {
     for (int type : {PE_TYPE_AREAINFO, PE_TYPE_DESCRIPTION, PE_TYPE_METADATA, PE_TYPE_DEFSTRING}) {
         pe_db_record_t record;
