@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/field_merge.h"
 #include "core/geodatabase/sync/id_map.h"
+#include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/spared_files.h"
 #include "core/geodatabase/sync/sync_failures.h"

@@ -8,8 +8,6 @@
 #include "core/geodatabase/sync/sync_records.h"
 #include "core/geodatabase/tables/table.h"
 
-#include <functional>
-
 namespace Vorl_runtimecore::Geodatabase {
 
 using Rows_by_table = std::map<std::string, std::set<std::int64_t>, iless>;
@@ -130,29 +128,6 @@ bool has_unexplained_edits(Database& database, std::int64_t generation,
 
 // Says so in the reasons of those whose rows belong to others that the service lacks.
 void explain_dependents(Database& database, std::vector<Sync_error>& records);
-
-// A row that is a part of another. Its present version began at the Julian date `since`.
-struct Owned_row {
-    Guid id;
-    std::int64_t row;
-    double since;
-    Guid owner;
-    std::int64_t owner_version; // the present one
-};
-
-// The table's rows that are parts of these, all of which have global ids. One with several owners
-// comes with each of them, but never as a part of itself.
-void for_each_part_of(const std::shared_ptr<Database>& database, const std::string& table,
-                      const std::set<Guid>& owners,
-                      const std::function<void(const Owned_row&)>& visit);
-
-// Their global ids, each with the present version of its owner.
-std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
-                                           const std::string& table, const std::set<Guid>& owners);
-
-// Whether the version that a row had at the moment is a part of a row that exists now.
-bool has_owner_at(Database& database, const Table_definition& table, std::int64_t row,
-                  double moment);
 
 // The rows that others with pending edits are parts of, directly or not.
 Rows_by_table rows_with_pending_dependents(Database& database);

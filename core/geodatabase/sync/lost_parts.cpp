@@ -5,6 +5,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/owned_rows.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 

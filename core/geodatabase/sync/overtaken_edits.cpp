@@ -7,6 +7,7 @@
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
