@@ -6,6 +6,7 @@
 #include "sample_data/locator/osm/spelling.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -31,6 +32,24 @@ constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„�
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
 constexpr std::size_t c_city_value = 2;
+
+// Words that are no part of an address, as in "Turmstraße 5, 2. Stock", draw a score towards the
+// least that counts. What is found without them is thus found with them, and in the same order.
+constexpr const char* c_score_of_words_behind = "0.88";
+constexpr const char* c_score_of_words_in_front = "0.861";
+
+// The more the words weigh, the better the rest must match, and the lower its score becomes.
+struct Weights_of_words {
+    float beside_zone;
+    float without_zone; // which the words may name
+    float in_front;     // where "Wohnung 3" is like the beginning of some street
+    float on_both_sides;
+};
+
+// The street in the city that was typed comes before the house in another.
+constexpr Weights_of_words c_words_by_house{14, 40, 25, 100};
+constexpr Weights_of_words c_words_by_missing_house{5.6F, 30, 14, 30};
+constexpr Weights_of_words c_words_by_name{200, 200, 0, 0};
 
 // A Reading is one way of saying what to look for, apart from its zone.
 struct Reading {
@@ -83,21 +102,86 @@ Value trust_in_digits(const char* trust) {
                            constant(trust, Type::number), constant("0.75", Type::number)});
 }
 
-// Makes the roots of both grammars. Each reading's symbol goes into the search "found", and so does
-// the zone; what has no zone loses nothing.
-void add_reading(Description& description, const Reading& reading) {
-    const Element subject = symbol(reading.symbol).weighs(c_street_weight + c_house_weight);
-    const auto add_root = [&](Symbol& root, std::vector<Alternative> alternatives) {
-        const std::string name = root.name + reading.symbol;
+// Adds ways to read a whole line, and the same in several inputs. Those on the reading's symbol go
+// into the search "found", and so do those on the zone.
+void add_to_roots(Description& description, const Reading& reading, const std::string& suffix,
+                  const std::array<std::vector<Alternative>, 2>& alternatives) {
+    for (std::size_t index = 0; index < alternatives.size(); ++index) {
+        Symbol& root = description.symbols[index];
+        const std::string name = root.name + reading.symbol + suffix;
         root.alternatives.push_back(
             {{symbol(name).searches("found").separated_by(c_separators)}, reading.result});
-        description.symbols.push_back({name, std::move(alternatives)});
+        description.symbols.push_back({name, alternatives[index]});
+    }
+}
+
+Element subject_of(const Reading& reading) {
+    return symbol(reading.symbol).weighs(c_street_weight + c_house_weight);
+}
+
+// What has no zone loses nothing.
+void add_reading(Description& description, const Reading& reading) {
+    const Element subject = subject_of(reading);
+    add_to_roots(
+        description, reading, "",
+        {{{{{subject, symbol("OptionalZone").weighs(c_zone_weight)}},
+           {.elements = {symbol("Zone").weighs(c_zone_weight), subject}, .min_score = 100}},
+          {{{switch_to("Address"), subject, symbol("ZoneFields").weighs(c_zone_weight)}}}}});
+}
+
+// Passes over words that belong neither to what the reading is about nor to the zone, if nothing is
+// found with them.
+void add_reading_with_words(Description& description, const Reading& reading,
+                            const Weights_of_words& weights) {
+    const Element subject = subject_of(reading);
+    const Element zone = symbol("KnownZone").weighs(c_zone_weight);
+    const Element optional_zone = symbol("OptionalZone").weighs(c_zone_weight);
+    const Element fields = symbol("ZoneFields").weighs(c_zone_weight);
+    const Element address = switch_to("Address");
+    const Element in_front = symbol("WordsInFront").weighs(weights.in_front);
+    const auto behind = [](float weight) { return symbol("WordsBehind").weighs(weight); };
+    std::vector<Alternative> line, inputs;
+    const auto add = [](std::vector<Alternative>& root, std::vector<Element> elements) {
+        root.push_back({.elements = std::move(elements), .min_score = Alternative::c_match_score});
     };
-    add_root(description.symbols[0],
-             {{{subject, symbol("OptionalZone").weighs(c_zone_weight)}},
-              {.elements = {symbol("Zone").weighs(c_zone_weight), subject}, .min_score = 100}});
-    add_root(description.symbols[1],
-             {{{switch_to("Address"), subject, symbol("ZoneFields").weighs(c_zone_weight)}}});
+    add(line, {subject, zone, behind(weights.beside_zone)});
+    add(line, {subject, behind(weights.beside_zone), zone});
+    add(line, {zone, subject, behind(weights.beside_zone)});
+    add(inputs, {address, subject, behind(weights.beside_zone), fields});
+    if (weights.in_front != 0) { // a city is no answer to a street that it lacks
+        add(line, {in_front, subject, optional_zone});
+        add(inputs, {address, in_front, subject, fields});
+    }
+    add(line, {subject, optional_zone, behind(weights.without_zone)});
+    if (weights.in_front != 0)
+        add(line, {in_front, subject, behind(weights.on_both_sides), optional_zone});
+    add_to_roots(description, reading, "AndWords", {line, inputs});
+}
+
+// Any words, and the fewest that will do.
+std::vector<Alternative> any_words() {
+    constexpr std::size_t most = 6;
+    const Element word = pattern("[^ ,;]+").as_word();
+    std::vector<Alternative> alternatives{{{word}}};
+    for (std::size_t count = 2; count <= most; ++count)
+        alternatives.push_back(
+            {.elements = std::vector(count, word), .min_score = Alternative::c_match_score});
+    return alternatives;
+}
+
+// The score of a computed field is a call.
+Value constant_score(const char* score) {
+    return call("OpMultiply", {constant(score, Type::number), constant("1", Type::number)});
+}
+
+void add_words(Description& description) {
+    std::vector<Alternative> behind = any_words();
+    behind.push_back({{pattern(".+")}});
+    description.symbols.push_back({"WordsInFront", any_words()});
+    description.symbols.push_back({"WordsBehind", std::move(behind)});
+    for (const auto& [name, score] : {std::pair("WordsInFront", c_score_of_words_in_front),
+                                      {"WordsBehind", c_score_of_words_behind}})
+        description.fields.push_back({name, Field::Storage::computed, name, constant_score(score)});
 }
 
 Symbol words_symbol(std::string name, const std::set<std::string>& words) {
@@ -130,12 +214,12 @@ std::vector<Symbol> zone_symbols() {
         return Alternative{
             {pattern(sign).before(Separator::required), plain.before(Separator::none)}};
     };
-    return {{"Zone",
-             {{{postcode, city}},
-              {{city}},
-              {{postcode}},
-              {{city, regions, postcode}},
-              fallback({other, city})}},
+    const std::vector<Alternative> known{
+        {{postcode, city}}, {{city}}, {{postcode}}, {{city, regions, postcode}}};
+    std::vector<Alternative> any = known;
+    any.push_back(fallback({other, city}));
+    return {{"KnownZone", known},
+            {"Zone", any},
             {"OptionalZone", {{{symbol("Zone"), regions}}, {{regions}}}},
             {"SignedPostcode",
              {{{plain}}, with_country("[A-Za-z]-"), with_country("[A-Za-z][A-Za-z]-")}},
@@ -176,13 +260,20 @@ Geometry_format geometry_format_for(std::span<const Record> records) {
     return {.resolution = east - west > 200 ? 2e-7 : 1e-7};
 }
 
-// Gives a field the beginnings of its names too, as people see them while they type.
-void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning) {
-    field.standard_forms = [spellings = field.standard_forms](const std::string& name) {
+using Parts_of_name = std::vector<std::string> (*)(const std::string& name);
+
+// Lets a field's names be found by their parts too.
+void add_forms(Field& field, Parts_of_name parts_of) {
+    field.standard_forms = [spellings = field.standard_forms, parts_of](const std::string& name) {
         std::vector<std::string> forms = spellings(name);
-        std::ranges::move(beginnings_of(name), std::back_inserter(forms));
+        std::ranges::move(parts_of(name), std::back_inserter(forms));
         return forms;
     };
+}
+
+// Gives a field the beginnings of its names too, as people see them while they type.
+void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning) {
+    add_forms(field, beginnings_of);
     field.score = greater_of(*field.score, constant(least_score, Type::number));
 }
 
@@ -229,6 +320,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .ranking = std::move(ranking)};
     add_beginnings(description.fields.front(), least_score);
     add_beginnings(description.fields.back());
+    add_words(description);
     std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
     std::ranges::move(zone_symbols(), std::back_inserter(description.symbols));
     return description;
@@ -418,7 +510,9 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     description.symbols.push_back({"House"});
 
     const Format text = address_format(field("House"));
-    add_reading(description, {"StreetAndHouse", {search("found"), text, "PointAddress"}});
+    const Reading reading{"StreetAndHouse", {search("found"), text, "PointAddress"}};
+    add_reading(description, reading);
+    add_reading_with_words(description, reading, c_words_by_house);
     const std::vector<Output> outputs = outputs_of({"Street", "House", "Postcode", "City"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "PointAddress")}};
@@ -445,9 +539,10 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
     add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
                          symbol("House").weighs(c_house_weight));
     description.symbols.push_back({"House", numbers_with_letters()});
-    add_reading(
-        description,
-        {"StreetAndHouse", {search("found"), address_format(component("House")), "StreetAddress"}});
+    const Reading reading{"StreetAndHouse",
+                          {search("found"), address_format(component("House")), "StreetAddress"}};
+    add_reading(description, reading);
+    add_reading_with_words(description, reading, c_words_by_house);
 
     std::vector<Output> outputs = outputs_of({"Street", "Postcode", "City"});
     outputs.push_back({"House", component("House")});
@@ -465,6 +560,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score =
         greater_of(*description.fields[0].score, likeness_of_words("Name"));
+    add_forms(description.fields[0], words_of);
     description.fields[0].word_separators = c_word_separators;
     description.fields.push_back({.name = "Type", .indexed = false});
     add_ranks(description);
@@ -479,10 +575,18 @@ Description describe_places(std::span<const Place> places, const Regions& region
     description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse",
                                   call("Select", {is_street, constant("0.847", Type::number),
                                                   constant("0.824", Type::number)})});
-    add_street_and_house(description, {"Place", {{{symbol("Name").as_word()}}}},
-                         symbol("Name").weighs(0.36F), symbol("AnyHouse").weighs(0.64F), 65, 65);
-    description.symbols.push_back({"AnyHouse", numbers_with_letters()});
-    add_reading(description, {"Place", {search("found"), text, "Place"}});
+    add_street_and_house(description, {"NameAndHouse"}, symbol("Name").weighs(0.36F),
+                         symbol("AnyHouse").weighs(0.64F), 65, 65);
+    const Element name = symbol("Name").as_word();
+    description.symbols.insert(
+        description.symbols.end(),
+        {{"AnyHouse", numbers_with_letters()},
+         {"NameAlone", {{{name}}}},
+         {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
+    const Result result{search("found"), text, "Place"};
+    add_reading(description, {"Place", result});
+    add_reading_with_words(description, {"NameAndHouse", result}, c_words_by_missing_house);
+    add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
     const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "Place")}};

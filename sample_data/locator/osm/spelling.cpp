@@ -44,6 +44,7 @@ constexpr std::wstring_view c_marks = L"\"'`´‘’‚‛“”„‟«»‹›
 
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
 constexpr std::size_t c_shortest_beginning = 4;
+constexpr std::size_t c_shortest_word = 5;
 
 std::string in_lower_case(const std::string& text) {
     std::wstring wide = Geocoding::to_wide(text);
@@ -225,6 +226,25 @@ std::vector<std::string> beginnings_of(const std::string& name) {
                 beginnings.insert(Geocoding::to_utf8(whole.substr(0, length)));
     }
     return {beginnings.begin(), beginnings.end()};
+}
+
+std::vector<std::string> words_of(const std::string& name) {
+    const std::string written = in_lower_case(name);
+    std::set<std::string> words;
+    for (const std::string& form : {written, without_accents(written)}) {
+        std::wstring rest =
+            Geocoding::to_wide(without_marks(with_replacements(form, {{"-", " "}})));
+        while (!rest.empty()) {
+            const std::size_t end = std::min(rest.find(L' '), rest.size());
+            if (end >= c_shortest_word) {
+                const std::string word = Geocoding::to_utf8(rest.substr(0, end));
+                words.insert(word);
+                std::ranges::copy(with_swapped_letters(word), std::inserter(words, words.end()));
+            }
+            rest.erase(0, end + 1);
+        }
+    }
+    return {words.begin(), words.end()};
 }
 
 Value bare(Value text) {

@@ -28,6 +28,10 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 // fourth letter on.
 std::vector<std::string> beginnings_of(const std::string& name);
 
+// Returns the longer words of a name, also with two swapped letters. A search word by word forgives
+// no missing letter, as in "apoteke", but one among other spellings does.
+std::vector<std::string> words_of(const std::string& name);
+
 // Makes a text without blanks and punctuation.
 Value bare(Value text);
 

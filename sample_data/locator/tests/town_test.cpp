@@ -210,6 +210,52 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
     }
 }
 
+// What people add to an address costs it some of its score, but neither its place nor its lead.
+TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
+    const std::string house = "Woldegker Straße 27, 17033 Neubrandenburg";
+    const std::pair<const char*, std::string> cases[] = {
+        {"Woldegker Str 27 hinterhof", house},
+        {"27 Woldegker Str, 2. Stock", house},
+        {"Woldeker Str 27 bei Müller", house},
+        {"Woldegker Str 27, Fritscheshof, 17033 Neubrandenburg", house},
+        {"Woldegker Str 27, 17033 Neubrandenburg, Tel. 0395/123456", house},
+        {"17033 Neubrandenburg, Woldegker Str 27, кв. 5", house},
+        {"flat 3, 27 Woldegker Str", house},
+        {"Wohnung 4 Woldegker Str 27", house},
+        {"Familie Krause, Woldegker Str 27, Hinterhaus, 17033 Neubrandenburg", house},
+        {"Stargarder Straße 10 a Hinterhaus, Bargensdorf",
+         "Stargarder Straße 10a, 17094 Bargensdorf"},
+        // These houses do not exist.
+        {"Stargarder Str 999, Wohnung 12", "Stargarder Straße, Neubrandenburg"},
+        {"bei Müller, Stargarder Str 999", "Stargarder Straße, Neubrandenburg"},
+        {"Lindenstr 1b Hinterhaus, Burg Stargard", "Lindenstraße, Burg Stargard"},
+        {"Turmstraße Seiteneingang", "Turmstraße, Neubrandenburg"},
+    };
+    for (const auto& [typed, text] : cases) {
+        const Candidates found = find(*town().all, typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_EQ(found[0].address, text) << typed;
+        EXPECT_LT(found[0].score, 80) << typed;
+    }
+    EXPECT_EQ(geocode(*town().all,
+                      {{"Address", "Woldegker Str 27 hinterhof"}, {"City", "Neubrandenburg"}})
+                  .at(0)
+                  .address,
+              house);
+}
+
+TEST(Town, a_misspelt_kind_finds_as_many_places) {
+    const auto names_of = [](const char* typed) {
+        std::set<std::string> names;
+        for (const Address_candidate& candidate : find(*town().all, typed))
+            names.insert(candidate.address);
+        return names;
+    };
+    for (const auto& [typed, meant] :
+         {std::pair("apoteke", "apotheke"), {"apotehke", "apotheke"}, {"restarant", "restaurant"}})
+        EXPECT_EQ(names_of(typed), names_of(meant)) << typed;
+}
+
 TEST(Town, what_is_not_there_gets_no_high_score) {
     for (const char* typed :
          {"Stargarder Straße 918, Neubrandenburg", "Stargarder Straße 18, Hamburg",
