@@ -341,6 +341,7 @@ TestCase {
         tryVerify(() => texts("candidate").length > 1 && texts("candidate")[0] === "Rathaus", patience)
         keyClick(Qt.Key_Tab) // to the button that empties it
         keyClick("x")
+        keyClick("x") // as one letter too many is forgiven
         tryVerify(() => !texts("candidate").includes("Rathaus"), patience)
         keyClick(Qt.Key_Escape)
         compare([shown("candidate"), map.activeFocus], [[], true])
@@ -375,11 +376,15 @@ TestCase {
         }
     }
 
-    function test_theSearchListsAllOfAKindTheNearestFirst() {
+    function test_theSearchListsAllOfAKindTheNearestFirst_data() {
+        return [{ tag: "Apotheke" }, { tag: "apoteke" }]
+    }
+
+    function test_theSearchListsAllOfAKindTheNearestFirst({ tag }) {
         start({ width: 360, height: 640 })
         stand("33.51", "15.672")
         tryVerify(() => map.isLocated, patience)
-        type("search", "Apotheke")
+        type("search", tag)
         const bar = findChild(app, "search").parent.parent
         tryVerify(() => bar.rows.length > 20 && bar.rows.every(({ attributes }) => attributes.Type === "pharmacy"), patience)
         look("pharmacies")
@@ -428,11 +433,12 @@ TestCase {
 
     function test_theSearchKnowsTheLettersOfAllScripts() {
         start({ width: 1000, height: 700 })
-        const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away"]
+        const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away", "Straße bei Möller"]
         notes.forEach(Note => map.observations.addFeature({ geometry: map.extent.center, attributes: { Note, Kind: 1 } }))
         click("search")
         const field = findChild(app, "search")
-        for (const [typed, note] of [["石畳", notes[0]], ["СОСНА", notes[2]], ["0 %", notes[4]]]) {
+        for (const [typed, note] of [["石畳", notes[0]], ["СОСНА", notes[2]], ["0 %", notes[4]], ["moller", notes[6]],
+                                     ["береза", notes[3]], ["MOELLER strasse", notes[6]], ["mölelr", notes[6]]]) {
             field.text = typed
             field.textEdited()
             tryVerify(() => texts("candidate").includes(note), patience, typed)

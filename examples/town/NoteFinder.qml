@@ -9,25 +9,77 @@ Connections {
     property var found: []
     property string text
     property string askedText
+    property bool forgivesSlips: false // once nothing else is found
+
+    // What stands for each other where a keyboard lacks a letter.
+    readonly property var pairs: ({ "ä": "ae", "ö": "oe", "ü": "ue", "ß": "ss", "ae": "ä", "oe": "ö", "ue": "ü", "ss": "ß" })
+    // The letters with accents, by those without.
+    readonly property var accented: {
+        const letters = {}
+        for (let code = 0xc0; code < 0x530; ++code) {
+            const letter = String.fromCharCode(code)
+            if (letter === letter.toLowerCase() && plain(letter) !== letter)
+                letters[plain(letter)] = (letters[plain(letter)] || "") + letter
+        }
+        return letters
+    }
 
     // A table takes one query at a time, so what is typed meanwhile is asked for afterwards.
     function find(wanted) {
         text = wanted.toLowerCase()
-        if (text === "" || !target || !target.displayField) {
+        if (text === "" || !target || !target.displayField)
             found = []
-        } else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress) {
-            askedText = text
-            target.queryFeatures({ where: text.split(/\s+/).map(condition).join(" AND "), maxFeatures: 10 })
-        }
+        else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress)
+            ask(false)
+    }
+
+    function ask(forgiving) {
+        askedText = text
+        forgivesSlips = forgiving
+        target.queryFeatures({ where: text.split(/\s+/).map(condition).join(" AND "), maxFeatures: 10 })
     }
 
     function condition(word) {
         const column = name => `"${name.replace(/"/g, '""')}"`
         const literal = text => `'${String(text).replace(/'/g, "''")}'`
-        const note = `${column(target.displayField)} LIKE ${literal(`%${word.replace(/[\\%_]/g, "\\$&")}%`)} ESCAPE '\\'`
-        const kinds = Array.from(target.featureTypes).filter(type => nameOf(type).toLowerCase().startsWith(word))
-        return kinds.length === 0 ? note
-            : `(${note} OR ${column(target.typeIdField)} IN (${kinds.map(type => literal(type.featureTypeId))}))`
+        const patterns = forgivesSlips ? slipsOf(word) : patternsOf(word)
+        const notes = patterns.map(pattern => `lower(${column(target.displayField)}) GLOB ${literal(`*${pattern}*`)}`).join(" OR ")
+        const kinds = Array.from(target.featureTypes).filter(type => plain(nameOf(type)).startsWith(plain(word)))
+        return kinds.length === 0 ? `(${notes})`
+            : `(${notes} OR ${column(target.typeIdField)} IN (${kinds.map(type => literal(type.featureTypeId))}))`
+    }
+
+    // The same for "Möller", "Moeller" and "moller".
+    function plain(text) {
+        const bare = text.toLowerCase().normalize("NFD").replace(/[\u0300-\u036f]/g, "")
+        return bare.replace(/([aou])e/g, "$1").replace(/ss|ß/g, "s").replace(/ø/g, "o").replace(/ł/g, "l")
+    }
+
+    function patternOf(text) {
+        return Array.from(text).map(letter => {
+            const others = accented[plain(letter)]
+            return others ? `[${plain(letter)}${others}]` : letter.replace(/[*?[]/, "[$&]")
+        }).join("")
+    }
+
+    function patternsOf(word) {
+        return word.split(/(ae|oe|ue|ss|[äöüß])/).reduce((starts, piece, index) => {
+            const forms = index % 2 === 1 && starts.length < 16 ? [piece, pairs[piece]] : [piece]
+            return [].concat(...forms.map(form => starts.map(start => start + patternOf(form))))
+        }, [""])
+    }
+
+    // With a letter behind the first that is wrong, missing, too many, or in the place of the next.
+    function slipsOf(word) {
+        const letters = Array.from(word)
+        if (letters.length < 5 || letters.length > 30)
+            return patternsOf(word)
+        const slips = letters.slice(1).map((letter, index) => {
+            const [start, rest] = [letters.slice(0, index + 1), letters.slice(index + 2)].map(patternOf)
+            const swapped = patternOf(rest.length > 0 ? [letters[index + 2], letter].concat(letters.slice(index + 3)) : [letter])
+            return [`${start}?${rest}`, `${start}?${patternOf(letter)}${rest}`, start + rest, start + swapped]
+        })
+        return patternsOf(word).concat(...slips)
     }
 
     function nameOf(type) {
@@ -42,10 +94,15 @@ Connections {
             return
         }
         const features = []
-        if (target.queryFeaturesStatus === Enums.QueryFeaturesStatusCompleted)
+        const isAnswered = target.queryFeaturesStatus === Enums.QueryFeaturesStatusCompleted
+        if (isAnswered)
             target.queryFeaturesResult.iterator.each(feature => features.push(feature))
         else
             console.warn("The search for observations failed:", target.queryFeaturesError)
+        if (isAnswered && features.length === 0 && !forgivesSlips) {
+            ask(true)
+            return
+        }
         found = features.map(feature => {
             const note = (feature.attributeValue(target.displayField) || "").replace(/^([^]{500}[\udc00-\udfff]?)[^]+/, "$1…")
             const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))

@@ -106,15 +106,26 @@ Card {
         const name = Name.toLowerCase()
         if (localities.includes(Type))
             return [score, Type, name].join("\n")
-        const wordsOf = text => text.toLowerCase().split(/[\s,./-]+/)
+        const wordsOf = text => ownNotes.plain(text).split(/[\s,./-]+/)
         const isNamedByKind = name !== parameters.text.trim().toLowerCase() &&
-            wordsOf(parameters.text).every(typed => wordsOf(address).some(word => word.startsWith(typed)))
+            wordsOf(parameters.text).every(typed => wordsOf(address).some(word => word.startsWith(typed) || isNearly(word, typed)))
         if (!isNamedByKind)
             return [score, "", name].join("\n")
         // The shops of a chain may differ in their types.
         const first = results.find(({ attributes }) => (
             !localities.includes(attributes.Type) && (attributes.Name || "").toLowerCase() === name))
         return first.attributes.Type
+    }
+
+    // Whether the words are the same but for a letter, or two next to each other in longer words.
+    function isNearly(word, other) {
+        const longest = Math.max(word.length, other.length)
+        let same = 0
+        while (same < longest && word[same] === other[same])
+            ++same
+        for (let i = 1; same < longest && word[word.length - i] === other[other.length - i]; ++i)
+            ++same
+        return longest > 4 && same >= longest - (longest > 6 ? 2 : 1)
     }
 
     // Whether the data lack the house, and it is placed between its neighbours.
@@ -139,7 +150,7 @@ Card {
     // Notes and candidates may come when one is on the way down already.
     function fillList() {
         const current = rows[list.currentIndex]
-        const wordsOf = text => text.toLowerCase().split(/[\s.,;:!?()[\]"'„“”‚‘’«»/]+/)
+        const wordsOf = text => ownNotes.plain(text).split(/[\s.,;:!?()[\]"'„“”‚‘’«»/]+/)
         const isWhole = note => wordsOf(typed()).every(word => wordsOf(note.words).includes(word))
         rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
         list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))

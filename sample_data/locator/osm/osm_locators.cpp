@@ -260,10 +260,9 @@ Geometry_format geometry_format_for(std::span<const Record> records) {
     return {.resolution = east - west > 200 ? 2e-7 : 1e-7};
 }
 
-using Parts_of_name = std::vector<std::string> (*)(const std::string& name);
-
 // Lets a field's names be found by their parts too.
-void add_forms(Field& field, Parts_of_name parts_of) {
+template <class Parts>
+void add_forms(Field& field, Parts parts_of) {
     field.standard_forms = [spellings = field.standard_forms, parts_of](const std::string& name) {
         std::vector<std::string> forms = spellings(name);
         std::ranges::move(parts_of(name), std::back_inserter(forms));
@@ -560,7 +559,14 @@ Description describe_places(std::span<const Place> places, const Regions& region
     Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score =
         greater_of(*description.fields[0].score, likeness_of_words("Name"));
-    add_forms(description.fields[0], words_of);
+    // People know a street by the beginning of its name, and other words lead to too many.
+    std::set<std::string> streets;
+    for (const Place& place : places)
+        if (place.type == "street")
+            streets.insert(place.name);
+    add_forms(description.fields[0], [streets](const std::string& name) {
+        return streets.contains(name) ? std::vector<std::string>() : words_of(name);
+    });
     description.fields[0].word_separators = c_word_separators;
     description.fields.push_back({.name = "Type", .indexed = false});
     add_ranks(description);
