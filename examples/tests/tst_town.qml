@@ -438,7 +438,7 @@ TestCase {
         click("search")
         const field = findChild(app, "search")
         for (const [typed, note] of [["石畳", notes[0]], ["СОСНА", notes[2]], ["0 %", notes[4]], ["moller", notes[6]],
-                                     ["береза", notes[3]], ["MOELLER strasse", notes[6]], ["mölelr", notes[6]]]) {
+                                     ["береза", notes[3]], ["MOELLER strasse", notes[6]], ["mölelr", notes[6]], ["muller strase", notes[6]]]) {
             field.text = typed
             field.textEdited()
             tryVerify(() => texts("candidate").includes(note), patience, typed)

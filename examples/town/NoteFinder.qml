@@ -42,10 +42,14 @@ Connections {
     function condition(word) {
         const column = name => `"${name.replace(/"/g, '""')}"`
         const literal = text => `'${String(text).replace(/'/g, "''")}'`
-        const patterns = forgivesSlips ? slipsOf(word) : patternsOf(word)
-        const notes = patterns.map(pattern => `lower(${column(target.displayField)}) GLOB ${literal(`*${pattern}*`)}`).join(" OR ")
+        const anyOf = patterns => {
+            const matches = patterns.map(pattern => `lower(${column(target.displayField)}) GLOB ${literal(`*${pattern}*`)}`)
+            return `(${matches.join(" OR ")})`
+        }
+        const slips = forgivesSlips ? slipsOf(word) : []
+        const notes = slips.length === 0 ? anyOf(patternsOf(word)) : `(${anyOf(endsOf(word))} AND ${anyOf(slips)})`
         const kinds = Array.from(target.featureTypes).filter(type => plain(nameOf(type)).startsWith(plain(word)))
-        return kinds.length === 0 ? `(${notes})`
+        return kinds.length === 0 ? notes
             : `(${notes} OR ${column(target.typeIdField)} IN (${kinds.map(type => literal(type.featureTypeId))}))`
     }
 
@@ -73,13 +77,21 @@ Connections {
     function slipsOf(word) {
         const letters = Array.from(word)
         if (letters.length < 5 || letters.length > 30)
-            return patternsOf(word)
-        const slips = letters.slice(1).map((letter, index) => {
-            const [start, rest] = [letters.slice(0, index + 1), letters.slice(index + 2)].map(patternOf)
-            const swapped = patternOf(rest.length > 0 ? [letters[index + 2], letter].concat(letters.slice(index + 3)) : [letter])
-            return [`${start}?${rest}`, `${start}?${patternOf(letter)}${rest}`, start + rest, start + swapped]
-        })
-        return patternsOf(word).concat(...slips)
+            return []
+        return [].concat(...letters.slice(1).map((letter, index) => {
+            const start = patternOf(letters.slice(0, index + 1))
+            const [next, ...others] = letters.slice(index + 2)
+            const rest = patternOf(letters.slice(index + 2))
+            const swapped = next ? [start + patternOf([next, letter, ...others])] : []
+            return [`${start}?${rest}`, `${start}?${patternOf(letter)}${rest}`, start + rest].concat(swapped)
+        }))
+    }
+
+    // A slip leaves one end of a word as it is. Looking for that first spares most notes the rest.
+    function endsOf(word) {
+        const letters = Array.from(word)
+        const length = Math.floor((letters.length - 1) / 2)
+        return [letters.slice(0, length), letters.slice(-length)].map(patternOf)
     }
 
     function nameOf(type) {
@@ -99,7 +111,7 @@ Connections {
             target.queryFeaturesResult.iterator.each(feature => features.push(feature))
         else
             console.warn("The search for observations failed:", target.queryFeaturesError)
-        if (isAnswered && features.length === 0 && !forgivesSlips) {
+        if (isAnswered && features.length === 0 && !forgivesSlips && text.split(/\s+/).some(word => slipsOf(word).length > 0)) {
             ask(true)
             return
         }
