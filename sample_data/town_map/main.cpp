@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
+#include <unordered_map>
 
 namespace Sample_data::Town {
 
@@ -42,6 +43,33 @@ void collect(const Theme& theme, const auto& elements, const auto& shape_of,
     }
 }
 
+// This knows how much room the lines of one name have for it: it may go on where only another field
+// changes.
+class Street_rooms {
+public:
+    void add(std::string_view name, const std::vector<Labeling::Points>& lines) {
+        std::vector<Labeling::Points>& all = lines_[name];
+        all.insert(all.end(), lines.begin(), lines.end());
+    }
+
+    void join() {
+        for (auto& [name, lines] : lines_) {
+            Labeling::connect_paths(lines);
+            for (const Labeling::Points& line : lines)
+                for (std::size_t i = 1; i < line.points().size(); ++i)
+                    room_at_[line.points()[i - 1] + line.points()[i]] = length_of(line);
+        }
+    }
+
+    double room_along(const Labeling::Points& line) const {
+        return room_at_.at(line.points()[0] + line.points()[1]);
+    }
+
+private:
+    std::map<std::string_view, std::vector<Labeling::Points>> lines_;
+    std::unordered_map<Geometry::Point_2D, double, Labeling::Point_hash> room_at_; // a segment
+};
+
 // Joins the ways of one street or river, which an extract breaks wherever any tag changes.
 std::vector<Feature> joined_by_name(const Theme& theme, const std::vector<Feature>& ways) {
     std::vector<Feature> features;
@@ -64,13 +92,18 @@ std::vector<Feature> joined_by_name(const Theme& theme, const std::vector<Featur
                 points.push_back(shape.get_xy(i));
         }
     }
+    Street_rooms rooms;
     for (auto& [values, line] : lines) {
-        auto& [sample, paths] = line;
-        Labeling::connect_paths(paths);
+        Labeling::connect_paths(line.second);
+        rooms.add(line.first.tags->get("name"), line.second);
+    }
+    rooms.join();
+    for (const auto& [values, line] : lines) {
+        const auto& [sample, paths] = line;
         for (const Labeling::Points& path : paths) {
             const auto shape = std::make_shared<Geometry::Polyline>();
             shape->add_path(path.points());
-            features.push_back({shape, sample.kind, sample.tags, length_of(path)});
+            features.push_back({shape, sample.kind, sample.tags, rooms.room_along(path)});
         }
     }
     return features;

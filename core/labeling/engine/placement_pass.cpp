@@ -6,6 +6,7 @@
 #include "core/labeling/model/position_generators.h"
 
 #include <map>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Labeling {
 
@@ -124,6 +125,10 @@ public:
         });
     }
 
+    bool has_label_like(const Label_2D& label) const {
+        return by_text_.contains(label.family->text());
+    }
+
     bool is_duplicate_already_placed(const Label_family& family) const {
         using enum Label_class::Remove_duplicates;
         const auto rule = family.label_class.get_remove_duplicates();
@@ -210,10 +215,10 @@ private:
 
 // A trial is a label laid out in one place, and what was found there.
 struct Trial {
+    const Points* part = nullptr; // of its feature, or a line that several pieces form
     Render_position render_position;
     Footprint footprint;
-    Footprint with_margin; // other labels keep off this
-    double along_fraction = 0;
+    Footprint with_margin;    // other labels keep off this
     bool is_aside = false;    // off its centre
     bool needs_room = false;  // from labels that give way
     bool is_kept_off = false; // by a symbol of another layer alone
@@ -224,7 +229,7 @@ public:
     Placement_pass(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
                    const Placement_rules& rules)
         : store_(store), layer_(layer), extent_(extent), rules_(rules), view_(extent),
-          obstacles_(extent) {
+          obstacles_(extent), arms_(store.features(), extent.get_units_per_pixel()) {
         for (const Rect& area : rules.taken_areas)
             obstacles_.add_taken_area(area);
         for (const Marker* marker : rules.markers)
@@ -272,8 +277,23 @@ private:
                             place_label_(label);
                 }
             }
+            place_those_without_room_();
         }
         return true;
+    }
+
+    // A street whose name fits on none of its pieces has it over several of them or, if there is no
+    // room either, sticking out of one.
+    void place_those_without_room_() {
+        std::unordered_set<const Connection_set*> tried;
+        for (Label_2D* label : std::exchange(without_room_, {})) {
+            const bool is_first = tried.insert(label->connection_set.get()).second;
+            if (!Connection::should_attempt_placement(*label))
+                hide_(*label);
+            else if (!(is_first && place_over_pieces_(*label)) &&
+                     !(is_longer_than_piece_(*label) && place_on_piece_(*label)))
+                give_up_(*label);
+        }
     }
 
     void prepare_features_() {
@@ -328,20 +348,66 @@ private:
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return settle_(label, false);
-        const auto position = find_position_(label, trial_);
-        if (!position && trial_.is_kept_off && waits_for_rest_(label))
+        const bool is_in_pieces =
+            is_along_line(label.family->label_class.get_placement_position()) &&
+            label.connection_set && label.connection_set->members.size() > 1;
+        if (label.spans_pieces && has_hardly_zoomed_since_(label) && place_over_pieces_(label))
+            return;
+        if (is_in_pieces && is_longer_than_piece_(label))
+            return without_room_.push_back(&label);
+        if (place_on_piece_(label))
+            return;
+        if (trial_.is_kept_off && waits_for_rest_(label))
             return waiting_.push_back(&label);
-        label.position = position;
-        if (!label.position)
-            return settle_(label, false);
+        if (is_in_pieces)
+            return without_room_.push_back(&label);
+        give_up_(label);
+    }
 
+    bool is_longer_than_piece_(const Label_2D& label) const {
+        return text_length_(label) > length_of(label.get_geometry());
+    }
+
+    double text_length_(const Label_2D& label) const {
+        return label.family->text_box().get_width() * view_.units_per_pixel;
+    }
+
+    bool place_on_piece_(Label_2D& label) {
+        trial_.part = &label.get_geometry();
+        const auto position = find_position_(label, trial_);
+        if (position) {
+            label.spans_pieces = false;
+            place_there_(label, *position);
+        }
+        return position.has_value();
+    }
+
+    bool place_over_pieces_(Label_2D& label) {
+        for (const Points& line : Connection::joined_lines(label, text_length_(label))) {
+            trial_.part = &line;
+            if (const auto position = find_position_(label, trial_)) {
+                label.spans_pieces = true;
+                place_there_(label, *position);
+                return true;
+            }
+        }
+        return false;
+    }
+
+    void give_up_(Label_2D& label) {
+        label.position.reset();
+        settle_(label, false);
+    }
+
+    // As the trial says.
+    void place_there_(Label_2D& label, Label_position position) {
+        label.position = position;
         for (Label_2D* other : Connection::labels_to_remove(label))
             hide_(*other);
         if (trial_.needs_room)
             make_room_on_(trial_.with_margin);
         trial_.render_position.opacity = label.family->label_class.get_opacity();
         label.set_render_position(trial_.render_position, view_.wrap_width);
-        label.along_fraction = trial_.along_fraction;
         label.placed_at_resolution = view_.units_per_pixel;
         label.is_aside = trial_.is_aside;
         label.footprint = trial_.footprint;
@@ -410,14 +476,20 @@ private:
                obstacles_.overlaps_marker(footprint);
     }
 
-    // A name keeps its place on its line through small zooms.
-    std::optional<double> former_fraction_(const Label_2D& label) const {
+    // Whether a label on a line keeps its place there.
+    bool has_hardly_zoomed_since_(const Label_2D& label) const {
         constexpr double small_zoom = 1.5;
-        if (!label.position || !is_along_line(*label.position))
-            return std::nullopt;
         const double zoom = view_.units_per_pixel / label.placed_at_resolution;
-        return std::max(zoom, 1 / zoom) < small_zoom ? std::optional(label.along_fraction)
-                                                     : std::nullopt;
+        return label.position && is_along_line(*label.position) &&
+               std::max(zoom, 1 / zoom) < small_zoom;
+    }
+
+    std::optional<double> former_fraction_(const Label_2D& label, const Points& line) const {
+        constexpr double rounding = 2; // pixels, as lines leave out what cannot be seen
+        return has_hardly_zoomed_since_(label)
+                   ? fraction_at(line, label.render_position.feature_anchor,
+                                 rounding * view_.units_per_pixel)
+                   : std::nullopt;
     }
 
     // The label then lies there as `trial` says. One on a line looks for another place along it. Of
@@ -431,7 +503,7 @@ private:
         if (first != own && own <= Label_position::point_below_right &&
             can_place_at_position_(label, own, std::nullopt, 0, trial))
             return own;
-        if (const auto fraction = former_fraction_(label);
+        if (const auto fraction = former_fraction_(label, *trial.part);
             (fraction && can_place_at_position_(label, first, fraction, 0, trial)) ||
             can_place_at_position_(label, first, std::nullopt, 0, trial))
             return first;
@@ -494,7 +566,7 @@ private:
         for (int count = 1; count <= most_steps; ++count)
             for (const double rise : {count * step, -count * step})
                 if (can_place_at_position_(label, position, std::nullopt, rise, trial) &&
-                    (!is_polygon(position) || lies_within_(label.get_geometry(), trial)))
+                    (!is_polygon(position) || lies_within_(*trial.part, trial)))
                     return true;
         return false;
     }
@@ -519,11 +591,11 @@ private:
     bool find_place_along_(const Label_2D& label, Label_position position, bool may_stick_out,
                            Trial& trial) const {
         constexpr double gently_bent = 0.98;
-        const Points& line = label.get_geometry();
-        const double width = label.family->text_box().get_width() * view_.units_per_pixel;
+        const Points& line = *trial.part;
+        const double width = text_length_(label);
         if (!(width > 0 && length_of(line) > 0))
             return false;
-        const Visible_part part = visible_part_of_(label, width / 8);
+        const Visible_part part = visible_part_of_(line, label.family->label_class, width / 8);
         const double half = width / 2 / length_of(line);
         const double from_end = may_stick_out ? 0 : half;
         const double lowest = part.from > 0 ? part.from + 1.5 * half : from_end;
@@ -549,10 +621,9 @@ private:
     }
 
     // Looks at places a `step` apart, or more on a very long line.
-    Visible_part visible_part_of_(const Label_2D& label, double step) const {
+    Visible_part visible_part_of_(const Points& line, const Label_class& label_class,
+                                  double step) const {
         constexpr double most_steps = 10'000;
-        const Points& line = label.get_geometry();
-        const Label_class& label_class = label.family->label_class;
         const double margin = label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
         const int steps = int(std::clamp(length_of(line) / step, 1.0, most_steps));
         Visible_part part;
@@ -591,10 +662,9 @@ private:
         trial.is_aside = rise != 0;
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
-        const Points& part = label.get_geometry();
+        const Points& part = *trial.part;
         Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
         spec.corner.y += rise;
-        trial.along_fraction = spec.along_fraction;
         if (!calc_layout(family, part, spec, view_, trial.render_position) ||
             !calc_footprint(family, view_, trial.render_position, trial.footprint))
             return false;
@@ -609,13 +679,24 @@ private:
                                            trial.needs_room = gives_way_(other, label_class);
                                            return !trial.needs_room;
                                        }) ||
-            obstacles_.overlaps_taken_area(trial.footprint))
+            obstacles_.overlaps_taken_area(trial.footprint) ||
+            (is_along_line(position) && stands_beside_itself_(label, trial.footprint)))
             return false;
         if (label_class.get_overlap_point_features() == Overlap::allow)
             return true;
         const Symbol_below symbol = symbol_below_(label, trial.footprint);
         trial.is_kept_off = symbol == Symbol_below::of_another_layer;
         return symbol == Symbol_below::none;
+    }
+
+    // Whether another arm of the street has the same name within the length of the text.
+    bool stands_beside_itself_(const Label_2D& label, const Footprint& footprint) const {
+        const double width = text_length_(label);
+        const Point_2D centre = in_central_world(footprint.envelope.get_center(), view_.wrap_width);
+        return obstacles_.has_label_like(label) &&
+               obstacles_.any_label_near(centre, width, [&](const Label_2D& other) {
+                   return arms_.are_of_one_street(label, other);
+               });
     }
 
     enum class Symbol_below { none, of_own_layer, of_another_layer };
@@ -711,10 +792,12 @@ private:
     const Placement_rules& rules_;
     const Layout_view view_;
     Obstacles obstacles_;
+    mutable Street_arms arms_;
     std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
     std::vector<Label_2D*> waiting_;
-    bool has_placed_rest_ = false; // all but the waiting ones
+    std::vector<Label_2D*> without_room_; // on their own pieces
+    bool has_placed_rest_ = false;        // all but the waiting ones
 
     Trial trial_; // a member so that it keeps its memory
 };

@@ -3,6 +3,7 @@
 #include "core/labeling/model/label_symbol_interface.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 namespace Vorl_runtimecore::Labeling {
@@ -17,6 +18,21 @@ bool look_alike(const Label_family& a, const Label_family& b) {
     return &one == &other || (one.get_text_size() == other.get_text_size() &&
                               one.get_text_color_RGBA() == other.get_text_color_RGBA() &&
                               one.get_font_name() == other.get_font_name());
+}
+
+bool ends_on(const Connection_set& set, const Connection_set& other, double tolerance) {
+    const auto is_on_other = [&](Point_2D end) {
+        return std::ranges::any_of(other.members, [&](const Label_2D* member) {
+            const Vertices& line = member->get_geometry().points();
+            for (std::size_t i = 1; i < line.size(); ++i)
+                if (line_closest_pnt_dist_sqr(line[i - 1], line[i], end) <= tolerance * tolerance)
+                    return true;
+            return false;
+        });
+    };
+    return std::ranges::any_of(set.members, [&](const Label_2D* member) {
+        return std::ranges::any_of(*member->end_points, is_on_other);
+    });
 }
 
 } // namespace
@@ -66,6 +82,7 @@ void Connection::regroup(Label_2D& label) {
         if (member.connection_set == set)
             return;
         member.connection_set = set;
+        set->members.push_back(&member);
         member.need_review |= !member.holds_place;
         if (member.visible)
             set->contenders.push_back(&member);
@@ -82,7 +99,7 @@ void Connection::regroup(Label_2D& label) {
 bool Connection::should_attempt_placement(const Label_2D& label) {
     const auto prevails = [&](const Label_2D* other) {
         return other != &label && other->is_placed() &&
-               (other->holds_place ||
+               (other->holds_place || other->spans_pieces ||
                 length_of(other->get_geometry()) > length_of(label.get_geometry()));
     };
     return !label.connection_set ||
@@ -95,6 +112,64 @@ std::vector<Label_2D*> Connection::labels_to_remove(Label_2D& label) {
     std::vector<Label_2D*> others = std::exchange(label.connection_set->contenders, {&label});
     std::erase(others, &label);
     return others;
+}
+
+std::vector<Points> Connection::joined_lines(const Label_2D& label, double shortest) {
+    if (!label.connection_set || label.connection_set->members.size() < 2 ||
+        std::ranges::any_of(label.connection_set->contenders, &Label_2D::is_placed))
+        return {};
+    std::vector<Points> lines;
+    for (const Label_2D* member : label.connection_set->members)
+        lines.push_back(member->get_geometry());
+    connect_paths(lines);
+    std::erase_if(lines, [&](const Points& line) { return length_of(line) < shortest; });
+    std::ranges::stable_sort(lines, std::greater(), length_of);
+    return lines;
+}
+
+void Street_arms::find_sets_() {
+    std::unordered_set<const Connection_set*> found;
+    for (const Feature_family& feature : features_)
+        for (const auto& family : feature.label_families)
+            for (const Label_2D& label : family->labels)
+                if (label.connection_set && found.insert(label.connection_set.get()).second)
+                    sets_of_[family->text()].push_back(label.connection_set.get());
+}
+
+void Street_arms::number_streets_(const std::vector<const Connection_set*>& sets,
+                                  double tolerance) {
+    constexpr std::size_t most_arms = 40; // more share a height or a width, not a name
+    std::vector<const Connection_set*> unvisited;
+    for (const Connection_set* first : sets) {
+        if (!street_of_.try_emplace(first, int(street_of_.size())).second ||
+            sets.size() > most_arms)
+            continue;
+        unvisited = {first};
+        while (!unvisited.empty()) {
+            const Connection_set& arm = *unvisited.back();
+            unvisited.pop_back();
+            for (const Connection_set* other : sets) {
+                if (street_of_.contains(other) ||
+                    !(ends_on(arm, *other, tolerance) || ends_on(*other, arm, tolerance)))
+                    continue;
+                street_of_.emplace(other, street_of_.at(first));
+                unvisited.push_back(other);
+            }
+        }
+    }
+}
+
+bool Street_arms::are_of_one_street(const Label_2D& label, const Label_2D& other) {
+    const Connection_set* const set = label.connection_set.get();
+    const Connection_set* const other_set = other.connection_set.get();
+    if (!set || !other_set || set == other_set || !look_alike(*label.family, *other.family))
+        return false;
+    if (sets_of_.empty())
+        find_sets_();
+    if (!street_of_.contains(set))
+        number_streets_(sets_of_.at(label.family->text()),
+                        label.family->text_box().get_height() * units_per_pixel_);
+    return street_of_.at(set) == street_of_.at(other_set);
 }
 
 } // namespace Vorl_runtimecore::Labeling

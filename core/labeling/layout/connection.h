@@ -2,13 +2,17 @@
 
 #include "core/labeling/layout/families.h"
 
+#include <list>
 #include <unordered_map>
 
 namespace Vorl_runtimecore::Labeling {
 
 // A connection set stands for line labels that look alike and whose lines meet end to end. Only one
-// of them is shown: that of the longest piece on which it fits.
+// of them is shown: that of the longest piece on which it fits or, if it fits on none, one that
+// runs over several.
 struct Connection_set {
+    std::vector<const Label_2D*> members;
+
     // The labels that are shown or about to be, and perhaps some that were.
     std::vector<Label_2D*> contenders;
 };
@@ -26,17 +30,43 @@ public:
     // changed are marked for review, unless they hold their place.
     void regroup(Label_2D& label);
 
-    // False while its set has placed a label on a longer piece, or one that holds its place.
+    // False while its set has placed a label on a longer piece or on several, or one that holds its
+    // place.
     static bool should_attempt_placement(const Label_2D& label);
 
     // For a label that was placed: returns those of its set that have to give way.
     static std::vector<Label_2D*> labels_to_remove(Label_2D& label);
+
+    // The lines of at least that length that the pieces of its set form where no third one ends,
+    // the longest first. None while the set has a label.
+    static std::vector<Points> joined_lines(const Label_2D& label, double shortest);
 
 private:
     template <class Visit>
     void for_each_neighbour_(const Label_2D& label, const Visit& visit) const;
 
     std::unordered_multimap<Point_2D, Label_2D*, Point_hash> ends_;
+};
+
+// This knows which sets of one name form a street: arms that begin on another's line, not at its
+// end, and the two sides of a wide road, which lie no farther apart than their name is high.
+class Street_arms {
+public:
+    // The features and their sets stay as they are as long as it is used.
+    Street_arms(const std::list<Feature_family>& features, double units_per_pixel)
+        : features_(features), units_per_pixel_(units_per_pixel) {}
+
+    // False for labels of the same set.
+    bool are_of_one_street(const Label_2D& label, const Label_2D& other);
+
+private:
+    void find_sets_();
+    void number_streets_(const std::vector<const Connection_set*>& sets, double tolerance);
+
+    const std::list<Feature_family>& features_;
+    const double units_per_pixel_;
+    std::unordered_map<std::string_view, std::vector<const Connection_set*>> sets_of_; // by name
+    std::unordered_map<const Connection_set*, int> street_of_;
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -47,11 +47,11 @@ struct Label_2D {
     bool visible = false;
     bool need_review = true;     // the next pass is to place it
     bool pending_commit = false; // a line label that the running pass has placed but not yet shown
-    bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
-    bool is_aside = false;    // a symbol has moved it off its centre, to which it returns
+    bool holds_place = false;  // it has stayed in view through a pan, and yields to no other piece
+    bool is_aside = false;     // a symbol has moved it off its centre, to which it returns
+    bool spans_pieces = false; // it lies on the joined lines of its connection set
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
-    double along_fraction = 0;              // and how far along its line, from 0 to 1
     double placed_at_resolution = 0;        // the view's map units per pixel then
     Render_position render_position;
     Footprint footprint;

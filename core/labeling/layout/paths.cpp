@@ -170,6 +170,24 @@ double fraction_for_text(const Points& path, double text_length) {
     return best;
 }
 
+std::optional<double> fraction_at(const Points& path, Point_2D point, double farthest) {
+    const Vertices& points = path.points();
+    const std::vector<double>& lengths = path.calc_cum_lengths();
+    double least = farthest * farthest;
+    std::optional<double> result;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        const double distance = line_closest_pnt_dist_sqr(points[i - 1], points[i], point);
+        if (!(distance < least) || lengths[i] == lengths[i - 1])
+            continue;
+        least = distance;
+        const double length = lengths[i] - lengths[i - 1];
+        const double along =
+            (point - points[i - 1]).dot_product((points[i] - points[i - 1]).get_unit_vector());
+        result = (lengths[i - 1] + std::clamp(along, 0.0, length)) / lengths.back();
+    }
+    return result;
+}
+
 Place_on_line place_at_distance_along_line(const Points& path, double distance) {
     const Vertices& points = path.points();
     const double total = length_of(path);

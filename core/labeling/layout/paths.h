@@ -48,6 +48,9 @@ struct Place_on_line {
     Point_2D tangent{}; // a unit vector; zero if the path has no length
 };
 
+// How far along the path that point lies, from 0 to 1. Nothing if it is farther away from the path.
+std::optional<double> fraction_at(const Points& path, Point_2D point, double farthest);
+
 // Beyond its ends, the path goes straight on.
 Place_on_line place_at_distance_along_line(const Points& path, double distance);
 

@@ -347,6 +347,44 @@ TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_pu
         EXPECT_TRUE(!graphic.visible || graphic.position.grapheme_positions[0].direction.x <= 0);
 }
 
+TEST_F(Label_engine_test, a_name_that_fits_on_no_piece_of_its_street_lies_over_several) {
+    add_class(block_class(line_center_along));
+    // Each piece has a bend, and half the length of the name.
+    Vertices arc{{0, 0}};
+    for (int degrees = -63; degrees <= 63; degrees += 18) {
+        const double heading = degrees * std::numbers::pi / 180;
+        arc.push_back(arc.back() + Point_2D{std::cos(heading), std::sin(heading)} * 25.0);
+    }
+    for (int i = 0; i < 4; ++i)
+        source->rows[i] = {"Long Name", {arc[2 * i], arc[2 * i + 1], arc[2 * i + 2]}};
+    show(whole_view);
+    const auto labels = shown();
+    EXPECT_EQ(labels.size(), 1u);
+    show(whole_view, 0.9);
+    EXPECT_EQ(shown(), labels);
+    show({-400, -500, 600, 500}, 0.9);
+    EXPECT_EQ(shown(), labels);
+    show(whole_view, 4);
+    EXPECT_THAT(shown(), IsEmpty());
+}
+
+TEST_F(Label_engine_test, no_name_stands_beside_itself_where_its_street_has_an_arm_or_two_sides) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Main", {{-100, 0}, {0, 0}, {100, 0}}}}, {2, {"Main", {{0, 0}, {0, 50}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Main@-50"));
+    edit(2, "Side", {{0, 0}, {0, 50}});
+    EXPECT_EQ(shown().size(), 2u);
+    edit(2, "Main", {{0, 0}, {0, 300}}); // with room farther away
+    EXPECT_EQ(shown().size(), 2u);
+
+    edit(1, "Main", {{0, 0}, {140, 0}});
+    edit(2, "Main", {{0, 8}, {140, 8}});
+    EXPECT_EQ(shown().size(), 1u);
+    edit(2, "Lane", {{0, 8}, {140, 8}});
+    EXPECT_EQ(shown().size(), 2u);
+}
+
 TEST_F(Label_engine_test, each_run_of_like_pieces_has_one_label_through_random_edits) {
     add_class(block_class(line_center_along));
     show({-100, -100, 4000, 100});
