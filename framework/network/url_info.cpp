@@ -70,24 +70,32 @@ QVariantMap UrlInfo::queryParameters() const {
     QUrlQuery query;
     query.setQueryDelimiters(m_valueDelimiter, m_pairDelimiter);
     query.setQuery(m_url.query());
+    // In forms, and so in most queries, "+" stands for a blank, of which QUrlQuery knows nothing.
+    const auto decoded = [](QString text) {
+        return QUrl::fromPercentEncoding(text.replace('+', ' ').toUtf8());
+    };
     QVariantMap parameters;
     for (const auto& [key, value] : query.queryItems())
-        parameters[key] = value;
+        parameters[decoded(key)] = decoded(value);
     return parameters;
 }
 
 void UrlInfo::setQueryParameters(const QVariantMap& parameters) {
-    QUrlQuery query;
-    query.setQueryDelimiters(m_valueDelimiter, m_pairDelimiter);
+    const QByteArray delimiters = (QString(m_pairDelimiter) + m_valueDelimiter).toUtf8();
+    const auto encoded = [&](const QString& text) {
+        return QString::fromLatin1(QUrl::toPercentEncoding(text, {}, delimiters));
+    };
+    QStringList query;
     for (auto parameter = parameters.begin(); parameter != parameters.end(); ++parameter) {
         const PlainValue plain(*parameter);
         if (plain.isRefused())
             qWarning().noquote() << "A URL cannot have the parameter" << parameter.key() + ':'
                                  << plain.refusal();
         else
-            query.addQueryItem(parameter.key(), JsonUtility::textOf(plain.value()));
+            query += encoded(parameter.key()) + m_valueDelimiter +
+                     encoded(JsonUtility::textOf(plain.value()));
     }
-    m_url.setQuery(query);
+    m_url.setQuery(query.isEmpty() ? QString() : query.join(m_pairDelimiter));
     emit urlChanged();
 }
 

@@ -82,7 +82,8 @@ public:
     QString localFile() const { return m_url.toLocalFile(); }
     void setLocalFile(const QString& path);
 
-    // The query, split at the two delimiters; of a repeated key, the last value.
+    // The query, split at the two delimiters; of a repeated key, the last value. Names and values
+    // are plain texts: "+49 30" arrives as that, and what others have written as "a+b" is "a b".
     QVariantMap queryParameters() const;
     void setQueryParameters(const QVariantMap& parameters);
     // The character between two parameters, at first "&". An empty text stands for that.

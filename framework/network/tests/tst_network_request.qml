@@ -437,6 +437,20 @@ TestCase {
         const now = new Date()
         info.queryParameters = { now, list: [now] }
         compare(info.queryParameters, { now: now.toJSON(), list: JSON.stringify([now]) })
+
+        info.query = "q=a+b%2Bc" // as a form writes it
+        compare(info.queryParameters.q, "a b+c")
+        const texts = { "+02:00": "+49 30", "100%41": "a&b=c;d", "é?": "#/" }
+        for (const delimiter of [";", ":", "&"]) {
+            info.queryPairDelimiter = delimiter
+            info.queryParameters = texts
+            compare(info.queryParameters, texts)
+        }
+        server.answer("*", [{}])
+        const sent = Velmora.urlInfo(server.url("/"))
+        sent.queryParameters = { tel: "+49 30" }
+        fetch("GET", sent.url)
+        compare(server.requests().pop().target, "/?tel=%2B49%2030")
     }
 
     function test_z_takesOverTheSystemProxy() { // last, as it changes the process
