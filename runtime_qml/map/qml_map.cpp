@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/map_item_link.h"
+#include "runtime_qt/map/map_impl.h"
 #include "utility_qt/list_owner.h"
 
 #include <QMetaMethod>
@@ -61,6 +62,7 @@ void QmlMap::create() {
     m_view = VorlRuntimeQt::MapQuickItem::create(m_map, this);
     connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
     connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
+    connect(m_map->getImpl(), &VorlRuntimeQt::Map_impl::turned, this, &QmlMap::tellTurn);
     connect(m_map, &Map::progressChanged, this, &QmlMap::progressChanged);
     connect(m_map, &Map::layerAddError, this,
             [](const VorlRuntimeQt::Layer* layer, const QString& error) {
@@ -214,7 +216,10 @@ void QmlMap::onMapReady() {
 }
 
 void QmlMap::onExtentChanged() {
-    emit extentChanged();
+    {
+        const TellingScope telling;
+        emit extentChanged();
+    }
     tellView();
 }
 

@@ -202,7 +202,9 @@ public:
     double maxMapScale() const { return m_map->maxScale(); }
     void setMaxMapScale(double value);
     // How far the map is turned anticlockwise, in degrees from 0 up to 360. At 90, east is at the
-    // top. While the map is still turning, it reads as the angle to which that leads.
+    // top. While the map glides there, bindings and handlers of its signal follow it frame by
+    // frame. Elsewhere it reads as the angle to which that leads, so that `mapRotation += 10`,
+    // clicked twice, adds up.
     double mapRotation() const;
     void setMapRotation(double degrees);
     // Whether the world goes on beyond its eastern and western edges, if the spatial reference
@@ -377,6 +379,13 @@ private:
         double rotation;
         VorlRuntimeQt::Envelope fullExtent;
     };
+    // While a map tells of its view, `mapRotation` reads as what is shown.
+    struct TellingScope {
+        TellingScope() { ++s_depth; }
+        ~TellingScope() { --s_depth; }
+        Q_DISABLE_COPY_MOVE(TellingScope)
+        static inline int s_depth = 0;
+    };
     // Each signal that tells of properties, with what these read as.
     using Readings = std::map<int, QJsonArray>;
     struct PendingMove {
@@ -394,6 +403,7 @@ private:
     void onExtentChanged();
     void tellView();
     void tellMove();
+    void tellTurn();
 
     void appendObject(QObject* object);
     QmlLayer* layerAt(int index);

@@ -77,7 +77,7 @@ void QmlMap::takeFullExtent(QmlEnvelope* extent) {
 }
 
 QmlMap::View QmlMap::view() const {
-    return {mapScale(), minMapScale(), maxMapScale(), mapRotation(),
+    return {mapScale(), minMapScale(), maxMapScale(), m_map->rotation(),
             m_pendingFullExtent.value_or(m_map->fullExtent())};
 }
 
@@ -86,6 +86,7 @@ QmlMap::View QmlMap::view() const {
 void QmlMap::tellView() {
     const View shown = view();
     const View told = std::exchange(m_toldView, shown);
+    const TellingScope telling;
     const QPointer<QmlMap> alive(this);
     const auto tell = [&](bool stays, void (QmlMap::*signal)()) {
         if (alive && !stays)
@@ -96,6 +97,14 @@ void QmlMap::tellView() {
     tell(isSame(shown.fullExtent, told.fullExtent), &QmlMap::fullExtentChanged);
     tell(isSame(shown.minScale, told.minScale), &QmlMap::minMapScaleChanged);
     tell(isSame(shown.maxScale, told.maxScale), &QmlMap::maxMapScaleChanged);
+}
+
+void QmlMap::tellTurn() {
+    const double shown = m_map->rotation();
+    if (isSame(std::exchange(m_toldView.rotation, shown), shown))
+        return;
+    const TellingScope telling;
+    emit mapRotationChanged();
 }
 
 // Bindings to the extent follow with this turn too, and not only with the next frame.
@@ -190,15 +199,21 @@ void QmlMap::setMaxMapScale(double value) {
     tellMove();
 }
 
-// So `mapRotation += 15`, clicked quickly, adds up.
 double QmlMap::mapRotation() const {
-    return m_map->getImpl()->coming_rotation();
+    return TellingScope::s_depth > 0 ? m_map->rotation() : m_map->getImpl()->coming_rotation();
 }
 
+// A map that follows another, which tells of each step, takes the same steps. Two that follow each
+// other write back what they were told, which must not stop the one that leads.
 void QmlMap::setMapRotation(double degrees) {
-    if (degrees == mapRotation())
+    constexpr double rounding = 1e-9;
+    if (std::abs(std::remainder(degrees - mapRotation(), 360)) < rounding)
         return;
+    const VorlRuntimeQt::AnimationMode mode = m_map->animationMode();
+    if (TellingScope::s_depth > 0)
+        m_map->setAnimationMode(VorlRuntimeQt::AnimationMode::NoAnimation);
     m_map->setRotation(degrees);
+    m_map->setAnimationMode(mode);
     tellMove();
 }
 

@@ -98,6 +98,8 @@ void Map_impl::pulse() {
     const Busy_scope busy(*this);
     core_->set_interacting(input_->is_interacting());
     pulse_core_();
+    if (const double angle = rotation(); std::exchange(pulsed_rotation_, angle) != angle)
+        emit turned();
     report_changes_to_user();
     report_progress_();
 }

@@ -189,6 +189,8 @@ public:
 
 signals:
     void extent_changed();
+    // With each frame in which the map turns.
+    void turned();
     void map_ready();
     void layer_progress(int progress);
     void progress_changed();
@@ -257,6 +259,7 @@ private:
     QElapsedTimer moving_age_;  // since it began to move, or was reported while it did
     Envelope::Box last_extent_; // as last reported
     double last_rotation_ = 0;
+    double pulsed_rotation_ = 0;
     bool reporting_ = false;
     QElapsedTimer rotation_age_; // since the application set it
 

@@ -214,21 +214,38 @@ MapTestCase {
         map.zoom(0.5, {x: edge, y: edge})
         hasExtent(map, [64, 64, 128, 128])
 
-        const compass = createTemporaryObject(compassComponent, this, {map})
-        for (const angle of [55.5, 111, 166.5]) {
-            map.mapRotation += 55.5
-            compare([map.mapRotation, compass.rotation], [angle, angle])
-            wait(120)
-        }
-        const center = map.extent.center
-        eventually(() => {
-            const east = map.toScreenPoint({x: center.x + 5e6, y: center.y})
-            return Math.abs(Math.atan2(128 - east.y, east.x - 128) * 180 / Math.PI - 166.5) < 1
-        }, true)
-        compare(compass.rotation, 166.5)
     }
 
     Component { id: compassComponent; Item { property Map map; rotation: map ? map.mapRotation : 0 } }
+    Component { id: bindingComponent; Binding { property: "mapRotation" } }
+
+    function test_aCompassTurnsWithTheMapAndClicksAddUp() {
+        const settings = {animationMode: Enums.AnimationModeAnimate, animationDuration: 0.4}
+        const map = readyMap(worldMap, settings)
+        const other = readyMap(worldMap, settings)
+        for (const [target, source] of [[map, other], [other, map]])
+            createTemporaryObject(bindingComponent, this, {target, value: Qt.binding(() => source.mapRotation)})
+        const shown = map => {
+            const center = map.extent.center
+            const east = map.toScreenPoint({x: center.x + 5e6, y: center.y})
+            return Math.atan2(128 - east.y, east.x - 128) * 180 / Math.PI
+        }
+        const compass = createTemporaryObject(compassComponent, this, {map})
+        let steps = 0
+        compass.rotationChanged.connect(() => {
+            ++steps
+            fuzzyCompare(compass.rotation, shown(map), 2)
+        })
+        for (const angle of [55.5, 111, 166.5]) {
+            const before = compass.rotation
+            map.mapRotation += 55.5
+            compare([map.mapRotation, compass.rotation], [angle, before])
+            wait(120)
+        }
+        tryCompare(compass, "rotation", 166.5)
+        verify(steps > 10, steps)
+        fuzzyCompare(shown(other), 166.5, 1)
+    }
 
     Component {
         id: proxyComponent
