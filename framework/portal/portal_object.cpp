@@ -4,10 +4,23 @@
 #include "service_addresses.h"
 
 #include <QHostAddress>
+#include <QJSEngine>
 #include <QRegularExpression>
+
+#include <algorithm>
 
 void PortalObject::setPortal(QObject* portal) {
     m_portal = portal;
+    if (QJSEngine* const engine = portal ? qjsEngine(portal) : nullptr) {
+        constexpr int mostKept = 20;
+        const QJSValue reference = engine->toScriptValue(portal);
+        const auto known = std::find_if(m_kept.begin(), m_kept.end(), [&](const QJSValue& kept) {
+            return kept.strictlyEquals(reference);
+        });
+        if (known != m_kept.end())
+            m_kept.erase(known);
+        m_kept = m_kept.mid(std::max(0, m_kept.size() - mostKept + 1)) << reference;
+    }
     if (portal && !isValid())
         qCWarning(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Not a portal object"
                                      << portal->metaObject()->className() << "instance" << portal;

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QJSValue>
 #include <QPointer>
 #include <QUrl>
 #include <QVariantMap>
 
 // Reads a portal that QML hands over: the runtime module's Portal, or the framework's own Portal
-// component. Does not own it, and counts as empty once it is gone.
+// component. Does not own it, and counts as empty once it is gone. The script's collector leaves it
+// alone, and the latest ones before it too: a State gives those back, and holds no reference.
 class PortalObject {
 public:
     QObject* portal() const { return m_portal; }
@@ -34,4 +36,5 @@ public:
 
 private:
     QPointer<QObject> m_portal;
+    QList<QJSValue> m_kept;
 };

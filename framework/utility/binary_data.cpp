@@ -46,7 +46,8 @@ void BinaryData::setData(const QVariant& data) {
 }
 
 void BinaryData::clear() {
-    replace({});
+    if (!m_data.isEmpty())
+        replace({});
 }
 
 QJSValue BinaryData::dataAt(int index) const {

@@ -88,6 +88,6 @@ void QmlOperationBase::abandon() {
 }
 
 void QmlOperationBase::reset() {
-    m_status = Status::InProgress;
-    abandon();
+    m_status = Status::Ready;
+    abandon(); // which has nothing to tell
 }

@@ -66,7 +66,7 @@ public:
 
     // Gives up the runs in progress, and returns from InProgress to Ready.
     void abandon();
-    // The same from any status, and it always tells.
+    // The same from any status, and leaves it to the caller to tell.
     void reset();
 
 protected:

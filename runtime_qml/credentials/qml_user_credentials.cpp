@@ -5,11 +5,18 @@
 QmlUserCredentials::QmlUserCredentials(QObject* parent)
     : QmlObject(parent), m_credentials(new VorlRuntimeQt::UserCredentials(this)) {}
 
+VorlRuntimeQt::UserCredentials* QmlUserCredentials::rtObject() const {
+    if (auto* const existing = m_credentials.owner())
+        return existing;
+    return new VorlRuntimeQt::UserCredentials(m_credentials.share(),
+                                              const_cast<QmlUserCredentials*>(this));
+}
+
 void QmlUserCredentials::setUserCredentials(const QmlUserCredentials* other) {
     if (other->m_credentials == m_credentials)
         return;
-    if (isParentOf(rtObject()))
-        rtObject()->deleteLater();
+    if (auto* const former = m_credentials.owner(); isParentOf(former))
+        former->deleteLater();
     m_credentials = other->m_credentials;
 }
 

@@ -47,8 +47,8 @@ public:
     QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent)
         : QmlObject(parent), m_credentials(credentials) {}
 
-    // Null once the runtime object has been deleted.
-    VorlRuntimeQt::UserCredentials* rtObject() const override { return m_credentials.owner(); }
+    // Never null: a new child, once the runtime object has been deleted.
+    VorlRuntimeQt::UserCredentials* rtObject() const override;
 
     // From now on stands for the runtime credentials of `other`, and drops those it made itself.
     void setUserCredentials(const QmlUserCredentials* other);

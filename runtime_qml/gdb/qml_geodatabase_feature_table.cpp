@@ -2,6 +2,7 @@
 
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -81,7 +82,8 @@ QmlGeodatabase* LocalTable::geodatabase() {
     if (!m_geodatabase)
         m_geodatabase = new QmlGeodatabase(this);
     else if (!isParentOf(m_geodatabase) || m_opening || m_geodatabase->rtGeodatabase())
-        return m_geodatabase;
+        return LentParts::lend(this, "geodatabase", m_geodatabase.data(),
+                               20); // each has a file open
     m_geodatabase->setGeodatabase(table().geodatabase());
     return m_geodatabase;
 }

@@ -1,5 +1,6 @@
 #include "runtime_qml/gdb/qml_relationship.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
 
 QmlGeodatabaseFeatureTable* QmlRelationship::relatedTable() const {
@@ -7,7 +8,7 @@ QmlGeodatabaseFeatureTable* QmlRelationship::relatedTable() const {
 }
 
 void QmlRelationship::setJsonGeodatabase(QmlGeodatabase* geodatabase) {
-    m_jsonGeodatabase = geodatabase;
+    m_jsonGeodatabase = LentParts::lend(this, "jsonGeodatabase", geodatabase, 20);
     emit jsonGeodatabaseChanged();
 }
 

@@ -33,5 +33,6 @@ void QmlMultiPoint::insertPoint(int beforePointIndex, QmlPoint* point) {
 }
 
 void QmlMultiPoint::removePoint(int pointIndex) {
-    edit([&] { m_points.removePoint(pointIndex); });
+    if (pointIndex >= 0 && pointIndex < m_points.pointCount())
+        edit([&] { m_points.removePoint(pointIndex); });
 }

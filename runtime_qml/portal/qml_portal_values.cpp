@@ -3,8 +3,10 @@
 #include "utility_qt/file_utility.h"
 
 void QmlPortalRestValue::clear() {
+    const QString former = m_value->toString();
     m_value->clear();
-    emitPropertiesChanged();
+    if (m_value->toString() != former)
+        emitPropertiesChanged();
 }
 
 QmlPortalRestValue* QmlPortalRestValue::item(const QString& key) const {

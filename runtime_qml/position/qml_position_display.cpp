@@ -23,7 +23,8 @@ void QmlPositionDisplay::follow(PositionDisplay* display) {
 }
 
 QObject* QmlPositionDisplay::declarativePositionSource() const {
-    return m_adapter ? m_adapter->declarativeSource() : nullptr;
+    return LentParts::lend(this, "positionSource",
+                           m_adapter ? m_adapter->declarativeSource() : nullptr);
 }
 
 void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/script_references.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_fill_symbol.h"
@@ -58,7 +59,7 @@ public:
 
     // The Compass of Qt Sensors for the compass mode. Anything else is refused. The map turns by
     // the azimuth that it gives, which counts from magnetic north.
-    QObject* compass() const { return m_compass; }
+    QObject* compass() const { return LentParts::lend(this, "compass", m_compass.data()); }
     void setCompass(QObject* compass);
 
     // Whether the map follows the position: not at all, as at first; by centring it whenever it

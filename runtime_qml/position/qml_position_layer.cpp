@@ -1,5 +1,6 @@
 #include "runtime_qml/position/qml_position_layer.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/position/qml_position_source.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
@@ -22,7 +23,8 @@ GraphicsLayer* QmlPositionLayer::createRtLayer(RenderingMode mode) const {
 }
 
 QObject* QmlPositionLayer::declarativePositionSource() const {
-    return m_adapter ? m_adapter->declarativeSource() : nullptr;
+    return LentParts::lend(this, "positionSource",
+                           m_adapter ? m_adapter->declarativeSource() : nullptr);
 }
 
 void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {

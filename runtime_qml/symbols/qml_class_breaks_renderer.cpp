@@ -97,6 +97,8 @@ void QmlClassBreaksRenderer::removeBreak(QmlClassBreakInfo* classBreak) {
 
 void QmlClassBreaksRenderer::removeAll() {
     m_declared.forget("classBreaks");
+    if (rt().classBreaks().isEmpty())
+        return;
     rt().removeAll();
     emit classBreaksChanged();
 }

@@ -217,7 +217,9 @@ void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& val
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {
-    if (m_feature && succeeds([&] { m_feature->removeAttribute(fieldName); }))
+    const int former = attributes().size();
+    if (m_feature && succeeds([&] { m_feature->removeAttribute(fieldName); }) &&
+        attributes().size() != former)
         tell(&QmlFeature::attributesChanged);
 }
 

@@ -79,6 +79,8 @@ void QmlUniqueValueRenderer::removeValue(QmlUniqueValueInfo* uniqueValue) {
 
 void QmlUniqueValueRenderer::removeAll() {
     m_declared.forget("uniqueValues");
+    if (rt().uniqueValues().isEmpty())
+        return;
     rt().removeAll();
     emit uniqueValuesChanged();
 }

@@ -1,5 +1,6 @@
 #include "runtime_qml/dk/local/qml_local_route_task.h"
 
+#include "runtime_qml/base/lent_parts.h"
 #include "utility_qt/file_utility.h"
 
 using namespace VorlRuntimeQt;
@@ -49,7 +50,7 @@ void QmlLocalRouteTaskParameters::setTask(QmlLocalRouteTask* task) {
     qCDebug(QML_DK) << Q_FUNC_INFO << task;
     if (m_task)
         m_task->disconnect(this);
-    m_task = task;
+    m_task = LentParts::lend(this, "task", task, 20); // each has a file open
     if (task) {
         connect(task, &QmlLocalRouteTask::databaseChanged, this, &Self::updateDefaults);
         connect(task, &QmlLocalRouteTask::networkChanged, this, &Self::updateDefaults);

@@ -62,9 +62,11 @@ void QmlDKFeaturesAsFeature::setFeatures(const QVariant& features) {
 }
 
 void QmlDKFeaturesAsFeature::clearFeatures() {
+    const bool hadFeatures = m_features->feature_count() > 0;
     m_features->clearFeatures();
     keptGraphics().clear();
-    emit featuresChanged();
+    if (hadFeatures)
+        emit featuresChanged();
 }
 
 void QmlDKFeaturesAsFeature::setUrl(const QString& url) {

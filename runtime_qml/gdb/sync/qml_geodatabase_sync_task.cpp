@@ -55,7 +55,18 @@ void QmlGeodatabaseSyncTask::setUrl(const QString& url) {
 void QmlGeodatabaseSyncTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
-    m_credentials->setUserCredentials(credentials);
+    // A State gives back the object that it has read, which has to stand for the same account then.
+    QmlUserCredentials* own = nullptr;
+    for (auto* const known :
+         findChildren<QmlUserCredentials*>(QString(), Qt::FindDirectChildrenOnly)) {
+        if (known->equals(credentials))
+            own = known;
+    }
+    if (!own) {
+        own = new QmlUserCredentials(this);
+        own->setUserCredentials(credentials);
+    }
+    m_credentials = own;
     useTask(url(), credentials->rtObject());
     emit credentialsChanged();
 }
@@ -109,10 +120,23 @@ void QmlGeodatabaseSyncTask::callAndWait(void (Task::*operation)(VorlRuntimeQt::
     (task.*operation)(geodatabase ? geodatabase->rtGeodatabase() : nullptr);
 }
 
+// Both signals come in any case. A handler of theirs may cancel as well, which ends only what
+// another has started meanwhile.
 void QmlGeodatabaseSyncTask::cancelJob(QmlGeodatabaseSyncStatusInfo*) {
-    m_task->cancelAllJobs();
     const QPointer<QObject> alive(this);
+    m_task->cancelAllJobs();
+    if (m_isCancelling) {
+        m_generate.abandon();
+        if (alive)
+            m_sync.abandon();
+        return;
+    }
+    m_isCancelling = true;
     m_generate.reset();
+    m_sync.reset();
+    emit generateStatusChanged();
     if (alive)
-        m_sync.reset();
+        emit syncStatusChanged();
+    if (alive)
+        m_isCancelling = false;
 }

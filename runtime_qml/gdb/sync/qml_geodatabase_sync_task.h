@@ -69,7 +69,9 @@ public:
 
 // The QML type GeodatabaseSyncTask takes the data of a feature service offline, and later exchanges
 // the edits of both sides. A generate and a sync may run side by side. One that was cancelled, or
-// cut short by the network or the app's end, goes on where it was when it is asked for again.
+// cut short by the network or the app's end, goes on where it was when it is asked for again. That
+// also holds for the end of the task: one that is declared on a page stops when the page closes, so
+// declare it beside the pages.
 //
 // `generateStatus` and `syncStatus` become `InProgress` with the call, and then `Completed` or
 // `Errored`; after `cancelJob`, `Ready`.
@@ -163,9 +165,10 @@ private:
     void callAndWait(void (Task::*operation)(VorlRuntimeQt::Geodatabase*),
                      QmlGeodatabase* geodatabase);
 
-    QmlUserCredentials* const m_credentials;
+    QmlUserCredentials* m_credentials;
     Task* m_task = nullptr;
     VorlRuntimeQt::GeodatabaseSyncStatusInfo m_statusInfo;
     QmlOperation<QString> m_generate;
     QmlOperation<std::shared_ptr<VorlRuntimeQt::GeodatabaseFeatureTableEditErrors>> m_sync;
+    bool m_isCancelling = false;
 };

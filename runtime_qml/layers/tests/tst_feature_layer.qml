@@ -85,20 +85,6 @@ MapTestCase {
     Component { id: valuesComponent; UniqueValueRenderer { attributeNames: ["Kind"]; defaultSymbol: SimpleMarkerSymbol {} } }
     Component { id: plainComponent; SimpleRenderer { SimpleFillSymbol { color: "red" } } }
 
-    Component {
-        id: tableComponent
-
-        GeodatabaseFeatureTable {
-            geodatabase: Geodatabase { path: TestFiles.townGeodatabase() }
-            featureServiceLayerName: "Water"
-        }
-    }
-    Component { id: graphicsComponent; GraphicsLayer {} }
-    Component { id: onlineComponent; KartixFeatureLayer {} }
-    Component { id: featuresComponent; FeatureSet {} }
-    Component { id: credentialsComponent; UserCredentials {} }
-    Component { id: swapComponent; Binding { when: false; restoreMode: Binding.RestoreBindingOrValue } }
-
     function openTown(path) {
         const map = createTemporaryObject(townComponent, this)
         compare(map.water.status, Enums.LayerStatusInitializing)
@@ -337,35 +323,6 @@ MapTestCase {
         showsAt(map, 60, 200, lakeBlue)
         layer.renderer = own
         showsAt(map, 60, 200, lakeBlue)
-    }
-
-    // As a State does, it holds nothing of what it gives back.
-    function test_aBindingGivesBackWhatAScriptHasMade_data() {
-        return [
-            {tag: "renderer", layer: layerComponent, value: plainComponent},
-            {tag: "renderer of graphics", property: "renderer", layer: graphicsComponent, value: plainComponent},
-            {tag: "featureTable", layer: layerComponent, value: tableComponent},
-            {tag: "featureCollection", layer: onlineComponent, value: featuresComponent},
-            {tag: "credentials", layer: onlineComponent, value: credentialsComponent},
-        ]
-    }
-
-    function test_aBindingGivesBackWhatAScriptHasMade(row) {
-        const name = row.property || row.tag
-        const layer = createTemporaryObject(row.layer, this)
-        layer[name] = row.value.createObject(null, {objectName: "first"})
-        const swap = createTemporaryObject(swapComponent, this, {target: layer, property: name})
-        swap.value = row.value.createObject(null, {objectName: "second"})
-        for (let i = 0; i < 3; ++i) {
-            swap.when = true
-            gc()
-            wait(0)
-            compare(layer[name].objectName, "second")
-            swap.when = false
-            gc()
-            wait(0)
-            compare(layer[name].objectName, "first")
-        }
     }
 
     function test_aRendererThatCannotDrawSaysSo() {

@@ -188,6 +188,7 @@ public:
     explicit operator bool() const { return impl_ != nullptr; }
     User_credentials_impl* get() const { return impl_.get(); }
     User_credentials_impl* operator->() const { return impl_.get(); }
+    const std::shared_ptr<User_credentials_impl>& share() const { return impl_; }
     bool operator==(const Shared_credentials&) const = default;
 
     // These also answer for null: with no object, and with empty values.

@@ -393,11 +393,18 @@ void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, b
         emit userLeft();
 }
 
+// The signal comes in any case, and its handler may sign out as well.
 void Portal::signOut() {
+    if (is_signing_out_ && !signedIn())
+        return;
+    const QPointer<Portal> alive(this);
+    is_signing_out_ = true;
     // What an application has made is its own to keep or to change.
     if (credentials_ && credentials()->parent() == this)
         credentials_->update([](Credential_values& values) { values.password.clear(); });
     end_sign_in_(true); // also for who has only answered a question
+    if (alive)
+        is_signing_out_ = false;
 }
 
 void Portal::end_sign_in_(bool has_user_left) {

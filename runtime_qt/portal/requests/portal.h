@@ -134,6 +134,7 @@ private:
     PortalUserInfo user_;
     ServiceError error_;
     bool is_signing_in_ = false;
+    bool is_signing_out_ = false;
     Credential_values signing_in_;        // whose account it is
     bool is_unasked_ = false;             // the sign-in, which nobody has called for
     NetworkRetry retry_;                  // of such a one
