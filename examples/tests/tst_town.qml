@@ -119,8 +119,8 @@ TestCase {
     }
 
     // Has the receiver say once that one is at 53° and so many minutes north, and 13° and so many east.
-    function stand(minutes, east = "15.6710") {
-        const sentence = `GPRMC,090459.00,A,53${minutes},N,013${east},E,2.7,183.4,290216,,,A`
+    function stand(minutes, east = "15.6710", knots = 2.7) {
+        const sentence = `GPRMC,090459.00,A,53${minutes},N,013${east},E,${knots},183.4,290216,,,A`
         const sum = Array.from(sentence).reduce((all, character) => all ^ character.charCodeAt(0), 0)
         const path = Velmora.userHomeFolder.filePath(`${minutes}-${east}.nmea`)
         TestFiles.writeText(path, `$${sentence}*${sum.toString(16).toUpperCase().padStart(2, "0")}\r\n`)
@@ -523,6 +523,14 @@ TestCase {
         wait(3000) // in which there are more fixes
         compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
         verify(map.mapScale > 19000)
+
+        stand("33.5945", "15.6710", 27)
+        tryVerify(() => map.course > 0, patience)
+        click("directions")
+        click("endRoute")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
     }
 
     function test_aStoredPhotoCanBeRemoved() {
@@ -1140,6 +1148,26 @@ TestCase {
         compare(shown("step").map(step => step.isBehind ? -1 : Number(!step.isNext)),
                 sheet.steps.map((step, index) => Math.sign(index - turn - 1)))
 
+        const longest = router.corners.slice(1).map((to, index) => ({ from: router.corners[index], to }))
+            .reduce((best, part) => part.to.at - part.from.at > best.to.at - best.from.at ? part : best)
+        const { from, to } = longest
+        const length = to.at - from.at
+        const [east, north] = [to.x - from.x, to.y - from.y].map(way => way / length) // for each metre
+        const course = Math.atan2(east, north) * 180 / Math.PI
+        const here = stretch.point(0)
+        const drive = (way, beside, course) => {
+            here.setXY(from.x + east * way - north * beside, from.y + north * way + east * beside)
+            router.follow(here, course)
+        }
+        for (let way = 0; way < length; way += 10) {
+            drive(way, 0, course)
+            verify(!router.isLeft)
+        }
+        const { driven } = router
+        for (let way = length; way > length - 40; way -= 10) // back on the other carriageway
+            drive(way, 9, course + 180)
+        compare([router.isLeft, router.driven], [true, driven])
+
         stand("32.9")
         tryVerify(() => texts("doubt")[0] === "You are off the route", patience)
         const former = shown("step")
@@ -1184,7 +1212,8 @@ TestCase {
         compare(hasArrived.indexOf(true), hasArrived.length - 1)
         const { x, y } = here
         follow(x + 150, y + 150)
-        compare([router.hasArrived, router.isLeft], [false, true])
+        compare([router.hasArrived, router.isLeft], [true, false]) // as there is no way to leave
+        compare(app.sheet.remaining("length"), 0)
     }
 
     function test_enterOpensWhatWasTypedLast() {

@@ -22,11 +22,12 @@ LocalRouteTask {
     // the first.
     property real driven: 0
     property int done: -1
-    // Whether one has left the way. It begins at a road, which may be some way off, so what counts is how close to it
-    // one has been.
     property bool isLeft: false
     property bool hasArrived: false
-    property real closest: Infinity
+    // How far beside the way one usually is. It begins at a road, which may be some way off, and receivers differ.
+    property real usual: Infinity
+    property real astray: 0 // how many metres one has gone on in places, or on courses, that do not fit the way
+    property var last: null // where one was at the last fix
     readonly property bool isBusy: solveStatus === Enums.SolveStatusInProgress
     readonly property DKFeaturesAsFeature stops: DKFeaturesAsFeature {}
     readonly property LocalRouteTaskParameters parameters: LocalRouteTaskParameters {
@@ -93,23 +94,25 @@ LocalRouteTask {
         solve(parameters)
     }
 
-    // Where one is along the way, and how far `beside` it, in metres. The way may pass the same place again, or close by
-    // its own end. So of all stretches that are about as near as the nearest, it is the next one from where one was.
-    function placeAlong(here) {
+    // Where one is along the way, how far `beside` it, and how badly that fits: by these metres, and half a metre for each
+    // degree between the course and the way, if there is a course. Other parts of the way may pass the same place, in
+    // either direction. So of all stretches that fit about as well as the best, it is the next one from where one was.
+    function placeAlong(here, course) {
         const feet = corners.slice(1).map((to, index) => {
             const from = corners[index]
             const [dx, dy] = [to.x - from.x, to.y - from.y]
             const along = ((here.x - from.x) * dx + (here.y - from.y) * dy) / (dx * dx + dy * dy)
             const share = Math.max(0, Math.min(1, along || 0))
-            return { at: from.at + share * (to.at - from.at),
-                     beside: unit * distanceOf(here, { x: from.x + share * dx, y: from.y + share * dy }) }
+            const beside = unit * distanceOf(here, { x: from.x + share * dx, y: from.y + share * dy })
+            const turn = Math.abs((Math.atan2(dx, dy) * 180 / Math.PI - course + 900) % 360 - 180)
+            return { at: from.at + share * (to.at - from.at), beside, misfit: beside + (turn || 0) / 2 }
         })
-        const nearest = Math.min(...feet.map(foot => foot.beside))
-        const isNear = foot => !!foot && foot.beside <= nearest + 10
+        const best = Math.min(...feet.map(foot => foot.misfit))
+        const isNear = foot => !!foot && foot.misfit <= best + 15
         const stretches = feet.reduce((all, foot, index) => {
             if (isNear(foot) && !isNear(feet[index - 1]))
                 all.push(foot)
-            else if (isNear(foot) && foot.beside < all[all.length - 1].beside)
+            else if (isNear(foot) && foot.misfit < all[all.length - 1].misfit)
                 all[all.length - 1] = foot
             return all
         }, [])
@@ -117,19 +120,30 @@ LocalRouteTask {
         return stretches.reduce((best, foot) => detour(foot) < detour(best) ? foot : best)
     }
 
-    function follow(here) {
-        if (corners.length < 2)
+    // The course is in degrees from the north, or NaN if it is not known. After the arrival there is no way to leave.
+    function follow(here, course) {
+        if (corners.length < 2 || hasArrived)
             return
-        const { at, beside } = placeAlong(here.project(destination.spatialReference))
-        closest = Math.min(closest, beside)
-        const isOff = beside > closest + 60
-        if (!isOff) {
-            driven = at
-            hasArrived = hasArrived || corners[corners.length - 1].at - at < 30
-            done = hasArrived ? steps.length - 1 : lastDone(beside)
-        } else
-            hasArrived = false
-        isLeft = isOff
+        const place = here.project(destination.spatialReference)
+        const { at, beside, misfit } = placeAlong(place, usual < 15 ? course : NaN)
+        const fits = misfit < 20 + Math.min(3 * usual, usual + 40)
+        const moved = unit * distanceOf(place, last || place)
+        last = { x: place.x, y: place.y }
+        if (fits)
+            astray = Math.max(0, astray - moved)
+        else if (unit * distanceOf(place, destination) > 60) // closer by, one may look for a place to park
+            astray = Math.min(45, astray + moved)
+        isLeft = astray > (isLeft ? 0 : 25)
+        if (!fits || isLeft)
+            return
+        if (beside < usual)
+            usual = beside
+        else if (usual < 8) // or it would go along with whoever leaves the way little by little
+            usual += (beside - usual) / 20
+        const whole = corners[corners.length - 1].at
+        hasArrived = whole - at < 30
+        driven = hasArrived ? whole : at
+        done = hasArrived ? steps.length - 1 : lastDone(beside)
     }
 
     // Whoever misses a turn is still close to the road behind it for a while. So a step is done once one is well along
@@ -138,7 +152,7 @@ LocalRouteTask {
         let last = steps.length - 1
         while (last >= 0 && steps[last].start > driven + (last <= done ? 20 : 0))
             --last
-        while (last > Math.max(0, done) && driven - steps[last].start < 10 + 3 * beside)
+        while (last > Math.max(0, done) && driven - steps[last].start < Math.min(40, 10 + 3 * beside))
             --last
         return last
     }
@@ -169,7 +183,10 @@ LocalRouteTask {
             steps = stepsOf(route)
             corners = cornersOf(steps)
             unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
-            closest = Infinity
+            usual = Infinity
+            astray = 0
+            last = null
+            isLeft = false
             driven = 0
             done = -1
             hasArrived = false

@@ -11,6 +11,8 @@ Map {
     property alias walk: walker.nmeaSource
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     readonly property bool isLocated: hasPosition && fix.running // as a receiver that has lost the satellites says nothing
+    // In degrees from the north, while one drives. Slower, receivers guess it, so that it is NaN.
+    readonly property real course: walker.position.speed > 2 ? walker.position.direction : NaN
     // Empty while the position is up to date.
     readonly property string positionDoubt: isLocated || !hasPosition ? ""
         : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
@@ -70,13 +72,13 @@ Map {
             addLayer(teamLayer)
     }
 
-    // While the map follows the position, it goes on with that if the route has only been found anew.
+    // While the map follows the position, it goes on with that if the route has only been found anew, or if one drives.
     function showRoute(route, isAnew) {
         routeLayer.removeAllGraphics()
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry, symbol })
         routeBox = route.route.geometry.queryEnvelope()
-        if (!isAnew || positionDisplay.mode === Enums.AutoPanModeOff)
+        if (positionDisplay.mode === Enums.AutoPanModeOff || !isAnew && isNaN(course))
             fit(routeBox)
     }
 

@@ -144,7 +144,7 @@ App {
         fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
         onLocated: {
-            router.follow(positionDisplay.mapPoint)
+            router.follow(positionDisplay.mapPoint, course)
             const { place, time, doubt } = currentPlace()
             if (doubt === "" && observationSheet.locate(place, time))
                 keepInView()
