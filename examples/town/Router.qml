@@ -94,8 +94,8 @@ LocalRouteTask {
         solve(parameters)
     }
 
-    // Where one is along the way, how far `beside` it, and how badly that fits: by these metres, and half a metre for each
-    // degree between the course and the way, if there is a course. Other parts of the way may pass the same place, in
+    // Where one is along the way, how far `beside` it, and how badly the way fits: by these metres, and half a metre for
+    // each degree between the course and the way, if there is a course. Other parts of the way may pass the same place, in
     // either direction. So of all stretches that fit about as well as the best, it is the next one from where one was.
     function placeAlong(here, course) {
         const feet = corners.slice(1).map((to, index) => {
@@ -108,7 +108,7 @@ LocalRouteTask {
             return { at: from.at + share * (to.at - from.at), beside, misfit: beside + (turn || 0) / 2 }
         })
         const best = Math.min(...feet.map(foot => foot.misfit))
-        const isNear = foot => !!foot && foot.misfit <= best + 15
+        const isNear = foot => !!foot && foot.misfit <= best + 20
         const stretches = feet.reduce((all, foot, index) => {
             if (isNear(foot) && !isNear(feet[index - 1]))
                 all.push(foot)
@@ -117,7 +117,8 @@ LocalRouteTask {
             return all
         }, [])
         const detour = ({ at }) => at < driven ? 4 * (driven - at) : at - driven // as few drive back
-        return stretches.reduce((best, foot) => detour(foot) < detour(best) ? foot : best)
+        const { at, beside } = stretches.reduce((next, foot) => detour(foot) < detour(next) ? foot : next)
+        return { at, beside, misfit: best }
     }
 
     // The course is in degrees from the north, or NaN if it is not known. After the arrival there is no way to leave.
