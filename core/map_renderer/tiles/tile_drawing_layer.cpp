@@ -236,31 +236,27 @@ bool Tile_drawing_layer::is_covered_(const Tile_render_properties& frame,
     });
 }
 
-// From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
-std::vector<Tile_drawing_layer::Tile_quad>
-Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
-    const std::vector<Tile_key> needed = frame.keys_from_center();
-    std::vector<Tile_ptr> dropped; // their textures go after the lock
-    const std::lock_guard lock(tiles_mutex_);
+// The pulse counts on the tiles that it has found here, so its newest frame has a say too.
+void Tile_drawing_layer::drop_tiles_(const std::function<bool(const Tile&)>& is_of_no_use,
+                                     std::vector<Tile_ptr>& dropped) {
+    std::erase_if(ready_tiles_, [&](const auto& entry) {
+        const Tile& tile = *entry.second;
+        const bool wanted = newest_frame_ && !newest_frame_->too_coarse &&
+                            newest_frame_->is_tile_key_valid(tile.key);
+        if (tile.status == Tile::Status::discarded)
+            set_dirty();
+        else if (wanted || !is_of_no_use(tile))
+            return false;
+        dropped.push_back(entry.second);
+        return true;
+    });
+}
 
-    // The pulse counts on the tiles that it has found here, so its newest frame has a say too.
-    const auto drop_if = [&](auto is_of_no_use) {
-        std::erase_if(ready_tiles_, [&](const auto& entry) {
-            const Tile& tile = *entry.second;
-            const bool wanted = newest_frame_ && !newest_frame_->too_coarse &&
-                                newest_frame_->is_tile_key_valid(tile.key);
-            if (tile.status == Tile::Status::discarded)
-                set_dirty();
-            else if (wanted || !is_of_no_use(tile))
-                return false;
-            dropped.push_back(entry.second);
-            return true;
-        });
-    };
-    for (const auto& [key, tile] : ready_tiles_)
-        tile->fader.step();
-
-    // A leftover goes as soon as the tiles over it are there: two whole views need not be held.
+// A tile of an earlier view goes as soon as the tiles over it are there: two whole views need not
+// be held.
+void Tile_drawing_layer::drop_unseen_tiles_(const Tile_render_properties& frame,
+                                            const std::vector<Tile_key>& needed,
+                                            std::vector<Tile_ptr>& dropped) {
     std::vector<Geometry::Envelope_2D> gaps;
     for (const Tile_key& key : needed) {
         if (!settled_tile_(key)) {
@@ -270,13 +266,27 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
                 gap.get_inflated(-gap.get_width() * rounding, -gap.get_height() * rounding));
         }
     }
-    drop_if([&](const Tile& tile) {
-        const auto shows_through = [&](const auto& gap) {
-            return tile.envelope.is_intersecting(gap);
-        };
-        return frame.too_coarse || !tile.envelope.is_intersecting(frame.envelope) ||
-               (!frame.is_tile_key_valid(tile.key) && std::ranges::none_of(gaps, shows_through));
-    });
+    drop_tiles_(
+        [&](const Tile& tile) {
+            const auto shows_through = [&](const auto& gap) {
+                return tile.envelope.is_intersecting(gap);
+            };
+            return frame.too_coarse || !tile.envelope.is_intersecting(frame.envelope) ||
+                   (!frame.is_tile_key_valid(tile.key) &&
+                    std::ranges::none_of(gaps, shows_through));
+        },
+        dropped);
+}
+
+// From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
+std::vector<Tile_drawing_layer::Tile_quad>
+Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
+    const std::vector<Tile_key> needed = frame.keys_from_center();
+    std::vector<Tile_ptr> dropped; // their textures go after the lock
+    const std::lock_guard lock(tiles_mutex_);
+    for (const auto& [key, tile] : ready_tiles_)
+        tile->fader.step();
+    drop_unseen_tiles_(frame, needed, dropped);
 
     std::vector<Tile_quad> leftovers, quads;
     for (const auto& [key, tile] : ready_tiles_) {
@@ -287,7 +297,7 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
     const auto fades = [](const Tile_quad& quad) { return quad.opacity < 1; };
     fully_covered_ = is_covered_(frame, needed);
     if (fully_covered_ && std::ranges::none_of(quads, fades))
-        drop_if([&](const Tile& tile) { return !frame.is_tile_key_valid(tile.key); });
+        drop_tiles_([&](const Tile& tile) { return !frame.is_tile_key_valid(tile.key); }, dropped);
     else
         quads.insert(quads.begin(), leftovers.begin(), leftovers.end());
     fading_ = std::ranges::any_of(quads, fades);

@@ -6,6 +6,7 @@
 #include "core/map_renderer/tiles/tile.h"
 #include "core/map_renderer/tiles/tile_render_properties.h"
 
+#include <functional>
 #include <map>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -112,6 +113,12 @@ private:
     bool view_rests_(const Display_properties& display, bool changed);
     void clear_tiles_();
     void drop_everything_();
+
+    // With `tiles_mutex_` held. What is dropped may only be released after that.
+    void drop_tiles_(const std::function<bool(const Tile&)>& is_of_no_use,
+                     std::vector<Tile_ptr>& dropped);
+    void drop_unseen_tiles_(const Tile_render_properties& frame,
+                            const std::vector<Tile_key>& needed, std::vector<Tile_ptr>& dropped);
 
     std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame);
     bool is_covered_(const Tile_render_properties& frame,

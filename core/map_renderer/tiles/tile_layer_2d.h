@@ -24,9 +24,10 @@ protected:
     const std::shared_ptr<Tile_provider> provider_;
 };
 
-// Shows the tiles of a Tile_provider, for an embedding component that has one; the layers of apps
-// are each a `Tile_layer`. This one asks for missing tiles in every frame that it prepares, also
-// while the map moves, but for one that has failed not again while it stays in view.
+// Shows the tiles of a Tile_provider, which a program that uses this library without the runtime
+// can derive. The layers of apps are each a `Tile_layer`. This one asks for missing tiles in every
+// frame that it prepares, also while the map moves, but for one that has failed not again while it
+// stays in view.
 class Tile_layer_2D final : public Tile_layer_base, public Tile_drawing_layer {
     struct Private_key {};
 

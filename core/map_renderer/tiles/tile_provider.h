@@ -8,9 +8,10 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// The source of a Tile_layer_2D's tiles, for an embedding component to derive from: it turns the
-// listed requests into tiles with textures, and hands them over in `deliver_tiles`. No layer of an
-// app has one, so nothing here bounds the memory that a map's tiles take.
+// The source of a Tile_layer_2D's tiles, from which programs that use this library without the
+// runtime derive theirs: it turns the listed requests into tiles with textures, and hands them over
+// in `deliver_tiles`. No layer of an app has one, so nothing here bounds the memory that a map's
+// tiles take.
 //
 // Any threads may call these operations. GPU objects are only released on the render thread.
 class Tile_provider : public HAL::Graphics_resource_disposer {
