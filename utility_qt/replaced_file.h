@@ -1,15 +1,12 @@
 #pragma once
 
-#include "core/sqlite_rs/handles/foreign_log.h"
-
 #include <QString>
 
 #include <functional>
 
 // SQLite finds a database's journals by their names alone. After an app was killed they hold its
 // last edits, and SQLite would write those into whatever has taken the database's place. So such a
-// file comes by `replaceFile`, which gives the journals of the former one this ending.
-inline constexpr auto& replacedFileEnding = Vorl_runtimecore::Sqlite_rs::replaced_file_ending;
+// file comes by `replaceFile`, which puts the journals of the former one aside under other names.
 
 // Has `replace` put a new file at `path`, and returns what that returns. If it fails, the journals
 // are as they were. Those that cannot be renamed keep the new file away.

@@ -1,5 +1,6 @@
 #include "framework/portal/folder_update.h"
 
+#include "core/sqlite_rs/handles/foreign_log.h"
 #include "framework/base/debug.h"
 #include "framework/portal/gathering_folder.h"
 #include "utility_qt/replaced_file.h"
@@ -62,6 +63,18 @@ bool isOfReplacedFile(const fs::path& old, const fs::path& fresh) {
     return fs::exists(update) && !fs::equivalent(update, former, error);
 }
 
+// Where in `fresh` such a journal is kept. It may be there already.
+fs::path nameOfFormerJournal(const fs::path& journal, const fs::path& fresh) {
+    const auto isTaken = [&](const std::string& name) {
+        std::error_code error; // if only one of them is there, or none
+        const fs::path update = fresh / name;
+        return !fs::equivalent(update, journal, error) &&
+               (fs::exists(fs::symlink_status(update)) ||
+                fs::exists(fs::symlink_status(journal.parent_path() / name)));
+    };
+    return fresh / Vorl_runtimecore::Sqlite_rs::name_aside(journal.filename(), isTaken);
+}
+
 // Gives `fresh` all that only `old` has, or all that it has. As hard links, which take neither time
 // nor space, and through which a file that is open stays the same file.
 void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles) {
@@ -71,7 +84,7 @@ void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles
     for (const fs::directory_entry& entry : fs::directory_iterator(old)) {
         fs::path twin = fresh / entry.path().filename();
         if (oldFiles == OldFiles::Replaced && isOfReplacedFile(entry, fresh))
-            twin += replacedFileEnding;
+            twin = nameOfFormerJournal(entry, fresh);
         const fs::file_status update = fs::symlink_status(twin);
         const bool isFolder = !entry.is_symlink() && entry.is_directory();
         if (fs::exists(update) && fs::is_directory(update) != isFolder)

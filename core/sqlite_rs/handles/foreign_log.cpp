@@ -13,6 +13,15 @@
 
 namespace Vorl_runtimecore::Sqlite_rs {
 
+namespace {
+
+bool is_name_taken(const std::string& path) {
+    struct stat status {};
+    return lstat(path.c_str(), &status) == 0;
+}
+
+} // namespace
+
 bool says_it_has_no_log(sqlite3_file* file) {
     using namespace std::string_view_literals;
     char header[20] = {};
@@ -37,7 +46,7 @@ int put_foreign_log_aside(const char* path, sqlite3_file* file) {
 int rename_foreign_log(const char* path) {
     const std::string log = std::string(path) + "-wal";
     const std::string index = std::string(path) + "-shm";
-    const std::string kept = log + replaced_file_ending;
+    const std::string kept = name_aside(log, is_name_taken);
     struct stat status {};
     if (stat(log.c_str(), &status) != 0)
         return SQLITE_OK;
@@ -52,7 +61,7 @@ int rename_foreign_log(const char* path) {
         return SQLITE_CANTOPEN;
     }
     unlink(index.c_str());
-    if (has_edits)
+    if (has_edits && result == 0)
         Common::report("%s has replaced another file. The last edits of that are not in it, but "
                        "kept in %s.",
                        path, kept.c_str());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 struct sqlite3_file;
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -10,8 +12,16 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // SQLite has a file say that it has a log before it makes one, and removes the log before it takes
 // that back. So a log beside a file that says it has none belongs to another file.
 
-// What the names of such logs end with once they are put aside.
-constexpr char replaced_file_ending[] = "-of-replaced-file";
+// The name under which such a log is put aside: the first that `is_taken` denies. Each may hold
+// other edits, so none takes the place of another.
+template <class Is_taken>
+std::string name_aside(const std::string& log, Is_taken is_taken) {
+    const std::string first = log + "-of-replaced-file";
+    std::string name = first;
+    for (int number = 2; is_taken(name); ++number)
+        name = first + "-" + std::to_string(number);
+    return name;
+}
 
 // Whether the open file says that it has no log. Nothing but a database says so.
 bool says_it_has_no_log(sqlite3_file* file);

@@ -99,12 +99,15 @@ TestCase {
         server.answer("*", { body: "new" })
         TestFiles.writeBytes(folder.filePath("site.db-wal"), log)
         TestFiles.writeText(folder.filePath("new.db"), "new")
+        TestFiles.writeText(folder.filePath("site.db-wal-of-replaced-file"), "Earlier edits")
         TestFiles.writeText(folder.filePath("site.db-journal"), "A diary")
         verify(archive.addFile(folder.filePath("new.db"), "site.db"))
         row.put()
         tryVerify(() => folder.fileExists("site.db"))
         compare(folder.readTextFile("site.db"), "new")
-        compare(folder.fileNames("site.db-*"), ["site.db-journal", "site.db-wal-of-replaced-file"])
+        compare(folder.fileNames("site.db-*"),
+                ["site.db-journal", "site.db-wal-of-replaced-file", "site.db-wal-of-replaced-file-2"])
+        compare(folder.readTextFile("site.db-wal-of-replaced-file"), "Earlier edits")
     }
 
     function test_aDatabaseKeepsItsOwnLogThatCameFirst() {

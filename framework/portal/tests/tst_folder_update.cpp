@@ -75,14 +75,18 @@ private slots:
     }
 
     void aDatabaseGetsNoLogOfItsFormerVersion() {
-        const QByteArray log = "\x37\x7f\x06\x82";
+        const QByteArray log = "\x37\x7f\x06\x82", earlier = "of an earlier update";
         const QTemporaryDir apps;
-        fill(apps.filePath("app"),
-             {{"trees.db", "old"}, {"trees.db-wal", log}, {"own.db", "mine"}, {"own.db-wal", log}});
+        fill(apps.filePath("app"), {{"trees.db", "old"},
+                                    {"trees.db-wal", log},
+                                    {"trees.db-wal-of-replaced-file", earlier},
+                                    {"own.db", "mine"},
+                                    {"own.db-wal", log}});
         fill(apps.filePath("gathered"), {{"trees.db", "new"}});
         QVERIFY(updateFolder(apps.filePath("gathered"), apps.filePath("app")));
         QCOMPARE(contentOf(apps.filePath("app")), (Files{{"trees.db", "new"},
-                                                         {"trees.db-wal-of-replaced-file", log},
+                                                         {"trees.db-wal-of-replaced-file", earlier},
+                                                         {"trees.db-wal-of-replaced-file-2", log},
                                                          {"own.db", "mine"},
                                                          {"own.db-wal", log}}));
     }

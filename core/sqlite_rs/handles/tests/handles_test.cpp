@@ -68,6 +68,7 @@ TEST(Handles, a_log_is_replayed_only_into_its_own_file) {
         EXPECT_EQ(rows[0].integer(), value);
         EXPECT_EQ(std::filesystem::exists(log + "-of-replaced-file"), value == 2);
     }
+    EXPECT_TRUE(std::filesystem::exists(log + "-of-replaced-file-2")) << "has other edits";
 }
 
 // SQL that comes with a file makes much of little, in every place where a file can have it.
