@@ -47,6 +47,22 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: apps
+
+        Item {
+            property var webMap
+            readonly property alias map: map
+
+            width: 400
+            height: 400
+
+            WebMap { id: map; anchors.fill: parent }
+
+            Component.onCompleted: map.updateMap(JSON.stringify(webMap))
+        }
+    }
+
     Component { id: searches; WebMapSearch {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
     Component { id: countedItems; Item { Component.onCompleted: errors.push("shown") } }
@@ -207,6 +223,16 @@ MapTestCase {
         server.answer("*/items/secret", { json: { error: { code: 403, message: "Not yours" } } })
         map.webMapId = "secret"
         eventually(() => errors, ["Not yours"])
+    }
+
+    function test_anAppShowsTheTextsOfWebMaps() {
+        const map = createTemporaryObject(apps, test, { webMap: town("KartixFeatureLayer") }).map
+        eventually(() => map.layerNames.length, 4)
+        map.updateMap(JSON.stringify({ baseMap: tiles("green") }))
+        shows(map, "#00ff00")
+        compare(map.layerNames, ["green"])
+        map.addBaseMapLayer(KartixRuntime.createObject("GroupLayer"), { type: "OpenStreetMap" })
+        compare(map.basemapLayersCount, 3)
     }
 
     function test_theNextUserFindsNothing() {

@@ -55,7 +55,8 @@ Map {
     property int operationalLayersCount: 0
     // How many layers of base maps have been added. It counts on when another web map is loaded.
     property int basemapLayersCount: 0
-    // The width on the ground that a pixel of the screen stands for, in metres.
+    // The width that a pixel of the screen stands for, in the map's metres. In Web Mercator the
+    // ground has as many only at the equator: elsewhere multiply it by the latitude's cosine.
     readonly property real pixelSize: mapScale / Screen.pixelDensity / 1000
 
     // The web map, or its base map, cannot be shown. The message says why. Where it is no more than
@@ -65,6 +66,7 @@ Map {
     // Downloads the web map with this id and shows it. Gives up what an earlier call has loaded, or
     // is still loading.
     function load(itemId) {
+        internal.hasBegun = true
         internal.noteSignIn()
         internal.startAnew()
         internal.download = downloads.createObject(webMap, { portal })
@@ -76,27 +78,14 @@ Map {
         debug("loadItem " + itemId)
     }
 
-    // Shows a web map from the text of its JSON.
+    // Shows a web map from the text of its JSON, in place of the former one.
     function updateMap(text) {
-        if (text.length > 1 << 24) // a script's objects would take many times as much memory
-            return webMapError("The web map is too large.", "")
-        let info
-        try {
-            info = JS.withoutLocalAddresses(JSON.parse(text))
-        } catch (error) {
-            return webMapError("The web map is no JSON: " + error.message, "")
-        }
-        if (fileFolder)
-            fileFolder.writeJsonFile("webMap.json", info)
-        searchInfo = JS.lookUp(info, "applicationProperties", "viewing", "search") || null
-        webMapInfo = info
-        const baseCount = JS.listAt(info, "baseMap", "baseMapLayers").length
-        webmapLayersCount = baseCount + JS.listAt(info, "operationalLayers").length
-        if (baseCount === 0)
-            webMapError("The web map has no base map.", "")
-        internal.awaitsReadiness = true
-        loadBaseMap(info, false)
-        internal.goOnIfReady()
+        const info = internal.webMapOf(text)
+        if (!info)
+            return
+        internal.hasBegun = true
+        internal.startAnew()
+        internal.show(info)
     }
 
     // Adds the layers of the base map that a web map's JSON describes. With `group`, they go into
@@ -115,13 +104,13 @@ Map {
     // place of a kind that it doesn't know it adds a street map, and `webMapError` tells.
     function addBaseMapLayer(groupLayer, baseMapLayer) {
         debug(baseMapLayer)
+        ++basemapLayersCount
         if (!baseMapLayer.url && baseMapLayer.type === "OpenStreetMap")
             return addOpenStreetMapLayer(groupLayer, baseMapLayer)
         if (!baseMapLayer.url && !baseMapLayer.templateUrl) {
             webMapError(`Basemap is not supported. Using default. ${baseMapLayer.id} - ${baseMapLayer.type}`, "")
             baseMapLayer.url = Defaults.streetMapUrl
         }
-        ++basemapLayersCount
         // Without its base map the map stays empty, so the app has to hear of that.
         const report = reason => webMapError(`The base map ${baseMapLayer.id} has failed: ${reason}`, "")
         const layer = createOperationalLayer(baseMapLayer)
@@ -311,8 +300,10 @@ Map {
     onStatusChanged: internal.goOnIfReady()
 
     Component.onCompleted: {
-        internal.completed = true
         internal.noteSignIn()
+        if (internal.hasBegun)
+            return
+        internal.hasBegun = true
         internal.loadIfNamed()
     }
 
@@ -334,7 +325,7 @@ Map {
     QtObject {
         id: internal
 
-        property bool completed: false
+        property bool hasBegun: false // by a call, which may come before all is completed, or by itself
         property WebMapDownload download
         property bool awaitsReadiness: false
         property bool isSignedIn: false
@@ -351,7 +342,7 @@ Map {
         }
 
         function loadIfNamed() {
-            if (!completed)
+            if (!hasBegun)
                 return
             if (webMap.portal && webMap.webMapId)
                 webMap.load(webMap.webMapId)
@@ -379,6 +370,34 @@ Map {
             webMap.webMapInfo = undefined
             bookmarksModel.clear()
             legendModel.clear()
+        }
+
+        // What the text of a web map holds, or null.
+        function webMapOf(text) {
+            if (text.length > 1 << 24) { // a script's objects would take many times as much memory
+                webMap.webMapError("The web map is too large.", "")
+                return null
+            }
+            try {
+                return JS.withoutLocalAddresses(JSON.parse(text)) || {}
+            } catch (error) {
+                webMap.webMapError("The web map is no JSON: " + error.message, "")
+                return null
+            }
+        }
+
+        function show(info) {
+            if (webMap.fileFolder)
+                webMap.fileFolder.writeJsonFile("webMap.json", info)
+            webMap.searchInfo = JS.lookUp(info, "applicationProperties", "viewing", "search") || null
+            webMap.webMapInfo = info
+            const baseCount = JS.listAt(info, "baseMap", "baseMapLayers").length
+            webMap.webmapLayersCount = baseCount + JS.listAt(info, "operationalLayers").length
+            if (baseCount === 0)
+                webMap.webMapError("The web map has no base map.", "")
+            awaitsReadiness = true
+            webMap.loadBaseMap(info, false)
+            goOnIfReady()
         }
 
         function takeDescription(json) {
@@ -493,7 +512,11 @@ Map {
             readonly property bool isCurrent: internal.download === this
 
             onDescribed: if (isCurrent) internal.takeDescription(json)
-            onArrived: if (isCurrent) webMap.updateMap(text)
+            onArrived: {
+                const info = isCurrent && internal.webMapOf(text)
+                if (info)
+                    internal.show(info)
+            }
             onFailed: if (isCurrent) webMap.webMapError(message, details)
         }
     }
