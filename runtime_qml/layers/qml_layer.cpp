@@ -227,6 +227,22 @@ void QmlLayer::setOpacity(double value) {
     emit opacityChanged();
 }
 
+// A scale that reads the same already is passed on too: that may be a limit of the service, or none
+// because the service has yet to tell.
+void QmlLayer::setMinScale(double scale) {
+    const double former = minScale();
+    m_layer->setMinScale(scale);
+    if (minScale() != former)
+        emit minScaleChanged();
+}
+
+void QmlLayer::setMaxScale(double scale) {
+    const double former = maxScale();
+    m_layer->setMaxScale(scale);
+    if (maxScale() != former)
+        emit maxScaleChanged();
+}
+
 QmlEnvelope* QmlLayer::extent() const {
     return newScriptObject<QmlEnvelope>(m_layer->extent());
 }

@@ -41,12 +41,8 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(double opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
     // True at first. A hidden layer stays in its map.
     QML_PROPERTY(bool, visible, setVisible, *m_layer)
-    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
-    // written wins over the service's own.
-    QML_PROPERTY(double, minScale, setMinScale, *m_layer)
-    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit. What is
-    // written wins over the service's own.
-    QML_PROPERTY(double, maxScale, setMaxScale, *m_layer)
+    Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
+    Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
     Q_PROPERTY(double resolution READ resolution)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
     // Whether something that the map would show is missing, because no answer came, the service is
@@ -116,6 +112,15 @@ public:
     double opacity() const { return m_layer->opacity(); }
     void setOpacity(double value);
 
+    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
+    // written wins over the service's own.
+    double minScale() const { return m_layer->minScale(); }
+    void setMinScale(double scale);
+    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit. What is
+    // written wins over the service's own.
+    double maxScale() const { return m_layer->maxScale(); }
+    void setMaxScale(double scale);
+
     // The resolution of the map: map units per pixel.
     double resolution() const { return m_layer->resolution(); }
     // The map units per pixel of each level of a tiled layer. Empty for other layers.
@@ -159,6 +164,8 @@ public:
     Q_INVOKABLE bool moveToBottom() { return move(QmlEnums::MoveOperationToBottom); }
 
 signals:
+    void minScaleChanged();
+    void maxScaleChanged();
     void progressChanged();
     void waitingForNetworkChanged();
     void statusChanged();

@@ -67,6 +67,16 @@ MapTestCase {
         shows(map, "#00ff00")
     }
 
+    function test_aScaleOf0IsNoLimitEvenIfTheServiceHasOne() {
+        server.answer("/town", { json: Object.assign({}, description, { minScale: 60000, maxScale: 500 }) })
+        for (const [written, expected] of [[{}, [60000, 500]], [{ minScale: 0, maxScale: 0 }, [0, 0]]]) {
+            const layer = createTemporaryObject(serviceLayer, this, written)
+            layer.initialize()
+            tryCompare(layer, "status", Enums.LayerStatusInitialized)
+            compare([layer.minScale, layer.maxScale], expected)
+        }
+    }
+
     function test_anotherUrlBringsItsOwnName() {
         server.answer("/village", { json: Object.assign({}, description, { mapName: "Village" }) })
         const map = readyMap(serviceMap)
