@@ -375,8 +375,8 @@ TestCase {
     }
 
     function test_anExceptionEndsEachAndReachesTheCaller() {
-        for (const query of [{}, {outStatistics: [{statisticType: "sum", onStatisticField: "Height",
-                                                   outStatisticFieldName: "total"}]}]) {
+        for (const query of [{}, {outStatistics: [{statisticsType: Enums.StatisticsTypeSum,
+                                                   onStatisticField: "Height", outStatisticFieldName: "total"}]}]) {
             trees.queryFeatures(query)
             tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
             for (const thrown of [new TypeError("slip"), "text", undefined]) {

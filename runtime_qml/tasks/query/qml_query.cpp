@@ -58,8 +58,14 @@ QPair<QString, OrderByFields> orderOfText(const QString& text) {
 QVariant jsonOfStatistics(const QVariant& value) {
     QVariantList list = value.toList();
     for (QVariant& element : list) {
-        if (const auto* wrapper = qobject_cast<QmlOutStatistics*>(element.value<QObject*>()))
+        const QVariant plain = JsonUtility::unwrapped(element);
+        if (const auto* wrapper = qobject_cast<QmlOutStatistics*>(plain.value<QObject*>())) {
             element = wrapper->json();
+        } else if (plain.toMap().contains("statisticsType")) { // "statisticType" in a request
+            QmlOutStatistics statistic;
+            statistic.setProperties(plain.toMap());
+            element = statistic.json();
+        }
     }
     return list;
 }

@@ -28,7 +28,9 @@ public:
 
 // The QML type Query says which features of a layer are wanted, and in which shape. A call that
 // takes its JSON takes a plain object with the names of these properties, `{ where: "Height > 5"
-// }`, or with those of a service's request, such as `outSR: 4326` for `outSpatialReference`.
+// }`, or with those of a service's request, such as `outSR: 4326` for `outSpatialReference`. The
+// same holds for each of its `outStatistics`: `{ statisticsType: Enums.StatisticsTypeSum,
+// onStatisticField: "Height" }`.
 class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     Q_OBJECT
     // What the field that names a feature best shall contain. Empty for anything. Tables that don't
