@@ -3,8 +3,9 @@
 #include <QJSValue>
 #include <QQmlPropertyMap>
 
-// Named values, each of which QML reads and writes as a property of the set. Keys keep the order
-// in which they were first set, and stay when their value is cleared.
+// Named values, each of which QML reads and writes as a property of the set. Keys stay when their
+// value is cleared. They keep the order in which they were first set, but in `json` that of the
+// alphabet.
 class PropertySet : public QQmlPropertyMap {
     Q_OBJECT
     // All values as one object. Writing leaves keys alone that the new object lacks.

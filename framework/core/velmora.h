@@ -52,7 +52,8 @@ class Velmora : public QObject {
     Q_PROPERTY(QString kernelVersion READ kernelVersion CONSTANT)
     // Such as "5.15.8": the one in use.
     Q_PROPERTY(QString qtVersion READ qtVersion CONSTANT)
-    // The program's store, which all apps in the player share. An app's own is `App.settings`.
+    // The store that a Settings object of QML has, too: in the player the app's, and elsewhere the
+    // program's. `App.settings` is another.
     Q_PROPERTY(Settings* settings READ settings CONSTANT)
     // The environment variables of the process.
     Q_PROPERTY(Environment* environment READ environment CONSTANT)

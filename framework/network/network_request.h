@@ -72,7 +72,8 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
     // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
-    // What `response` becomes: "text", as when it is empty, "json" or "base64".
+    // What `response` becomes: "text", as when it is empty, "json" or "base64". A reply that is no
+    // JSON gives an empty object then, and the log says why.
     Q_PROPERTY(
         QString responseType READ responseType WRITE setResponseType NOTIFY responseTypeChanged)
     // The server's headers, by their names as it writes them.

@@ -65,7 +65,9 @@ signals:
     void textReceived(const QString& text);
     // The values of a line, as texts.
     void csvReceived(const QStringList& csv);
-    // The talker of a proprietary sentence is "P". A line that is no sentence is dropped.
+    // The talker of a proprietary sentence is "P". Only lines that begin with "$" and have two
+    // fields or more and a checksum come so. For others, such as those of AIS, read the port as
+    // `Text`.
     void nmeaReceived(const QString& talker, const QString& type, const QStringList& fields,
                       bool checksumValid);
 

@@ -66,7 +66,8 @@ public:
     QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus() const {
         return m_reverse.status<QmlEnums::ReverseGeocodeStatus>();
     }
-    // Null where there is no address.
+    // The address that was last found; null before. Where there is none, the status is
+    // `Enums.ReverseGeocodeStatusErrored`, and this stays.
     QmlLocatorReverseGeocodeResult* reverseGeocodeResult() const {
         return m_reverse.wrappedResult<QmlLocatorReverseGeocodeResult>();
     }

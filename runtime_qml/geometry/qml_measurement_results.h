@@ -28,7 +28,8 @@ private:
     VorlRuntimeQt::Proximity2DResult m_result;
 };
 
-// The way between two points on the ellipsoid. Azimuths are degrees clockwise from north.
+// The way between two points on the ellipsoid. Azimuths are degrees clockwise from north, from -180
+// to 180: west is -90.
 class QmlGeodesicDistanceResult : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(double distance READ distance CONSTANT)

@@ -9,6 +9,9 @@
 
 // The QML type FeatureLayer draws the features of one table. Their ids are decimal texts.
 //
+// The newest feature lies on top. For some to lie above all others, show them in a second layer,
+// and tell the two apart by their `definitionExpression`.
+//
 // Features can be selected and hidden once the layer is initialized, and stay so until it leaves
 // its map. `selectFeature` adds one to the selection, and `isFeatureSelected` tells whether it is
 // in there. `unselectFeature`, `unselectFeaturesByIds` and `clearSelection` take features out.

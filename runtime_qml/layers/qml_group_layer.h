@@ -3,8 +3,9 @@
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qt/map/layers/group_layer.h"
 
-// The QML type GroupLayerBase: layers that are shown and faded as one. Its scale range, `minScale`
-// and `maxScale`, and its full extent are those of its layers.
+// The QML type GroupLayerBase: layers that are shown and faded as one. Its `minScale` is the
+// smallest and its `maxScale` the largest of its layers', each of which shows within its own. Its
+// full extent is that of them all.
 class QmlGroupLayerBase : public QmlLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "layers")

@@ -43,8 +43,9 @@ class QmlClassBreaksRenderer : public QmlRenderer {
     QML_PROPERTY(QString, attributeName, setAttributeName, rt())
     // What a legend says beside the `defaultSymbol`.
     QML_PROPERTY(QString, defaultLabel, setDefaultLabel, rt())
-    // Where the first class begins, this value included. Without one (NaN), the first class
-    // includes its own minimum.
+    // The lowest value of all, which belongs to the first class. That begins here if it has no
+    // `minimum`. With one, it holds the values above that, so write the same here, or nothing
+    // (NaN): then it includes its `minimum`, too.
     QML_PROPERTY(double, minimumValue, setMinimumValue, rt())
     Q_PROPERTY(QString normalizationField READ normalizationField WRITE setNormalizationField NOTIFY
                    normalizationFieldChanged)
