@@ -257,21 +257,21 @@ void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
 }
 
 // The reader of JSON skips what it does not understand.
-void QmlGraphicsLayer::tellLeftOut(const QVariant& json, qint64 id) {
-    const Graphic* const graphic = rtGraphicsLayer()->graphic(id);
-    const QString leftOut =
-        graphic ? QmlGraphic::leftOut(JsonUtility::unwrapped(json).toMap(), *graphic) : QString();
+void QmlGraphicsLayer::tellLeftOut(const QString& leftOut) {
     if (!leftOut.isEmpty() && std::exchange(m_lastLeftOut, leftOut) != leftOut)
         raiseError(QmlEnums::CategoryParameter, leftOut);
 }
 
 QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
-    QmlGraphic* const wrapper = graphicWrapperIn(graphic);
+    const QVariant plain = JsonUtility::unwrapped(graphic); // copies all of a script's object
+    QmlGraphic* const wrapper = graphicWrapperIn(plain);
     const qint64 id = wrapper ? addGraphic(wrapper) : guarded(qint64(-1), [&] {
-        const qint64 added =
-            rtGraphicsLayer()->addGraphic(QmlGraphic::readGraphic(graphic, nullptr));
+        std::unique_ptr<Graphic> content(QmlGraphic::readGraphic(plain, nullptr));
+        const QString leftOut = QmlGraphic::leftOut(plain.toMap(), *content);
+        const qint64 added = rtGraphicsLayer()->addGraphic(content.release());
         checkPlace(added);
-        tellLeftOut(graphic, added);
+        if (added > 0)
+            tellLeftOut(leftOut);
         return added;
     });
     if (id > 0)
@@ -296,14 +296,16 @@ bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic)
             adoptIfHeld(wrapper, number);
     } else {
         // What an app has declared stays its object's.
+        QString leftOut;
         const auto rewrite = [&] {
             const std::unique_ptr<Graphic> content(QmlGraphic::readGraphic(graphic, nullptr));
+            leftOut = QmlGraphic::leftOut(JsonUtility::unwrapped(graphic).toMap(), *content);
             held->replaceContent(*content);
         };
         if (!succeeds(rewrite))
             return false;
         if (alive)
-            tellLeftOut(graphic, number);
+            tellLeftOut(leftOut);
     }
     if (alive)
         checkPlace(number);

@@ -161,7 +161,7 @@ private:
     void tellIfElsewhere(const VorlRuntimeQt::SpatialReference& reference);
     void onGeometryChanged();
     bool hasContent(const QmlGraphic& graphic);
-    void tellLeftOut(const QVariant& json, qint64 id);
+    void tellLeftOut(const QString& leftOut);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
