@@ -11,11 +11,13 @@ private slots:
     void aDamagedFileSurvivesTheNextWrite() {
         const QTemporaryDir folder;
         const QString path = folder.filePath("app.json");
-        const QByteArray cut = "{\"surveyor\": \"An";
-        QVERIFY(FileUtility::writeFile(path, cut));
-        Settings(path, Settings::jsonFormat()).setValue("portal/port", 443);
-        QCOMPARE(FileUtility::readFile(path), "{\n    \"portal/port\": 443\n}\n");
-        QCOMPARE(FileUtility::readFile(path + ".damaged"), cut);
+        for (const char* cut : {"{\"surveyor\": \"An", "{\"surveyor\": \"Bert"}) {
+            QVERIFY(FileUtility::writeFile(path, cut));
+            Settings(path, Settings::jsonFormat()).setValue("portal/port", 443);
+            QCOMPARE(FileUtility::readFile(path), "{\n    \"portal/port\": 443\n}\n");
+        }
+        QCOMPARE(FileUtility::readFile(path + ".damaged"), "{\"surveyor\": \"An");
+        QCOMPARE(FileUtility::readFile(path + ".damaged-2"), "{\"surveyor\": \"Bert");
     }
 
     void aValueReadsAlikeAtTheNextStart() {
