@@ -80,18 +80,6 @@ private:
 
 namespace {
 
-// What brings back the unit of a local system, which has no text of its own. None for metres, as
-// whatever names no system counts in them.
-QString text_of_local_unit(const Core_geometry::Spatial_reference& reference) {
-    const auto& unit = reference.get_unit();
-    if (unit->get_unit_type() != Core_geometry::Unit::linear ||
-        unit->get_unit_to_base_factor() == 1)
-        return "";
-    return QStringLiteral("LOCAL_CS[\"Local\",UNIT[\"%1\",%2]]")
-        .arg(QString::fromStdString(unit->get_name()),
-             QString::number(unit->get_unit_to_base_factor(), 'g', QLocale::FloatingPointShortest));
-}
-
 // Null for a system that the core does not know or cannot read.
 template <class... Names>
 SpatialReference::Core known_system(const Names&... names) {
@@ -192,8 +180,9 @@ SpatialReference SpatialReference::fromVariantMap(const QVariantMap& json) {
 QString SpatialReference::toJson() const {
     if (isEmpty())
         return QString("");
+    const std::string wkt = Core_geometry::text_to_read_back(*core());
     return JSON_helper::variant_map_to_JSON(
-        {{"wkid", wkid()}, {"wkt", text().isEmpty() ? text_of_local_unit(*core()) : text()}});
+        {{"wkid", wkid()}, {"wkt", QString::fromStdString(wkt)}});
 }
 
 SpatialReferenceType SpatialReference::coordinateSystemType() const {

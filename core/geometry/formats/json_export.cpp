@@ -4,6 +4,7 @@
 #include "core/geometry/formats/vertex_view.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/references/exchanged_text.h"
 #include "core/geometry/references/projection_transformation.h"
 
 namespace Vorl_runtimecore::Geometry {
@@ -183,7 +184,7 @@ void OperatorExportToJSONCursor::export_spatial_reference_to_json(
         write_well_known_ids("vcsWkid", reference.get_old_vertical_ID(), "latestVcsWkid",
                              reference.get_latest_vertical_ID(), writer);
     if (reference.get_old_ID() <= 0 || flags & rest_write_wkt)
-        writer.add_pair("wkt", reference.get_text());
+        writer.add_pair("wkt", text_to_read_back(reference));
     writer.end_object();
 }
 

@@ -114,6 +114,19 @@ struct Recent_texts {
     Object_cache_table<Text_key<std::string>, Values> table{kept_alive_count};
 };
 
+// Other programs say by an axis that a system counts depths, where the engine has a parameter.
+std::string with_stated_direction(std::string text) {
+    const std::size_t start = std::min(text.find("VERT_CS["), text.find("VERTCS["));
+    if (start == text.npos)
+        return text;
+    const std::string_view system = first_object(std::string_view(text).substr(start));
+    const std::size_t axis = system.find(",AXIS[");
+    if (axis != system.npos && system.find("\"Direction\"") == system.npos &&
+        first_object(system.substr(axis)).ends_with(",DOWN]"))
+        text.insert(start + axis, R"(,PARAMETER["Direction",-1])");
+    return text;
+}
+
 Values parse_systems(const std::string& text) {
     if (const auto in_old_words = pe_wkt_of_first_edition(text))
         return parse_systems(*in_old_words);
@@ -133,7 +146,8 @@ Values parse_systems(const std::string& text) {
         horizontal = by_name_of_unreadable_text(text);
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
-    Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
+    Engine_ptr<PE::PeVertcs> vertical(
+        PE::PeVertcs::fromString(with_stated_direction(text).c_str()));
     const std::shared_ptr<PE_coord_sys_value> value = get(*in_own_spelling(std::move(horizontal)));
     Stated_shifts::note(text, *value->get_geogcs().getDatum());
     return {value, vertical ? get(*in_own_spelling(std::move(vertical))) : nullptr};

@@ -3,6 +3,8 @@
 #include "core/geometry/references/foreign_projections.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 
+#include <charconv>
+
 namespace Vorl_runtimecore::Geometry {
 
 std::string text_for_other_programs(const Spatial_reference& reference, int verbosity) {
@@ -20,6 +22,15 @@ std::string text_for_other_programs(const Spatial_reference& reference, int verb
     system.insert(unit_at + first_object(std::string_view(system).substr(unit_at)).size(),
                   R"(,AXIS["Westing",WEST],AXIS["Southing",SOUTH])");
     return text.replace(before.data() - text.data(), before.size(), system);
+}
+
+std::string text_to_read_back(const Spatial_reference& reference) {
+    if (reference.get_coordinate_system_type() != Spatial_reference::local)
+        return reference.get_text();
+    const Unit& unit = *reference.get_unit();
+    char size[32];
+    char* const end = std::to_chars(size, std::end(size), unit.get_unit_to_base_factor()).ptr;
+    return R"(LOCAL_CS["Local",UNIT[")" + unit.get_name() + "\"," + std::string(size, end) + "]]";
 }
 
 } // namespace Vorl_runtimecore::Geometry

@@ -1,13 +1,20 @@
 #include "core/geometry/references/heights.h"
 
 #include "core/geometry/references/spatial_reference_impl.h"
+#include "core/pe_rs/projections/parameter_list.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
 
+// Upwards; negative for a system of depths.
 double metres_per_unit_of_height(const Spatial_reference& reference) {
-    const auto unit = reference.get_vertical_unit();
-    return unit ? unit->get_unit_to_base_factor() : 1;
+    const auto& vertical = Spatial_reference_impl::of(reference).get_definition().vertical;
+    if (!vertical)
+        return 1;
+    const PE::PeParameter* direction =
+        vertical->get_engine_object().getParameters()[PE_SLOT_DIRECTION];
+    const double metres = vertical->get_unit()->get_unit_to_base_factor();
+    return direction && direction->getValue() < 0 ? -metres : metres;
 }
 
 } // namespace

@@ -4,9 +4,9 @@
 
 namespace Vorl_runtimecore::Geometry {
 
-// What z is multiplied by on the way from one reference to another. Without a vertical system it
-// counts in metres, as the heights of positions do. Heights above the ellipsoid and above the sea
-// are not told apart.
+// What z is multiplied by on the way from one reference to another; it is negative between heights
+// and depths. Without a vertical system z counts upwards in metres, as the heights of positions do.
+// Heights above the ellipsoid and above the sea are not told apart.
 double height_scale(const Spatial_reference& from, const Spatial_reference& to);
 
 // `reference` with the vertical system of `other`, or without one where `other` has none or is

@@ -5,6 +5,7 @@
 #include "core/geometry/formats/json_document_sequential.h"
 #include "core/geometry/model/line.h"
 #include "core/geometry/model/multi_vertex_geometry_impl.h"
+#include "core/geometry/model/point.h"
 #include "core/geometry/references/projection_transformation.h"
 
 #include <gtest/gtest.h>
@@ -99,6 +100,17 @@ TEST(REST_JSON, flags_drop_values_and_digits_and_add_text) {
     text.replace(text.find("wkid"), 4, "none");
     EXPECT_EQ(from_json(text)->get_spatial_reference()->get_latest_ID(), 4326);
     EXPECT_EQ(to_json(std::make_shared<Map_geometry>()), "");
+}
+
+// Coordinates of a site grid must not pass for some of the system that goes without saying.
+TEST(REST_JSON, a_local_system_is_read_back_with_its_unit) {
+    for (const int unit : {9001, 9003}) { // metre, US survey foot
+        const auto local = Spatial_reference::create_local(Unit::create(unit));
+        const auto read = from_json(
+            to_json(std::make_shared<Map_geometry>(std::make_shared<Point>(100, 200), local)));
+        ASSERT_TRUE(read->get_spatial_reference());
+        EXPECT_TRUE(read->get_spatial_reference()->equals(*local));
+    }
 }
 
 TEST(REST_JSON, malformed_geometries_are_refused) {

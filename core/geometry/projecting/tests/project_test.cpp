@@ -488,14 +488,29 @@ TEST(Projecting, local_systems_only_scale) {
 }
 
 // 18 m are 59.055 US survey feet of 1200/3937 m. EPSG:6360 has its heights in those, EPSG:5703 in
-// metres.
-TEST(Projecting, heights_change_their_unit_and_count_in_metres_where_none_is_stated) {
+// metres, and EPSG:5715 counts depths.
+TEST(Projecting, heights_change_their_unit_and_direction_and_count_in_metres_where_none_is_stated) {
     const auto feet = Spatial_reference::create(2913, 6360);
     const auto metres = Spatial_reference::create(2913, 5703);
+    const auto depths = Spatial_reference::create(2913, 5715);
+    const auto foreign_depths = Spatial_reference::create(
+        R"(COMPD_CS["river",)" + sr(2913)->get_text() + R"(,VERT_CS["river depth",VERT_DATUM[)" +
+        R"("gauge",2005],UNIT["foot",0.3048],AXIS["Depth",DOWN]]])");
     const std::tuple<std::shared_ptr<Spatial_reference>, std::shared_ptr<Spatial_reference>, double>
-        cases[] = {{sr(4326), feet, 59.055}, {sr(3857), feet, 59.055}, {feet, sr(4326), 5.48641},
-                   {metres, feet, 59.055},   {sr(2913), feet, 59.055}, {feet, sr(2913), 5.48641},
-                   {sr(4326), sr(2913), 18}, {sr(4269), feet, 59.055}, {feet, feet, 18}};
+        cases[] = {{sr(4326), depths, -18},
+                   {depths, feet, -59.055},
+                   {depths, depths, 18},
+                   {depths, sr(2913), -18},
+                   {metres, foreign_depths, -59.05512},
+                   {sr(4326), feet, 59.055},
+                   {sr(3857), feet, 59.055},
+                   {feet, sr(4326), 5.48641},
+                   {metres, feet, 59.055},
+                   {sr(2913), feet, 59.055},
+                   {feet, sr(2913), 5.48641},
+                   {sr(4326), sr(2913), 18},
+                   {sr(4269), feet, 59.055},
+                   {feet, feet, 18}};
     for (const auto& [from, to, height] : cases) {
         Point_2D place{-122.6765, 45.5231};
         Operator_project::local()->transform(Projection_transformation::create(sr(4326), from),
