@@ -20,6 +20,23 @@ void change_angular_unit(std::span<Point_2D> points, double from_factor, double 
     }
 }
 
+double degrees_of_meridian(const PE::PeGeogcs& system) {
+    return system.getPrimem()->getLongitude();
+}
+
+// `area` may reach beyond 180.
+bool covers_around_globe(const Envelope_2D& area, Point_2D point) {
+    return area.contains(point) || area.contains(point.x + 360, point.y) ||
+           area.contains(point.x - 360, point.y);
+}
+
+// Of areas that may reach beyond 180.
+Envelope_2D common_part(Envelope_2D a, Envelope_2D b) {
+    b.move(360 * std::round((a.get_center().x - b.get_center().x) / 360), 0);
+    a.intersect(b);
+    return a;
+}
+
 } // namespace
 
 class Geographic_transformation_impl::Geogtran_wrapper {
@@ -29,6 +46,8 @@ public:
           hash(Projection_utils::get_text_hash(*geogtran)),
           unit_factors{geogtran->getGeogcs1()->getUnit()->getUnitFactor(),
                        geogtran->getGeogcs2()->getUnit()->getUnitFactor()},
+          meridians{degrees_of_meridian(*geogtran->getGeogcs1()),
+                    degrees_of_meridian(*geogtran->getGeogcs2())},
           grid_files(pe_geogtran_grid_files(geogtran->getObj())) {}
 
     // The old and the latest id.
@@ -51,6 +70,7 @@ public:
     const int ID;
     const std::int64_t hash;
     const double unit_factors[2];
+    const double meridians[2];    // east of Greenwich
     const std::string grid_files; // empty for a method without a grid
 
 private:
@@ -135,6 +155,22 @@ bool Geographic_transformation_impl::can_be_loaded() const {
     return wrapper_->is_loaded();
 }
 
+Point_2D Geographic_transformation_impl::place_(Point_2D point, int end) const {
+    point *= wrapper_->unit_factors[end] / PE::PeDefs::PE_PI180;
+    return {point.x + wrapper_->meridians[end], point.y};
+}
+
+bool Geographic_transformation_impl::may_cover(Point_2D point) const {
+    constexpr double longest_shift = 0.05; // some 5 km
+    return area_.is_empty() || covers_around_globe(area_.get_inflated(longest_shift, longest_shift),
+                                                   place_(point, inverse_));
+}
+
+bool Geographic_transformation_impl::may_meet(const Geographic_transformation_impl& other) const {
+    return area_.is_empty() || other.area_.is_empty() ||
+           !common_part(area_, other.area_).is_empty();
+}
+
 void Geographic_transformation_impl::apply(Point_2D* points, int count, char* covered) const {
     const bool has_grid = !wrapper_->grid_files.empty();
     if (has_grid && !wrapper_->is_loaded())
@@ -145,9 +181,8 @@ void Geographic_transformation_impl::apply(Point_2D* points, int count, char* co
         if (covered)
             pe_geogtran_clear_uncovered(wrapper_->geogtran->getObj(), count, as_pairs(points),
                                         covered);
-        const double degrees = wrapper_->unit_factors[0] / PE::PeDefs::PE_PI180;
         for (int i = 0; covered && !area_.is_empty() && i < count; ++i)
-            covered[i] = covered[i] && area_.contains(points[i] * degrees);
+            covered[i] = covered[i] && covers_around_globe(area_, place_(points[i], 0));
     };
     // The points of the first datum decide in both directions, so that all find their way back.
     if (!inverse_)
@@ -345,34 +380,58 @@ auto Composite_geographic_transformation_impl::search_grids(const PE::PeCoordsys
     return composites;
 }
 
-auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoordsys& input,
-                                                              const PE::PeCoordsys& output,
-                                                              int datum) -> std::vector<Pointer> {
-    struct Way {
-        Envelope_2D area;
-        std::pair<int, double> rank; // steps and accuracy
-        Pointer steps;
-    };
+namespace {
+
+// What a transformation is meant for, or empty.
+Envelope_2D area_of(const PE::PeGeogtran& geogtran) {
+    if (!geogtran.getMetadata())
+        return {};
+    const PE::PeGCSExtent& extent = *geogtran.getMetadata()->getGCSExtent();
     // Neighbours overlap by some 100 m, or the places whose shifts lead across the border from both
     // sides would belong to neither.
     constexpr double margin = 0.001;
+    const double turn = extent.getRLon() < extent.getLLon() ? 360 : 0;
+    return Envelope_2D(extent.getLLon(), extent.getSLat(), extent.getRLon() + turn,
+                       extent.getNLat())
+        .get_inflated(margin, margin);
+}
+
+bool is_meant_for_sea(const PE::PeGeogtran& geogtran) {
+    char name[PE_NAME_MAX] = "";
+    if (geogtran.getMetadata())
+        geogtran.getMetadata()->getName(name);
+    return std::string_view(name).find("- offshore") != std::string_view::npos;
+}
+
+} // namespace
+
+auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoordsys& input,
+                                                              const PE::PeCoordsys& output)
+    -> std::vector<Pointer> {
+    struct Way {
+        Envelope_2D area;
+        std::tuple<bool, double, double, int> rank; // the lowest is the best
+        Pointer steps;
+    };
     std::vector<Way> ways;
     search_ways(input, output, {}, 0, PE_GTLIST_NO_GRIDS, [&](const auto& entry) {
-        Way way{{}, {entry.getSteps(), entry.getAccuracy()}, create()};
+        Way way{{}, {}, create()};
+        bool is_at_sea = false;
         for (const PE::PeGTlistExtendedGTs& step :
              std::span(entry.getEntries(), entry.getSteps())) {
-            const PE::PeGeogtran& geogtran = *step.getGeogtran();
-            Envelope_2D area;
-            if (geogtran.getMetadata() && (geogtran.getGeogcs1()->getCode() == datum ||
-                                           geogtran.getGeogcs2()->getCode() == datum)) {
-                const PE::PeGCSExtent& extent = *geogtran.getMetadata()->getGCSExtent();
-                area = {extent.getLLon(), extent.getSLat(), extent.getRLon(), extent.getNLat()};
-                area.inflate(margin, margin);
-                way.area = area;
-            }
+            const Envelope_2D area = area_of(*step.getGeogtran());
+            is_at_sea |= is_meant_for_sea(*step.getGeogtran());
+            way.area = way.area.is_empty() ? area : common_part(way.area, area);
             way.steps->add(std::make_shared<Geographic_transformation_impl>(
-                share_geogtran(geogtran), step.getDirection() != 0, area));
+                share_geogtran(*step.getGeogtran()), step.getDirection() != 0, area));
         }
+        // Areas are boxes, so those of the sea reach far inland. What leads straight is the usual
+        // choice, unless it is much worse than a detour; the newest comes first.
+        constexpr double worth_a_detour = 20; // metres
+        const bool is_straight = entry.getSteps() == 1;
+        way.rank = {is_at_sea, entry.getAccuracy() + (is_straight ? 0 : worth_a_detour),
+                    -way.area.get_width() * way.area.get_height(),
+                    is_straight ? -entry.getEntries()->getGeogtran()->getCode() : 0};
         if (!way.area.is_empty())
             ways.push_back(std::move(way));
     });
@@ -400,6 +459,10 @@ int Composite_geographic_transformation_impl::transform(Point_2D* points, int co
         return count;
     }
 
+    const auto& other = static_cast<const Composite_geographic_transformation_impl&>(*otherwise_);
+    if (!may_cover_(all, input_factor))
+        return other.transform(points, count, input_factor, output_factor);
+
     const std::vector<Point_2D> before(all.begin(), all.end());
     std::vector<char> covered(count, true);
     transform_(all, input_factor, output_factor, covered.data());
@@ -410,13 +473,22 @@ int Composite_geographic_transformation_impl::transform(Point_2D* points, int co
     }
     if (others.empty())
         return count;
-    static_cast<const Composite_geographic_transformation_impl&>(*otherwise_)
-        .transform(others.data(), static_cast<int>(others.size()), input_factor, output_factor);
+    other.transform(others.data(), static_cast<int>(others.size()), input_factor, output_factor);
     for (int i = 0, next = 0; i < count; ++i) {
         if (!covered[i])
             all[i] = others[next++];
     }
     return count;
+}
+
+bool Composite_geographic_transformation_impl::may_cover_(std::span<const Point_2D> points,
+                                                          double factor) const {
+    if (steps_.empty())
+        return true;
+    const auto& first = static_cast<const Geographic_transformation_impl&>(*steps_.front());
+    const double ratio = factor / first.get_source_factor();
+    return std::ranges::any_of(points,
+                               [&](Point_2D point) { return first.may_cover(point * ratio); });
 }
 
 void Composite_geographic_transformation_impl::transform_(std::span<Point_2D> points,

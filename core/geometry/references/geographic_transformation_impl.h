@@ -25,7 +25,8 @@ public:
 
     // Throws the invalid-argument error for null.
     Geographic_transformation_impl(Engine_ptr<PE::PeGeogtran> geogtran, bool inverse);
-    // With an area, in degrees, the points outside of it count as not covered.
+    // With an area the points outside of it count as not covered. It is in degrees from Greenwich,
+    // and reaches beyond 180 where it crosses the antimeridian.
     Geographic_transformation_impl(std::shared_ptr<const Geogtran_wrapper> wrapper, bool inverse,
                                    const Envelope_2D& area = {})
         : wrapper_(std::move(wrapper)), inverse_(inverse), area_(area) {}
@@ -38,6 +39,13 @@ public:
     // for them. Throws the IO error when the grid cannot be loaded, and the invalid-argument error
     // when the method cannot be carried out.
     void apply(Point_2D* points, int count, char* covered = nullptr) const;
+
+    // Whether their areas have places in common.
+    bool may_meet(const Geographic_transformation_impl& other) const;
+
+    // Whether a point that `apply` would take lies in the area, or so close that the shift itself
+    // may lead there.
+    bool may_cover(Point_2D point) const;
 
     // For error messages; empty for a method without a grid.
     const std::string& get_grid_files() const;
@@ -55,6 +63,9 @@ public:
     bool equals(const Geographic_transformation& other) const override;
 
 private:
+    // In degrees from Greenwich, for a point of either of the two systems.
+    Point_2D place_(Point_2D point, int end) const;
+
     std::shared_ptr<const Geogtran_wrapper> wrapper_;
     bool inverse_;
     Envelope_2D area_;
@@ -80,10 +91,10 @@ public:
     static std::vector<Pointer> search_grids(const PE::PeCoordsys& input,
                                              const PE::PeCoordsys& output, const Envelope_2D& area);
 
-    // For a datum whose shift differs from country to country: ways that each serve the area that
-    // its transformation is meant for, the most accurate first.
+    // Ways that each serve the area that their transformations are meant for, the most accurate
+    // first.
     static std::vector<Pointer> search_regions(const PE::PeCoordsys& input,
-                                               const PE::PeCoordsys& output, int datum);
+                                               const PE::PeCoordsys& output);
 
     // What leads the points that lie outside this one's grids or area; null for nothing.
     void set_otherwise(Pointer otherwise) { otherwise_ = std::move(otherwise); }
@@ -113,6 +124,9 @@ public:
 private:
     int checked_(int index) const;
     void begin_change_();
+
+    // Whether any of the points may be this one's to lead; the factor is radians per unit.
+    bool may_cover_(std::span<const Point_2D> points, double factor) const;
 
     void transform_(std::span<Point_2D> points, double input_factor, double output_factor,
                     char* covered) const;

@@ -17,10 +17,10 @@ public:
     };
 
     // Chooses the datum shift: the best one for `area_of_interest`, which is in the input's
-    // coordinates, or without an area the usual one for the two datums. Where an installed grid has
-    // data, that comes first. The result may be that of an earlier call. Throws the
-    // invalid-argument error for a null reference, and once the IO error for a malformed
-    // "gtdefaults.json".
+    // coordinates, or without an area the one that is meant for the region of each point, and the
+    // usual one for the two datums elsewhere. Where an installed grid has data, that comes first.
+    // The result may be that of an earlier call. Throws the invalid-argument error for a null
+    // reference, and once the IO error for a malformed "gtdefaults.json".
     static std::shared_ptr<Projection_transformation>
     create(const std::shared_ptr<Spatial_reference>& input,
            const std::shared_ptr<Spatial_reference>& output, Envelope_2D area_of_interest = {});

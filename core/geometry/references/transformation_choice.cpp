@@ -134,10 +134,23 @@ struct Ways {
     }
 };
 
+// Whether there are places that both may serve.
+bool may_meet(const Datum_shift& a, const Datum_shift& b) {
+    for (int i = 0; i < a->count(); ++i) {
+        for (int j = 0; j < b->count(); ++j) {
+            const auto first = a->get_geog_tran(i), second = b->get_geog_tran(j);
+            if (!static_cast<const Geographic_transformation_impl&>(*first).may_meet(
+                    static_cast<const Geographic_transformation_impl&>(*second)))
+                return false;
+        }
+    }
+    return true;
+}
+
 Ways joined(const Ways& first, const Ways& second) {
     Ways all;
     const auto add = [&](const Datum_shift& a, const Datum_shift& b) {
-        if (a && b)
+        if (a && b && may_meet(a, b))
             all.through_grids.push_back(joined(a, b));
     };
     for (const Datum_shift& grid : first.through_grids) {
@@ -330,39 +343,28 @@ private:
                 ways.everywhere =
                     Geog_tran_quick_ID_cache::Lookup(from.get_latest_ID(), to.get_latest_ID());
         };
-        if (area_.is_empty() && !has_regional_shift_(input) && !has_regional_shift_(output))
+        if (area_.is_empty())
             take_usual();
-        // The engine's choice depends on the areas of the projected systems, so it must not be
-        // remembered under the geographic ones.
         if (!ways.everywhere) {
             const std::vector<Datum_shift> found =
                 Composite::search(source, target, area, 1, flags_);
             ways.everywhere = found.empty() ? nullptr : found.front();
         }
         take_usual();
-        // A position in WGS 84 is one place in all realizations of a new datum, whichever grids are
-        // installed. One between two of those serves them alone.
-        if (ways.everywhere && are_new_(input, output)) {
+        if (!are_new_(input, output)) {
+            // The shifts of an old datum differ from country to country, those of PSAD56 by up to
+            // 90 m, and some of its grids reach across several.
+            if (area_.is_empty())
+                std::ranges::move(Composite::search_regions(source, target),
+                                  std::back_inserter(ways.through_grids));
+        } else if (ways.everywhere) {
+            // A position in WGS 84 is one place in all realizations of a new datum, whichever grids
+            // are installed. One between two of those serves them alone.
             const bool is_to_wgs84 = from.equal_horizontal(wgs84()) || to.equal_horizontal(wgs84());
             std::erase_if(ways.through_grids,
                           [&](const Datum_shift& way) { return is_to_wgs84 || way->count() > 1; });
         }
-        // The shifts of PSAD56 differ by up to 90 m between its countries, and some of its grids
-        // reach across several. Those of Kalianpur 1937 in Bangladesh and Myanmar are as far apart.
-        // Czechia and Slovakia share a grid, and a mean shift that is 14 m off.
-        constexpr int psad56 = 4248, s_jtsk = 4156, kalianpur = 4144;
-        for (const int datum : {psad56, s_jtsk, kalianpur})
-            if (area_.is_empty() && (from.get_latest_ID() == datum || to.get_latest_ID() == datum))
-                std::ranges::move(Composite::search_regions(source, target, datum),
-                                  std::back_inserter(ways.through_grids));
         return ways;
-    }
-
-    // The usual shifts of NAD27 and ED50 are means of many countries. A grid has its region's.
-    static bool has_regional_shift_(const Spatial_reference_impl& reference) {
-        const int datum = reference.get_GCS_impl().get_latest_ID();
-        return (datum == 4267 || datum == 4230) && reference.get_value().get_projcs() &&
-               reference.get_latest_ID() > 0;
     }
 
     // For places that lie in `other` too.
@@ -409,7 +411,9 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
         return std::pair(system.get_latest_ID(), system.get_hash_code());
     };
     const bool reverse = rank(input) > rank(output);
-    const Spatial_reference_impl &from = without_sphere(input), &to = without_sphere(output);
+    // A place on a datum is one place, whichever projected system states it.
+    const Spatial_reference_impl &from = without_sphere(input).get_GCS_impl(),
+                                 &to = without_sphere(output).get_GCS_impl();
     Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
                                 : Way_search(area).find(from, to).combined();
     // Programs call all systems without a datum the same, but name the spheroid instead of the
@@ -458,8 +462,13 @@ Projection_transformation::create(const std::shared_ptr<Spatial_reference>& inpu
             return *known;
     }
 
-    const Envelope_2D area = area_on_the_globe(from, area_of_interest);
-    const Datum_shift shift = choose_shift(from, to, area);
+    const auto chosen = [&]() -> Datum_shift {
+        const bool is_projected = from.get_value().get_projcs() || to.get_value().get_projcs();
+        if (is_projected && area_of_interest.is_empty())
+            return create(from.get_GCS(), to.get_GCS())->get_geographic_transformations();
+        return choose_shift(from, to, area_on_the_globe(from, area_of_interest));
+    };
+    const Datum_shift shift = chosen();
     const auto result = create_ex(input, output, shift && shift->count() > 0 ? shift : nullptr);
 
     const std::lock_guard lock(cache->mutex);
