@@ -185,12 +185,14 @@ void QmlGraphic::onDisplayChanged(Graphic::DisplayParts parts) {
 void QmlGraphic::onContentChanged(Feature::Content content) {
     if (m_readsJson)
         return;
-    if (content == Feature::Content::Geometry)
-        emit geometryChanged();
-    else if (content == Feature::Content::Attributes)
-        emit attributesChanged();
-    else
-        emit symbolChanged();
+    switch (content) {
+    case Feature::Content::Geometry:
+        return emit geometryChanged();
+    case Feature::Content::Attributes:
+        return emit attributesChanged();
+    case Feature::Content::Symbol:
+        return emit symbolChanged();
+    }
 }
 
 void QmlGraphic::setLayer(QObject* layer) {
