@@ -27,7 +27,8 @@ Value_type type_of_constrained_column(Sqlite_rs::Connection& sql, std::string_vi
                             "where info.name = used.column_name collate nocase "
                             "and constraint_name = ? collate nocase order by used.rowid",
                             constraint);
-    return column.step() ? get_type(column[0].text()) : Value_type::null;
+    const bool is_declared = column.step() && !column[0].text().empty();
+    return is_declared ? get_package_type(column[0].text()) : Value_type::null;
 }
 
 // Null for what a domain of that type cannot hold.

@@ -62,13 +62,6 @@ Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::s
     }
 }
 
-// What the standard does not know, other programs declare all the same.
-Value_type guess_type(std::string_view declared) {
-    const std::string name = Common::Ascii::to_lower(declared);
-    return name.starts_with("num") || name.starts_with("dec") ? Value_type::float64
-                                                              : Value_type::string;
-}
-
 // The 50 of "varchar(50)"; 0 for "varchar(max)".
 std::int32_t declared_width(std::string_view declared) {
     std::int32_t width = 0;
@@ -148,7 +141,7 @@ Value_type get_type(std::string_view declared_type) {
                                            {"float32", float32},
                                            {"float", float32},
                                            {"realdate", date}};
-    // SQLite's own rules of affinity, behind the geometries: "point" holds "int".
+    // SQLite's own rules of affinity, behind the geometries, as "int" is a part of "point".
     static constexpr Rule parts[] = {
         {"point", geometry},    {"linestring", geometry}, {"polygon", geometry},
         {"geometry", geometry}, {"int", int64},           {"char", string},
@@ -171,6 +164,15 @@ Value_type get_type(std::string_view declared_type) {
 
 Value_type get_type(const char* declared_type) {
     return declared_type ? get_type(std::string_view(declared_type)) : Value_type::null;
+}
+
+Value_type get_package_type(std::string_view declared_type) {
+    const Value_type type = get_type(declared_type);
+    if (type != Value_type::null)
+        return type;
+    const std::string name = Common::Ascii::to_lower(declared_type);
+    return name.starts_with("num") || name.starts_with("dec") ? Value_type::float64
+                                                              : Value_type::string;
 }
 
 Value_type get_type(Sqlite_rs::Storage storage) {
@@ -251,7 +253,7 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
         if (is_key && (is_whole || may_be_whole))
             type = Value_type::object_id;
         else if (geopackage && type == Value_type::null)
-            type = guess_type(declared);
+            type = get_package_type(declared);
 
         Field_definition& field = fields.emplace_back(name, type);
         if (type == Value_type::string)

@@ -13,6 +13,10 @@ class Index_definition;
 Value_type get_type(std::string_view declared_type);
 Value_type get_type(const char* declared_type);
 
+// The same in a GeoPackage, where other programs declare what the standard does not know: numbers
+// such as "DECIMAL(5,2)", and texts.
+Value_type get_package_type(std::string_view declared_type);
+
 // The widest type of what SQLite stores that way.
 Value_type get_type(Sqlite_rs::Storage storage);
 

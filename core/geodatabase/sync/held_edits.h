@@ -23,7 +23,7 @@ public:
     // changed or accepted.
     std::set<std::int64_t> rows_of(const Table_definition& table);
 
-    // Those of them that only go with their owners.
+    // Those of them that are sent or dropped together with the rows that they are parts of.
     std::set<std::int64_t> parts_of(const Table_definition& table);
 
     // Has an attachment that was replaced here be one of its own, which the service has yet to get.
@@ -33,9 +33,9 @@ public:
     // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
 
-    // An update of a feature that is not to be sent unasked. Until somebody is told of it, whatever
-    // changes the row decides nothing. Without certainty, nobody knows whether somebody else has
-    // changed the same values.
+    // An update of a feature that is not to be sent unasked. A change of the row frees it
+    // only once somebody has been told of the dispute. Without certainty, nobody knows whether
+    // somebody else has changed the same values.
     void hold_disputed_row(const Table_definition& table, std::int64_t row, bool is_certain = true);
 
     // Somebody has deleted the row here, and it is back for what others have done to it meanwhile.

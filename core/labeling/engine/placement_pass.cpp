@@ -218,7 +218,7 @@ struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
     Render_position render_position;
     Footprint footprint;
-    Footprint with_margin;    // other labels keep off this
+    Footprint with_margin;    // no label that was placed before may lie on this
     bool is_aside = false;    // off its centre
     bool needs_room = false;  // from labels that give way
     bool is_kept_off = false; // by a symbol of another layer alone

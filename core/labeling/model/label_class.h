@@ -143,7 +143,7 @@ public:
     double get_vertical_threshold_rad() const { return values_.vertical_threshold; }
     void set_vertical_threshold_deg(double degrees);
 
-    // The margin that other labels keep from one of these.
+    // The margin that one of these keeps from labels that are placed before it.
     int get_num_label_buffer_pixels() const { return values_.buffer_pixels; }
     void set_num_label_buffer_pixels(int pixels) { values_.buffer_pixels = pixels; }
 

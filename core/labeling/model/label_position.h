@@ -71,10 +71,12 @@ constexpr bool is_centered(Label_position position) {
     return position >= line_center_after && position <= line_center_end;
 }
 
+// On, above or below a line, whatever its direction there.
 constexpr bool is_line(Label_position position) {
     return is_above_line(position) || is_below_line(position) || is_centered(position);
 }
 
+// Of those, the ones that follow the line's bends.
 constexpr bool is_along_line(Label_position position) {
     using enum Label_position;
     return position == line_above_along || position == line_below_along ||

@@ -17,18 +17,14 @@ namespace Cim = Cim_rasterizer;
 std::vector<double> dash_template_of(Simple_line_symbol_style style, double width) {
     const double dash = 2 * width;
     const double dot = std::min(0.01, width);
-    switch (style) {
-    case Simple_line_symbol_style::dash:
-        return {dash, dash};
-    case Simple_line_symbol_style::dash_dot:
-        return {dash, dash, dot, dash - dot};
-    case Simple_line_symbol_style::dash_dot_dot:
-        return {dash, dash, dot, dash - dot, dot, dash - dot};
-    case Simple_line_symbol_style::dot:
-        return {dot, dash - dot};
-    default:
-        return {};
+    std::vector<double> lengths;
+    for (const char mark : line_style_of(style).marks) {
+        if (mark == '-')
+            lengths.insert(lengths.end(), {dash, dash});
+        else
+            lengths.insert(lengths.end(), {dot, dash - dot});
     }
+    return lengths;
 }
 
 constexpr double hatch_tile = 7.5;

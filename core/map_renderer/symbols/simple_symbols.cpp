@@ -7,10 +7,6 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-constexpr std::string_view line_style_names[] = {"vorlSLSDash",       "vorlSLSDashDot",
-                                                 "vorlSLSDashDotDot", "vorlSLSDot",
-                                                 "vorlSLSNull",       "vorlSLSSolid"};
-
 // The names in a table of styles, by their numbers.
 template <auto& style_of, class Style>
 constexpr auto names_of_styles = [] {
@@ -25,6 +21,7 @@ constexpr auto names_of_styles = [] {
         names[style] = style_of(Style(style)).name;
     return names;
 }();
+constexpr auto line_style_names = names_of_styles<line_style_of, Simple_line_symbol_style>;
 constexpr auto marker_style_names = names_of_styles<marker_style_of, Simple_marker_symbol_style>;
 constexpr auto fill_style_names = names_of_styles<fill_style_of, Simple_fill_symbol_style>;
 

@@ -16,19 +16,15 @@ struct Line_pattern {
 };
 
 Line_pattern pattern_of(Simple_line_symbol_style style) {
-    using enum Simple_line_symbol_style;
-    switch (style) {
-    case dash:
-        return {4, {{-1, 1}}};
-    case dash_dot:
-        return {6, {{-1, 1}, {3, 3}}};
-    case dash_dot_dot:
-        return {8, {{-1, 1}, {3, 3}, {5, 5}}};
-    case dot:
-        return {2, {{0, 0}}};
-    default:
-        return {0, {}};
+    const std::string_view marks = line_style_of(style).marks;
+    const double first_middle = marks.starts_with('-') ? 1 : 0;
+    Line_pattern pattern{0, {}};
+    for (const char mark : marks) {
+        const double length = mark == '-' ? 2 : 0, start = pattern.period - first_middle;
+        pattern.dashes.push_back({start, start + length});
+        pattern.period += length + 2;
     }
+    return pattern;
 }
 
 // The dashes of the thinnest lines would run together. Those are a pixel wide at a ratio of 1, and

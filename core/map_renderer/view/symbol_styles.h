@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/map_renderer/view/fill_styles.h"
+#include "core/map_renderer/view/line_styles.h"
 #include "core/map_renderer/view/marker_styles.h"
 
 #include <cstdint>
@@ -28,15 +29,6 @@ enum class Symbol_type : std::int32_t {
 constexpr bool is_of_family(Symbol_type type, Symbol_type family) {
     return type != Symbol_type::none && (int(type) & int(family)) == int(family);
 }
-
-enum class Simple_line_symbol_style : std::int32_t {
-    dash,
-    dash_dot,
-    dash_dot_dot,
-    dot,
-    null,
-    solid
-};
 
 // What a marker's angle is measured against.
 enum class Marker_angle_alignment : std::int32_t { screen, map };

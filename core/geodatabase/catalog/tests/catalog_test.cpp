@@ -446,7 +446,7 @@ TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
             ('kinds', 'enum', '1', null, null, null, null, 'Oak'),
             ('kinds', 'enum', '2', null, null, null, null, null),
             ('heights', 'range', null, 1, 1, 60, 0, null);
-        create table trees (fid integer primary key, geom POINT, kind INTEGER, height DOUBLE,
+        create table trees (fid integer primary key, geom POINT, kind INTEGER, height DECIMAL(5,2),
             status TEXT not null default 'new', made DATETIME, twice as (2 * kind));
         create table notes (id BIGINT primary key, note TEXT))");
     const auto database = Database::open_database(path);

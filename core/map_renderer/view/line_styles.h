@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// How simple line symbols follow a path, on canvases and on the GPU alike. A new one is a style and
+// its row here, and its name for apps in `SimpleLineSymbolStyle` and `QmlEnums`.
+namespace Vorl_runtimecore::Map_renderer {
+
+enum class Simple_line_symbol_style : std::int32_t {
+    dash,
+    dash_dot,
+    dash_dot_dot,
+    dot,
+    null,
+    solid
+};
+
+struct Line_style {
+    std::string_view name; // in JSON; empty for a number that is no style
+    // What is repeated along the path: "-" is two line widths long with as much space behind it,
+    // and "." a dot with two widths to the next mark. Empty for a line without gaps, or none.
+    std::string_view marks = {};
+};
+
+constexpr Line_style line_style_of(Simple_line_symbol_style style) {
+    switch (style) {
+        using enum Simple_line_symbol_style;
+    case dash:
+        return {"vorlSLSDash", "-"};
+    case dash_dot:
+        return {"vorlSLSDashDot", "-."};
+    case dash_dot_dot:
+        return {"vorlSLSDashDotDot", "-.."};
+    case dot:
+        return {"vorlSLSDot", "."};
+    case null:
+        return {"vorlSLSNull"};
+    case solid:
+        return {"vorlSLSSolid"};
+    }
+    return {};
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
