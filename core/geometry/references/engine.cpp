@@ -50,11 +50,11 @@ std::string get_WKT_for_caching(const PE::PeObject& object) {
     return text;
 }
 
-void log_once(const std::string& line) {
+void log_once(const std::string& line, const std::string& subject) {
     static std::mutex mutex;
     static auto& logged = *new std::set<std::string>;
     const std::lock_guard lock(mutex);
-    if (logged.insert(line).second)
+    if (logged.insert(line + subject).second)
         std::fprintf(stderr, "%s\n", line.c_str());
 }
 

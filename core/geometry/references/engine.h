@@ -50,8 +50,8 @@ std::string get_WKT(const char* name, const PE::PeCoordsys& horizontal,
 // The same text for all spellings of one definition.
 std::string get_WKT_for_caching(const PE::PeObject& object);
 
-// One line for people; a repeated one is dropped.
-void log_once(const std::string& line);
+// One line for people; a repeated one is dropped, unless it is about another `subject`.
+void log_once(const std::string& line, const std::string& subject = {});
 
 // Of the text without authorities; 31 bits.
 std::int64_t get_text_hash(const PE::PeObject& object);

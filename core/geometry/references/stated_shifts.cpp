@@ -1,10 +1,13 @@
 #include "core/geometry/references/stated_shifts.h"
 
+#include "core/common/string_utils.h"
 #include "core/pe_rs/facade/factory.h"
 
 #include <atomic>
 #include <map>
 #include <mutex>
+#include <span>
+#include <vector>
 
 namespace Vorl_runtimecore::Geometry::Stated_shifts {
 namespace {
@@ -21,7 +24,61 @@ Known_shifts& known_shifts() {
     return *shifts;
 }
 
+constexpr std::string_view keyword = "towgs84";
+
+// All ways to read `words` as so many numbers, each of one word or of two around its decimal point.
+void read_numbers(std::span<const std::string_view> words, std::size_t count,
+                  std::vector<double>& read, std::vector<std::vector<double>>& readings) {
+    if (words.size() < count || words.size() > 2 * count)
+        return;
+    if (count == 0)
+        return readings.push_back(read);
+    const auto take = [&](std::size_t used, const std::string& number) {
+        double value = 0;
+        if (Common::String_utils::str_to_double(number, value) != number.size())
+            return;
+        read.push_back(value);
+        read_numbers(words.subspan(used), count - 1, read, readings);
+        read.pop_back();
+    };
+    // Nobody writes a needless 0 on either side of the point.
+    const std::string first(words[0]);
+    const std::size_t digits = first.find_first_not_of('-');
+    const bool has_point = first.find('.') != first.npos;
+    if (has_point || digits + 1 == first.size() || first[std::min(digits, first.size() - 1)] != '0')
+        take(1, first);
+    if (words.size() > 1 && !has_point && words[1].find_first_of("-.") == std::string_view::npos &&
+        !words[1].ends_with('0'))
+        take(2, first + '.' + std::string(words[1]));
+}
+
 } // namespace
+
+bool is_in_name(std::string_view datum) {
+    return datum.find(keyword) != datum.npos;
+}
+
+std::optional<pe_to_wgs84_t> read_name(std::string_view datum) {
+    if (!is_in_name(datum))
+        return std::nullopt;
+    std::string_view rest = datum.substr(datum.find(keyword) + keyword.size());
+    std::vector<std::string_view> words;
+    while (!rest.empty()) {
+        const std::size_t end = std::min(rest.find_first_of("_=, "), rest.size());
+        if (end > 0)
+            words.push_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    std::vector<double> read;
+    std::vector<std::vector<double>> readings;
+    for (const std::size_t count : {3, 7})
+        read_numbers(words, count, read, readings);
+    if (readings.size() != 1)
+        return std::nullopt;
+    pe_to_wgs84_t values{};
+    std::ranges::copy(readings[0], values.begin());
+    return values;
+}
 
 void note(const std::string& text, const PE::PeDatum& known) {
     if (known.getCode() <= 0 || text.find("TOWGS84") == text.npos)

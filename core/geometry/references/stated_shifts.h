@@ -15,6 +15,13 @@ void note(const std::string& text, const PE::PeDatum& known);
 
 std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum);
 
+// Shapefiles have no place for a shift, so some programs write it into the name of the datum, as in
+// "…_using_towgs84_-199_87_74_79_246_62", with an underscore for each comma and decimal point.
+bool is_in_name(std::string_view datum);
+
+// Nothing where the underscores can be read in more than one way.
+std::optional<pe_to_wgs84_t> read_name(std::string_view datum);
+
 // Grows with each datum, so that whoever keeps choices can tell when they are out of date.
 int get_count();
 

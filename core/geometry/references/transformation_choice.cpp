@@ -206,8 +206,10 @@ Datum_shift stated_shift(const PE::PeGeogcs& system, const pe_to_wgs84_t& values
 // The shift to WGS 84 that the text of a system states, or null.
 Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     const PE::PeGeogcs& system = geographic_system(reference);
-    const pe_to_wgs84_t* const values = pe_datum_to_wgs84(system.getDatum()->getObj());
-    return values ? stated_shift(system, *values) : nullptr;
+    if (const pe_to_wgs84_t* const values = pe_datum_to_wgs84(system.getDatum()->getObj()))
+        return stated_shift(system, *values);
+    const auto in_name = Stated_shifts::read_name(title_of(*system.getDatum()));
+    return in_name ? stated_shift(system, *in_name) : nullptr;
 }
 
 // For a system of somebody's own that counts from another meridian than the built-in ones on its
@@ -266,7 +268,10 @@ bool has_datum(const Spatial_reference_impl& reference) {
 // Whether a system lies elsewhere than another, for all one knows, while no shift leads between
 // them. Surveys on the spheroid of WGS 84 agree to a metre or two, and none is made on a sphere.
 bool may_lie_apart(const Spatial_reference_impl& a, const Spatial_reference_impl& b) {
-    if (has_datum(a) && has_datum(b))
+    const auto states_shift = [](const Spatial_reference_impl& reference) {
+        return Stated_shifts::is_in_name(title_of(*geographic_system(reference).getDatum()));
+    };
+    if ((has_datum(a) && has_datum(b)) || states_shift(a) || states_shift(b))
         return true;
     const auto is_on_sphere = [](const Spatial_reference_impl& reference) {
         return geographic_system(reference).getDatum()->getSpheroid()->getFlattening() == 0;
@@ -417,17 +422,22 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
                                 : Way_search(area).find(from, to).combined();
     // Programs call all systems without a datum the same, but name the spheroid instead of the
-    // datum.
+    // datum. Somebody's own systems may share a name too.
     const auto name_of = [](const Spatial_reference_impl& reference) {
-        const PE::PeGeogcs& system = reference.get_value().get_geogcs();
-        return has_datum(reference) ? title_of(system) : title_of(*system.getDatum());
+        const PE::PeGeogcs& system = geographic_system(reference);
+        const std::string datum = title_of(*system.getDatum());
+        const bool is_known = reference.get_GCS_impl().get_latest_ID() > 0;
+        return !has_datum(reference) ? datum
+               : is_known            ? title_of(system)
+                                     : title_of(system) + " (" + datum + ")";
     };
-    const std::string names[]{name_of(input), name_of(output)};
     // Two spellings of one system have the same name, but so may two that state no datum.
-    const bool are_two = names[0] != names[1] || !has_datum(input);
+    const bool are_two =
+        title_of(geographic_system(from)) != title_of(geographic_system(to)) || !has_datum(input);
     if (!shift && are_two && may_lie_apart(input, output))
-        Projection_utils::log_once("No datum shift is known between " + names[0] + " and " +
-                                   names[1] + ": places may lie some 100 m off.");
+        Projection_utils::log_once("No datum shift is known between " + name_of(input) + " and " +
+                                       name_of(output) + ": places may lie some 100 m off.",
+                                   from.get_text() + to.get_text());
     return shift;
 }
 

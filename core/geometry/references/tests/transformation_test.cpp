@@ -595,6 +595,9 @@ TEST(Datum_shifts, are_reported_missing_where_a_system_states_no_datum) {
         {"D_Unknown_based_on_WGS84_ellipsoid", "6378137,298.257223563", true, 21781},
         {"D_Unknown_based_on_GRS80_ellipsoid", "6378137,298.257222101", false, 4326},
         {"D_Unknown_based_on_a_sphere", "6371007.181,0", false, 4326},
+        // 0,0,4.5,… or 0,0.4,5,…
+        {"D_Unknown_based_on_WGS_72_ellipsoid_using_towgs84_0_0_4_5_0_0_0_554_0_2263",
+         "6378135,298.26", true, 4326},
     };
     int number = 0;
     for (const auto& [datum, spheroid, is_reported, other] : cases) {
@@ -607,6 +610,37 @@ TEST(Datum_shifts, are_reported_missing_where_a_system_states_no_datum) {
         const std::string log = testing::internal::GetCapturedStderr();
         EXPECT_EQ(log.find("No datum shift is known between ") != log.npos, is_reported)
             << datum << ": " << log;
+    }
+}
+
+std::string own_degrees(const std::string& name, const std::string& datum) {
+    return "GEOGCS[\"" + name + "\",DATUM[\"" + datum +
+           R"(",SPHEROID["GRS_1980",6378137,298.257222101]],PRIMEM["Greenwich",0],)"
+           R"(UNIT["Degree",0.0174532925199433]])";
+}
+
+// As shapefiles keep it that were made from a definition with a shift.
+TEST(Datum_shifts, are_read_from_the_name_of_a_datum) {
+    const std::string start = "D_Unknown_based_on_GRS80_ellipsoid_using_towgs84";
+    const Point_2D place{23.7275, 37.9838};
+    const auto stated = Spatial_reference::create(replaced(
+        own_degrees("own", "own"), "]],PRIMEM", "],TOWGS84[-199.87,74.79,246.62]],PRIMEM"));
+    const Point_2D expected = moved(Projection_transformation::create(stated, sr(4326)), place);
+    EXPECT_GT(Point_2D::distance(expected, place), 0.001);
+    for (const char* shift : {"_-199_87_74_79_246_62", "_-199_87_74_79_246_62_0_0_0_0",
+                              "=-199.87,74.79,246.62,0,0,0,0"}) {
+        const auto named = Spatial_reference::create(own_degrees("GCS_unknown", start + shift));
+        const Point_2D there = moved(Projection_transformation::create(named, sr(4326)), place);
+        EXPECT_LT(Point_2D::distance(there, expected), 1e-9) << shift;
+    }
+}
+
+TEST(Datum_shifts, are_reported_missing_for_each_datum_of_one_name) {
+    for (const char* datum : {"Own_one", "Own_two"}) {
+        testing::internal::CaptureStderr();
+        Projection_transformation::create(Spatial_reference::create(own_degrees("one name", datum)),
+                                          sr(4326));
+        EXPECT_NE(testing::internal::GetCapturedStderr().find(datum), std::string::npos);
     }
 }
 
