@@ -837,6 +837,19 @@ TestCase {
         compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest.png"])
     }
 
+    function test_anAccountGoesByHttpOnlyWithinTheDevice() {
+        start({ width: 1000, height: 700 })
+        click("team")
+        const team = app.sheet.team
+        const cases = [["http://maps.example.org/x:80/", "https://maps.example.org/x:80/"],
+                       ["HTTP://maps.example.org:80/x", "https://maps.example.org/x"],
+                       ["http://localhost.example.org", "https://localhost.example.org"],
+                       ["http://127.0.0.1:8080/x", "http://127.0.0.1:8080/x"]]
+        cases.forEach(([typed]) => compare(team.secured(typed), typed))
+        team.signIn("ann", "hush")
+        cases.forEach(([typed, asked]) => compare(team.secured(typed), asked))
+    }
+
     function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
         start({ width: 1000, height: 700 })
         const table = joinTeam()

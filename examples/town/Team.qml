@@ -84,6 +84,12 @@ Item {
         description.credentials = task.credentials = account
     }
 
+    // The address to ask. Anybody on the way could read an account that goes by http, but not on this device.
+    function secured(url) {
+        const isOpen = account.userName !== "" && !/^http:\/\/(localhost|127\.[\d.]+|\[::1\])([:\/]|$)/i.test(url)
+        return isOpen ? url.replace(/^http:(\/\/[^\/]*?)(:80)?(?=\/|$)/i, "https:$1") : url
+    }
+
     // Gives up the copy, with the edits that have not been sent.
     function leave() {
         table = null
@@ -132,7 +138,7 @@ Item {
         outcome = ""
         parameters.extent = extent
         parameters.outSpatialReference = extent.spatialReference
-        description.url = task.url = url
+        description.url = task.url = secured(url)
         description.isAsking = true
         description.fetchFeatureServiceInfo()
     }
@@ -141,7 +147,7 @@ Item {
         outcome = ""
         refusals = []
         hasOnlyRefusals = true // unless there are edits while it syncs
-        task.url = address
+        task.url = secured(address)
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
     }
 
