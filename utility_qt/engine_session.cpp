@@ -1,6 +1,7 @@
 #include "utility_qt/engine_session.h"
 
 #include "utility_qt/network_utility.h"
+#include "utility_qt/secure_cookies.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/server_doubt.h"
 
@@ -95,7 +96,9 @@ void doubtPage(QNetworkReply& reply) {
 class Manager : public QNetworkAccessManager {
 public:
     Manager(const Count& usersLeft, QObject* parent)
-        : QNetworkAccessManager(parent), m_usersLeft(usersLeft) {}
+        : QNetworkAccessManager(parent), m_usersLeft(usersLeft) {
+        setCookieJar(new SecureCookies);
+    }
 
 protected:
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request,

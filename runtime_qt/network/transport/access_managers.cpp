@@ -4,6 +4,7 @@
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_watch.h"
+#include "utility_qt/secure_cookies.h"
 #include "utility_qt/server_doubt.h"
 
 #include <QAuthenticator>
@@ -53,6 +54,7 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     drop_unused_();
     Entry& entry = entries_.emplace_back();
     entry.account = account;
+    entry.manager.setCookieJar(new SecureCookies);
     entry.network_generation = NetworkWatch::instance().generation();
     ServerDoubt::concerns(entry.manager, {}); // its connections count from here on
 
