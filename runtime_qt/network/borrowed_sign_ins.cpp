@@ -13,19 +13,39 @@ namespace {
 // Other requests may keep caching tokens that this one's service refuses.
 constexpr int max_refused_tokens = 3;
 
+// Whether all servers see the same in the path. They differ in where they see its end, and in what
+// they decode.
+bool is_plain(const QString& path) {
+    static const QRegularExpression trick(R"([;?#%\\[:cntrl:]]|/\.\.?(/|$))");
+    return !trick.match(path).hasMatch();
+}
+
 // Whoever made a map chose the addresses of its pictures, and a server may take an edit or a
-// deletion from such an address too. So only what can be nothing but a picture is fetched as the
-// user, and only from a service or a portal's items: the sign-in at a portal would count for all
-// else at its host. Servers differ in where they see the end of a path, and in what they decode.
+// deletion from such an address too, whatever follows in its path. So only what can be nothing but
+// a picture is fetched as the user: a service's symbols, and the files of a portal's items and
+// users.
 bool is_plain_picture(const QUrl& url) {
-    static const QRegularExpression trick(R"([;?#%\\[:cntrl:]]|/\.\.?/)");
-    static const QRegularExpression place("/(services|sharing)/",
-                                          QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression picture(R"(/images/[^/]+$|\.(png|jpe?g|gif|bmp|svg)$)",
-                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression picture(
+        R"(/services/.+/(Map|Feature|Image)Server(/\d+)?/images/[^/]+$|)"
+        R"(/sharing/(rest/)?(content/items|community/(users|groups)|portals)/[^/]+/)"
+        R"((info|resources)/.+\.(png|jpe?g|gif|bmp|svg)$)",
+        QRegularExpression::CaseInsensitiveOption);
     const QString path = url.path(QUrl::FullyDecoded);
-    return !url.hasQuery() && !trick.match(path).hasMatch() && place.match(path).hasMatch() &&
-           picture.match(path).hasMatch();
+    return !url.hasQuery() && is_plain(path) && picture.match(path).hasMatch();
+}
+
+// Whether the sign-in at a portal may serve an address at its own host, which a map may have named.
+// Beside the portal's resources, the services and their files, all kinds of things may be there,
+// whoever they belong to.
+bool is_portals_or_service(const QUrl& url) {
+    static const QRegularExpression resource("/sharing/(?!.*/(Map|Feature|Image)Server(/|$))",
+                                             QRegularExpression::CaseInsensitiveOption);
+    // Portals pass on services that want an account from below two folders of theirs.
+    static const QRegularExpression service(
+        "^(?!.*/sharing/(?!servers/|appservices/)).*/(services|directories)(/|$)",
+        QRegularExpression::CaseInsensitiveOption);
+    const QString path = url.path(QUrl::FullyDecoded);
+    return is_plain(path) && (resource.match(path).hasMatch() || service.match(path).hasMatch());
 }
 
 void take_over_sign_in(Credential_values& values, const Credential_values& cached) {
@@ -61,7 +81,7 @@ bool is_in_hosted_portal_domain(const QUrl& url) {
 bool Connect_message_sm::check_for_cached_credential_() {
     if (!message_.may_sign_in && !is_plain_picture(message_.url))
         return false;
-    const Identity_manager_impl::Entry entry = identities_().entry(resource_());
+    const Identity_manager_impl::Entry entry = if_serves_(identities_().entry(resource_()));
     if (!entry.credentials || refused_tokens_.size() >= max_refused_tokens)
         return false;
     const bool borrows = message_.credentials && message_.credentials != entry.credentials;
@@ -104,7 +124,8 @@ void Connect_message_sm::invalid_cached_token() {
 // any more, the credentials that it belongs to get themselves another, and the request begins anew
 // with that. If they can't, it is time to ask for an account.
 Job<> Connect_message_sm::renew_server_sign_in_() {
-    const Identity_manager_impl::Entry server = identities_().renewable_entry(resource_());
+    const Identity_manager_impl::Entry server =
+        if_serves_(identities_().renewable_entry(resource_()));
     if (server.secure && !is_https(message_.url)) // anybody on the way could name a token service
         co_return;
     if (co_await renew_sign_in_(Renewing::server, server, resource_()))
@@ -210,8 +231,18 @@ Connect_message_sm::if_of_portal_(const Identity_manager_impl::Entry& entry) con
     const Credential_values cached = entry.values();
     const bool is_anothers = Identity_manager_impl::names_another_user(own_(), cached);
     return !is_anothers && site_of(QUrl(cached.owning_system_URL)) == site_of(QUrl(owning_system_))
-               ? entry
+               ? if_serves_(entry)
                : Identity_manager_impl::Entry();
+}
+
+// What the application has given for the request serves it in any case.
+Identity_manager_impl::Entry
+Connect_message_sm::if_serves_(const Identity_manager_impl::Entry& entry) const {
+    const QUrl portal(entry.values().owning_system_URL);
+    const bool is_withheld = entry.credentials != message_.credentials && !portal.isEmpty() &&
+                             site_of(portal) == site_of(message_.url) &&
+                             !is_portals_or_service(message_.url);
+    return is_withheld ? Identity_manager_impl::Entry() : entry;
 }
 
 // Any server can claim any portal as its owner. The claim counts only for what lies at that portal,
@@ -228,7 +259,7 @@ bool Connect_message_sm::is_hosted_portal_() const {
 
 bool Connect_message_sm::may_borrow_sign_in_() const {
     const Credential_values own = own_();
-    const Credential_values cached = identities_().entry(resource_()).values();
+    const Credential_values cached = if_serves_(identities_().entry(resource_())).values();
     const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
                            refused_tokens_.size() < max_refused_tokens &&
                            !Identity_manager_impl::names_another_user(own, cached);

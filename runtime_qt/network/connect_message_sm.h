@@ -110,6 +110,9 @@ private:
     void check_portals_token_service_();
     Job<> get_token_();
     Job<bool> sign_in_at_token_service_();
+    Job<> confirm_token_service_();
+    // At the token service, if there is one.
+    bool shows_account_() const { return !portal_token_ || is_hosted_portal_(); }
     void fail_for_want_of_info_page_();
     Http_request token_request_();
     Job<> token_server();
@@ -131,6 +134,7 @@ private:
     void forget_portal_token_();
     Identity_manager_impl::Entry portal_credential_() const;
     Identity_manager_impl::Entry if_of_portal_(const Identity_manager_impl::Entry& entry) const;
+    Identity_manager_impl::Entry if_serves_(const Identity_manager_impl::Entry& entry) const;
     bool is_at_portal_(const QUrl& url) const;
     bool is_hosted_portal_() const;
     bool may_borrow_sign_in_() const;

@@ -153,7 +153,7 @@ bool Connect_message_sm::store_oauth_reply_() {
     token_.referer = message_.credentials->oauth_client_info().clientId();
     if (const int seconds = reply.value("expires_in").toInt(); seconds > 0)
         token_.expiry = QDateTime::currentDateTimeUtc().addSecs(seconds);
-    token_.https_only = reply.value("ssl").toBool();
+    token_.https_only = true; // as it has come
 
     // Later grants carry the client secret: they go to the server's owner only if this one did.
     const bool issued_by_owner = is_at_portal_(oauth_endpoint_());

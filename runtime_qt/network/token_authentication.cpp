@@ -204,10 +204,11 @@ Job<> Connect_message_sm::get_token_() {
 // For an account, or for the portal's token. False if the portal has withdrawn that.
 Job<bool> Connect_message_sm::sign_in_at_token_service_() {
     const Credential_values shown = own_();
+    co_await confirm_token_service_();
     const Http_request request = token_request_();
     Reply_code code = Reply_code::authentication_required;
     // Whoever answers by http also names the token service.
-    const bool is_open = !is_https(message_.url) && (!portal_token_ || is_hosted_portal_());
+    const bool is_open = !is_https(message_.url) && shows_account_();
     const QString username = shown.has_account() ? shown.username : QString();
     const bool is_withheld =
         is_open && identities_().withhold_password(message_.url, username, token_service_);
@@ -249,6 +250,32 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
     co_return true;
 }
 
+// Anybody on the way can answer in the place of a server that is asked by http. So it has to name
+// by https which other host gets the password.
+Job<> Connect_message_sm::confirm_token_service_() {
+    const Credential_values values = own_();
+    const bool is_at_home = renewing_ == Renewing::portal ||
+                            token_service_.host() == message_.url.host() ||
+                            token_service_ == QUrl(values.given_token_service);
+    if (is_https(message_.url) || is_at_home || !values.has_account() || !shows_account_())
+        co_return;
+    probe_with_https_ = true;
+    bool is_confirmed = false;
+    try {
+        co_await read_info_page_();
+        is_confirmed = true;
+    } catch (const Failed&) {
+    }
+    probe_with_https_ = is_confirmed;
+    if (!is_confirmed) {
+        message_.unanswered = message_.lost = false;
+        fail_(
+            {499, "Token required",
+             "The server has an http address, and so its token service can't be at another host."});
+    }
+    token_service_ = with_https(token_service_);
+}
+
 // Does nothing if there was one. Otherwise the guess was wrong, and the page may come next time.
 void Connect_message_sm::fail_for_want_of_info_page_() {
     if (info_failure_.isEmpty())
@@ -274,7 +301,7 @@ Http_request Connect_message_sm::token_request_() {
     }
 
     const QString referer = ServiceAddresses::runtime_referer;
-    const bool shows_account = !portal_token_ || is_hosted_portal_();
+    const bool shows_account = shows_account_();
     QUrl url = token_service_;
     if (shows_account && values.has_account()) {
         AddUrlQueryItem(url, "username", values.username);
@@ -337,7 +364,8 @@ Job<> Connect_message_sm::token_server() {
     if (const qint64 expires = reply.value("expires").toLongLong(); expires > 0)
         token_.expiry =
             QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC).addSecs(clock_lead_.count());
-    token_.https_only = reply.value("ssl").toBool();
+    // A portal that allows http doesn't know how its own token has come.
+    token_.https_only = reply.value("ssl").toBool() || (portal_token_ && portal_token_->https_only);
     if (token_.value.isEmpty())
         fail_without_answer_("The token service's reply holds no token.");
     if (portal_token_ && !is_at_portal_(message_.url) && co_await is_token_of_user_())
@@ -373,7 +401,11 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
 void Connect_message_sm::store_token_(const QUrl& server) {
     if ((portal_sign_in_ && *portal_sign_in_) || (own_sign_in_ && *own_sign_in_))
         fail_(Identity_manager_impl::signed_out_error());
-    token_.https_only |= moved_to_https_;
+    // What a server gives by https never goes to it by http, whichever address comes next.
+    const bool gives_by_https =
+        is_https(token_service_) && SecretUtility::mayReceiveSecretOf(token_service_, message_.url);
+    token_.https_only |=
+        is_https(message_.url) || moved_to_https_ || probe_with_https_ || gives_by_https;
     if (!message_.credentials)
         return;
     store_sign_in_(

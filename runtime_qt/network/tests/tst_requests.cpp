@@ -6,9 +6,11 @@
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/secure_cookies.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QNetworkCookie>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
@@ -704,7 +706,7 @@ private slots:
     }
 
     void theUsersOwnTokensStayAtThePortal() {
-        SecuredServer portal;
+        SecuredServer portal(ScriptedServer::Scheme::Https);
         const char* const user = R"({"username":"ann"})";
         const char* const refusal = R"({"error":{"code":498}})";
         // What a portal that ignores which server asks answers, and what it says of that token.
@@ -713,7 +715,7 @@ private slots:
             {"hush-fresh", user, 499},
             {"hush-fresh", "<html>Gone</html>", QNetworkReply::UnknownContentError}};
         for (const auto& [token, owner, code] : cases) {
-            SecuredServer stranger;
+            SecuredServer stranger(ScriptedServer::Scheme::Https);
             portal.http.answer("POST /sharing/generateToken",
                                jsonReply("{\"token\":\"hush-portal\"}"));
             portal.http.answer("POST /sharing/generateToken?token=hush-portal",
@@ -814,13 +816,43 @@ private slots:
             Network_manager().get_reply(picture);
             return !server.http.requests().back().parameter("token").isEmpty();
         };
-        QVERIFY(showsToken("/sharing/rest/content/items/a/t.png"));
+        QVERIFY(showsToken("/sharing/rest/content/items/a/info/t.png"));
         QVERIFY(!showsToken("/theirs/t.png"));
         for (const char* const trick :
              {"/sharing/../theirs/t.png", "/sharing/rest/items/7/delete;x.png",
               "/sharing/rest/items/7/delete%3Bx.png", "/sharing/rest/items/7/delete;/images/x",
-              "/sharing/rest/items/7/delete%00.png", "/sharing/rest/items/7/delete%253Bx.png"})
+              "/sharing/rest/items/7/delete%00.png", "/sharing/rest/items/7/delete%253Bx.png",
+              "/sharing/rest/content/users/ann/items/7/delete/x.png",
+              "/sharing/rest/content/users/ann/items/7/delete/info/x.png",
+              "/services/Roads/FeatureServer/0/deleteFeatures/images/x"})
             QVERIFY2(!showsToken(trick), trick);
+    }
+
+    // The map that names a layer may have been opened before anybody signed in there.
+    void thePortalsSignInServesNoOtherPlaceAtItsHost() {
+        SecuredServer portal;
+        const QString address = portal.http.url().toString();
+        portal.announce(QUrl(address + "/sharing/generateToken"), QUrl(address));
+        ann->setUserToken(portal.token(), "r");
+        ann->getImpl()->set_owning_system_URL(address);
+        IdentityManager::setCredential(ann.get(), address);
+        portal.answerSecured("/sharing/rest/*", jsonReply("{\"name\":\"Roads\"}"));
+        portal.answerSecured("/theirs/*", jsonReply("{\"name\":\"Roads\"}"));
+        const std::pair<const char*, bool> cases[] = {
+            {"/sharing/rest/content/items/a/data", true},
+            {"/theirs/FeatureServer/0", false},
+            {"/services/%2e%2e/theirs/FeatureServer/0", false},
+            {"/sharing/rest/content/users/ann/items/7/delete/FeatureServer/0", false},
+            {"/sharing/rest/content/users/ann/items/7/delete/services/FeatureServer/0", false}};
+        for (const auto& [path, isServed] : cases) {
+            const QUrl url(address + path);
+            UserCredentials layer;
+            for (UserCredentials* const credentials :
+                 {&layer, static_cast<UserCredentials*>(nullptr)})
+                QVERIFY2(isRoads(ask(url, credentials)) == isServed, path);
+            QVERIFY2(isServed || portal.http.requestCount("*FeatureServer*?token=*") == 0, path);
+        }
+        QVERIFY(isRoads(ask(QUrl(address + "/theirs/FeatureServer/0"), ann.get()))); // as was asked
     }
 
     void secretsNeverStepDownToHttp() {
@@ -846,6 +878,52 @@ private slots:
         QUrl downgraded = server.service();
         downgraded.setScheme("http");
         QVERIFY(isRoads(ask(downgraded)));
+        // Also as the credentials themselves hold it, for tiles and files.
+        Http_request tile(downgraded, ann.get());
+        tile.add_token();
+        QCOMPARE(tile.url.scheme(), "https");
+        QVERIFY(!tile.token.isEmpty());
+
+        // Nor does what a portal's token is exchanged for, though the portal would allow that.
+        SecuredServer portal(ScriptedServer::Scheme::Https), member;
+        member.announce(portal.http.url("/sharing/generateToken"), portal.http.url());
+        portal.http.answer(
+            "POST /sharing/generateToken",
+            jsonReply("{\"ssl\":false,\"token\":\"" + member.token().toUtf8() + "\"}"));
+        portal.http.answer("/sharing/rest/community/self", errorReply(498));
+        UserCredentials user;
+        user.setUserToken("hush-portal", "app");
+        user.getImpl()->set_owning_system_URL(portal.http.url().toString());
+        IdentityManager::setCredential(&user, portal.http.url().toString());
+        Network_manager::set_request_timeout(500ms);
+        QVERIFY(!isRoads(ask(member.service())));
+        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 1);
+        QVERIFY(!sawSecret(member.http));
+    }
+
+    // Anybody on the way can answer for a server that is asked by http.
+    void byHttpNoServerNamesAnotherHostForThePassword() {
+        SecuredServer server;
+        ScriptedServer stranger(ScriptedServer::Scheme::Https);
+        QUrl trap = stranger.url("/generateToken");
+        trap.setHost("localhost");
+        server.announce(trap);
+        Network_manager::set_request_timeout(500ms); // https to the plain server stalls
+        const ServiceError error = errorOf(ask(server.service(), ann.get()));
+        QVERIFY2(error.details().contains("another host"), qPrintable(error.details()));
+        // Nor once somebody has answered its question.
+        UserCredentials nobody;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [](auto, UserCredentials* asked) { asked->setUserAccount("ann", rightPassword); });
+        QVERIFY(!isRoads(ask(server.service(), &nobody)));
+        QVERIFY(!sawSecret(stranger));
+        QVERIFY(!sawSecret(server.http));
+
+        // What the application has named itself needs no server's word.
+        stranger.answer("POST /generateToken",
+                        jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}"));
+        ann->setTokenServiceUrl(trap.toString());
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
     }
 
     void redirectsKeepTheBodyAndLeaveSecretsAtHome() {
@@ -1101,6 +1179,11 @@ private slots:
         Identity_manager_impl::instance_impl()->end_origin(ann.get());
         fetch(client, {server.url("/a"), nullptr});
         QCOMPARE(server.requests().back().headers["cookie"], "");
+
+        SecureCookies jar; // what came by https stays there
+        jar.setCookiesFromUrl({QNetworkCookie("session", "ann")}, QUrl("https://maps.test"));
+        QCOMPARE(jar.cookiesForUrl(QUrl("http://maps.test")).size(), 0);
+        QCOMPARE(jar.cookiesForUrl(QUrl("https://maps.test")).size(), 1);
     }
 
     void aSignInStaysWithItsUser() {

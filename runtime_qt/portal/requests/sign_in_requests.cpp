@@ -17,6 +17,14 @@ bool says_refresh_token_expired(const ServiceError& error) {
     return error.message().contains("refresh_token expired", Qt::CaseInsensitive);
 }
 
+// Whether the portal's token has come by https, and so goes out by nothing else. Only a portal on
+// this machine gives one by http.
+bool is_https_only(const Portal& portal) {
+    QUrl plain = portal.url();
+    plain.setScheme("http");
+    return !portal.isSecure(plain);
+}
+
 void cache_if_wanted(const Shared_credentials& credentials, const Portal& portal) {
     if (IdentityManager::autoCacheCredentials())
         Identity_manager_impl::instance_impl()->set_credential(
@@ -82,7 +90,7 @@ void Portal_generate_token::update_credential_properties(
     Identity_manager_impl::instance_impl()->begin_at(portal_url, credentials);
     credentials->set_user_token(token(), requestUrl().toString(), expires(), portal_url);
     credentials->set_authentication_type(AuthenticationType::Token);
-    credentials->set_ssl_required(ssl());
+    credentials->set_ssl_required(ssl() || is_https_only(livePortal()));
     cache_if_wanted(credentials, livePortal());
 }
 
@@ -196,7 +204,7 @@ void Portal_generate_oauth_token::update_credential_properties(
         values.sharing_url = with_path_appended(portal_url, PATH_SHARING).toString();
         values.device_id = device_id();
         values.authentication_type = AuthenticationType::Token;
-        values.ssl_required = ssl();
+        values.ssl_required = ssl() || is_https_only(livePortal());
     });
     cache_if_wanted(credentials, livePortal());
 }
