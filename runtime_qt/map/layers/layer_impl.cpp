@@ -148,8 +148,13 @@ void Layer_impl::update_core_render_pixels_per_inch_() {
 std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status_callback() {
     auto callback = std::make_shared<Layer_spatial_reference_status_callback>();
     // Never at once: the core asks in the middle of a pulse.
+    // By then the layer may lie in another map.
+    const auto report = [this](Core_map::Layer::Spatial_reference_status status) {
+        if (core_layer_ && core_layer_->spatial_reference_status() == status)
+            on_spatial_reference_status(status);
+    };
     connect(callback.get(), &Layer_spatial_reference_status_callback::spatial_reference_status,
-            this, &Layer_impl::on_spatial_reference_status, Qt::QueuedConnection);
+            this, report, Qt::QueuedConnection);
     return callback;
 }
 

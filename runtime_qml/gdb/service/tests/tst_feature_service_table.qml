@@ -182,6 +182,14 @@ MapTestCase {
         map.addLayer(layer)
         tryCompare(layer, "error", "Feature layer has different spatial reference from the map.")
         compare(layer.status, Enums.LayerStatusInitialized)
+
+        // What the former map found is not said of the next.
+        layer.featureTable = newTable(0)
+        map.reset()
+        map.addLayer(layer)
+        tryCompare(map, "status", Enums.MapStatusReady)
+        wait(50)
+        compare(layer.error, "")
     }
 
     // EPSG:6360 counts in US survey feet of 1200/3937 m.
