@@ -12,9 +12,14 @@
 namespace Vorl_runtimecore::Geometry::Stated_shifts {
 namespace {
 
+struct Known_shift {
+    pe_to_wgs84_t values;
+    bool is_disputed = false; // another text states another one
+};
+
 struct Known_shifts {
     std::mutex mutex;
-    std::map<int, pe_to_wgs84_t> by_datum; // its code
+    std::map<int, Known_shift> by_datum; // its code
     std::atomic<int> count = 0;
 };
 
@@ -90,7 +95,9 @@ void note(const std::string& text, const PE::PeDatum& known) {
         return;
     Known_shifts& shifts = known_shifts();
     const std::lock_guard lock(shifts.mutex);
-    if (shifts.by_datum.emplace(known.getCode(), *way).second)
+    const auto [entry, is_new] = shifts.by_datum.try_emplace(known.getCode(), Known_shift{*way});
+    const bool differs = entry->second.values != *way;
+    if (is_new || (differs && !std::exchange(entry->second.is_disputed, true)))
         ++shifts.count;
 }
 
@@ -98,7 +105,14 @@ std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum) {
     Known_shifts& shifts = known_shifts();
     const std::lock_guard lock(shifts.mutex);
     const auto found = shifts.by_datum.find(datum.getCode());
-    return found == shifts.by_datum.end() ? std::nullopt : std::optional(found->second);
+    if (found == shifts.by_datum.end())
+        return std::nullopt;
+    char name[PE_NAME_MAX];
+    if (found->second.is_disputed)
+        Projection_utils::log_once("Files state different shifts for the datum " +
+                                   std::string(datum.getName(name)) +
+                                   ": the first one that was read serves for all.");
+    return found->second.values;
 }
 
 int get_count() {

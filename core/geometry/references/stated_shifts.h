@@ -10,7 +10,8 @@
 // belongs to the datum and not to the system that came with it. Any thread may call.
 namespace Vorl_runtimecore::Geometry::Stated_shifts {
 
-// Notes what `text` states for the datum that it was recognised to have. The first one stays.
+// Notes what `text` states for the datum that it was recognised to have. The first one stays; where
+// it is used though another text states another, the log says so.
 void note(const std::string& text, const PE::PeDatum& known);
 
 std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum);
@@ -22,7 +23,8 @@ bool is_in_name(std::string_view datum);
 // Nothing where the underscores can be read in more than one way.
 std::optional<pe_to_wgs84_t> read_name(std::string_view datum);
 
-// Grows with each datum, so that whoever keeps choices can tell when they are out of date.
+// Grows with each datum, and when a second shift is stated for one, so that whoever keeps choices
+// can tell when they are out of date.
 int get_count();
 
 } // namespace Vorl_runtimecore::Geometry::Stated_shifts

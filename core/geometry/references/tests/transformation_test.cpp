@@ -239,6 +239,12 @@ TEST(Datum_shifts, that_a_file_states_serve_where_the_database_has_none) {
         EXPECT_LT(Point_2D::distance(moved(way, peg), place), 5e-7);
     }
     EXPECT_LT(Point_2D::distance(moved(between(4326, 3828), place), peg), 0.001);
+
+    Spatial_reference::create(replaced(text, "-752", "-730"));
+    testing::internal::CaptureStderr();
+    EXPECT_LT(Point_2D::distance(moved(between(3828, 4326), peg), place), 5e-7);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("state different shifts"),
+              std::string::npos);
 }
 
 // Of each system that EPSG's transformations connect with others, to another one that it meets.
