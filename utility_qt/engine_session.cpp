@@ -6,6 +6,7 @@
 #include "utility_qt/server_doubt.h"
 
 #include <QGuiApplication>
+#include <QHash>
 #include <QNetworkAccessManager>
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>
@@ -26,6 +27,7 @@ namespace {
 using Count = std::atomic<unsigned>;
 constexpr char countProperty[] = "_kartixUsersLeft";
 constexpr char keptAccountsProperty[] = "_kartixKeptAccounts";
+constexpr char askedProperty[] = "_kartixAsked"; // of a reply: the address before all redirects
 
 struct OpenCookieJar : QNetworkCookieJar {
     static void clear(QNetworkCookieJar& jar) { (jar.*(&OpenCookieJar::setAllCookies))({}); }
@@ -84,7 +86,7 @@ void doubtPage(QNetworkReply& reply) {
     if (reply.property(seen).toBool())
         return;
     reply.setProperty(seen, true);
-    const QUrl url = reply.request().url();
+    const QUrl url = reply.property(askedProperty).toUrl();
     const bool isRedirect =
         reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isValid();
     if (!isRedirect && NetworkUtility::isPageOfStranger(reply, true) &&
@@ -114,11 +116,27 @@ protected:
         if (operation == GetOperation)
             safe.setUrl(NetworkUtility::withoutDevice(request.url()));
         QNetworkReply* const reply = QNetworkAccessManager::createRequest(operation, safe, body);
+        const QUrl asked = m_redirects.take(request.url());
+        reply->setProperty(askedProperty, asked.isEmpty() ? request.url() : asked);
+        connect(reply, &QNetworkReply::metaDataChanged, this,
+                [this, reply] { noteTarget(*reply); });
         connect(reply, &QNetworkReply::readyRead, this, [reply] { doubtPage(*reply); });
         return reply;
     }
 
 private:
+    // Quick follows redirects by new requests.
+    void noteTarget(const QNetworkReply& reply) {
+        constexpr int most = 100; // some are not followed
+        const QUrl target = reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
+        if (!target.isValid())
+            return;
+        if (m_redirects.size() >= most)
+            m_redirects.clear();
+        m_redirects[reply.url().resolved(target)] = reply.property(askedProperty).toUrl();
+    }
+
+    QHash<QUrl, QUrl> m_redirects; // the first address by the next
     const Count& m_usersLeft;
 };
 
