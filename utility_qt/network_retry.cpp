@@ -24,6 +24,13 @@ std::chrono::milliseconds pauseOfTest() {
     return std::chrono::milliseconds(qEnvironmentVariableIntValue("KARTIX_TEST_RETRY_MS"));
 }
 
+std::chrono::milliseconds usualPause(std::size_t attempts, const QElapsedTimer& sinceAsked) {
+    const std::chrono::milliseconds ofTest = pauseOfTest();
+    const auto pause = pauses[std::min(attempts, pauses.size() - 1)];
+    const std::chrono::milliseconds passed(sinceAsked.isValid() ? sinceAsked.elapsed() : 0);
+    return ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause);
+}
+
 } // namespace
 
 NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_silence(this) {
@@ -36,6 +43,20 @@ NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_
         if (isWaiting())
             askAnew();
     });
+    // The rest of what is missing follows the one request that has found the server fit. For all
+    // others this is no reason to ask more often than usual: it may be fit for another service, but
+    // not for theirs.
+    const auto follow = [this](const QString& server) {
+        if (!m_pause.isActive() || server != m_address.authority())
+            return;
+        const auto pause = ServerPause::hasPassedTrial(m_address, this)
+                               ? leastPause
+                               : std::max(usualPause(m_attempts - 1, m_sinceAsked),
+                                          ServerPause::afterRefusals(m_address));
+        m_pause.start(std::min(pause, m_pause.remainingTimeAsDuration()));
+    };
+    connect(&ServerPause::Ends::instance(), &ServerPause::Ends::ended, this, follow,
+            Qt::QueuedConnection);
 }
 
 void NetworkRetry::expect() {
@@ -47,13 +68,11 @@ bool NetworkRetry::miss(const QUrl& address) {
     m_silence.stop();
     m_address = address;
     const std::chrono::milliseconds askedFor =
-        std::max(ServerPause::left(address), ServerPause::afterRefusals(address));
+        std::max(ServerPause::untilTrial(address, this), ServerPause::afterRefusals(address));
     if (!m_pause.isActive() && !m_isHeldBack) {
-        const std::chrono::milliseconds ofTest = pauseOfTest();
-        const auto pause = pauses[std::min(m_attempts++, pauses.size() - 1)];
-        const std::chrono::milliseconds passed(m_sinceAsked.isValid() ? m_sinceAsked.elapsed() : 0);
-        const auto usual = ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause);
-        m_pause.start(std::max(usual, askedFor));
+        const auto usual = usualPause(m_attempts++, m_sinceAsked);
+        m_pause.start(ServerPause::hasPassedTrial(address, this) ? leastPause
+                                                                 : std::max(usual, askedFor));
     } else if (m_pause.isActive() && m_pause.remainingTimeAsDuration() < askedFor) {
         m_pause.start(askedFor);
     }
@@ -80,6 +99,8 @@ void NetworkRetry::settle() {
 void NetworkRetry::askAnew() {
     if (!std::exchange(m_isLookedUp, true) && ServerDoubt::lookUpAnew(m_address))
         m_pause.start(timeOfLookup);
+    else if (const auto wait = ServerPause::takeTrial(m_address, this); wait > 0ms)
+        m_pause.start(wait);
     else
         askNow();
 }

@@ -5,9 +5,9 @@
 #include <QUrl>
 
 // Has what is in view, and could not be had for want of the network, asked for again: 5, 15 and
-// then every 30 seconds after the last time, and at once when the machine's network changes. A
-// server that asks to be left alone for longer, is, and one that goes on refusing is asked ever
-// more rarely.
+// then every 30 seconds after the last time, and at once when the machine's network changes. While
+// a server wants to be left alone, all who miss something of it take turns, as ServerPause has it.
+// One that goes on refusing is asked ever more rarely.
 //
 // Each layer has one, and whatever else shows what comes from afar. What is worth asking for again,
 // NetworkUtility::passesByItself decides.

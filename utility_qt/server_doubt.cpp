@@ -27,6 +27,7 @@ constexpr char trustedProperty[] = "_kartixTrusted"; // the servers that it has 
 
 constexpr qint64 shortestDoubt = 30 * 1000;
 constexpr qint64 longestDoubt = 15 * 60 * 1000;
+constexpr qint64 timeOfPage = 60 * 1000;
 
 struct Doubt {
     unsigned number = 0; // of the newest connections that it concerns
@@ -37,12 +38,18 @@ struct Doubt {
 std::mutex doubtsMutex;
 unsigned lastNumber = 0;
 std::map<QString, Doubt> doubts; // by server
+QElapsedTimer sincePage;
+unsigned networkOfPage = 0;
 
 unsigned numberOf(QNetworkAccessManager& manager) {
     if (const QVariant number = manager.property(doubtsProperty); number.isValid())
         return number.toUInt();
     manager.setProperty(doubtsProperty, ++lastNumber);
     return lastNumber;
+}
+
+bool isTrusted(const QNetworkReply& reply, const QUrl& address) {
+    return reply.manager()->property(trustedProperty).toStringList().contains(address.authority());
 }
 
 // The last one has been answered, so this waits for nobody when the process ends.
@@ -69,7 +76,7 @@ void note(const QNetworkReply& reply, const QUrl& address) {
 }
 
 void noteMissing(const QNetworkReply& reply, const QUrl& address) {
-    if (reply.manager()->property(trustedProperty).toStringList().contains(address.authority()))
+    if (isTrusted(reply, address))
         return;
     std::unique_lock lock(doubtsMutex);
     const auto doubt = doubts.find(address.authority());
@@ -92,6 +99,22 @@ bool concerns(QNetworkAccessManager& manager, const QUrl& address) {
     const unsigned number = numberOf(manager);
     const auto doubt = doubts.find(address.authority());
     return doubt != doubts.end() && number <= doubt->second.number;
+}
+
+void notePage() {
+    const std::lock_guard lock(doubtsMutex);
+    sincePage.start();
+    networkOfPage = NetworkWatch::instance().generation();
+}
+
+bool isPageRecent() {
+    const std::lock_guard lock(doubtsMutex);
+    return sincePage.isValid() && !sincePage.hasExpired(timeOfPage) &&
+           networkOfPage == NetworkWatch::instance().generation();
+}
+
+bool isMissingForStranger(const QNetworkReply& reply, const QUrl& address) {
+    return isPageRecent() && !isTrusted(reply, address);
 }
 
 bool dropDeadConnections(QNetworkAccessManager& manager, const QUrl& address) {

@@ -13,14 +13,24 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <utility>
 
 namespace ServerPause {
 
 namespace {
 
+// Tests set the usual pause between attempts in the environment.
+std::chrono::milliseconds timeBetweenTrials() {
+    const int ofTest = qEnvironmentVariableIntValue("KARTIX_TEST_RETRY_MS");
+    return ofTest > 0 ? std::chrono::milliseconds(10 * ofTest) : std::chrono::seconds(30);
+}
+
 struct Pause {
-    QDeadlineTimer end;
+    QDeadlineTimer end; // as the server has put it
+    QDeadlineTimer longestEnd;
+    QDeadlineTimer nextTrial;
     unsigned network; // in another one, another machine may have answered in the server's place
+    const void* trier = nullptr;
 
     bool isOver() const {
         return end.hasExpired() || network != NetworkWatch::instance().generation();
@@ -34,8 +44,9 @@ struct Refusals {
 };
 
 std::mutex pausesMutex;
-std::map<QString, Pause> pauses;      // by server
-std::map<QString, Refusals> refusals; // likewise; one that answers anything has none
+std::map<QString, Pause> pauses;       // by server
+std::map<QString, Refusals> refusals;  // likewise; one that answers anything has none
+std::map<QString, const void*> passed; // whose trial has ended the server's last pause
 
 QDateTime timeIn(const QByteArray& header) {
     const QString text = QString::fromLatin1(header).trimmed();
@@ -53,8 +64,23 @@ std::chrono::seconds pauseIn(const QNetworkReply& reply) {
         const QDateTime now = timeIn(reply.rawHeader("Date"));
         seconds = (now.isValid() ? now : QDateTime::currentDateTimeUtc()).secsTo(end);
     }
-    return std::chrono::seconds(
-        std::clamp<qint64>(seconds, 0, std::chrono::seconds(longest).count()));
+    constexpr std::chrono::seconds most = std::chrono::hours(24 * 365);
+    return std::chrono::seconds(std::clamp<qint64>(seconds, 0, most.count()));
+}
+
+// With `pausesMutex` held. Null if there is none.
+Pause* pauseOf(const QUrl& address) {
+    const auto found = pauses.find(address.authority());
+    return found == pauses.end() || found->second.isOver() ? nullptr : &found->second;
+}
+
+std::chrono::milliseconds until(const QDeadlineTimer& end) {
+    return std::chrono::milliseconds(end.remainingTime());
+}
+
+std::chrono::milliseconds untilTrial(const Pause* pause) {
+    return pause ? std::min(until(pause->end), until(pause->nextTrial))
+                 : std::chrono::milliseconds(0);
 }
 
 } // namespace
@@ -67,7 +93,7 @@ void learnFrom(const QNetworkReply& reply) {
         return;
     const QString server = reply.url().authority();
     const unsigned network = NetworkWatch::instance().generation();
-    const std::lock_guard lock(pausesMutex);
+    std::unique_lock lock(pausesMutex);
     if (!isRefusal) {
         refusals.erase(server);
     } else {
@@ -83,10 +109,15 @@ void learnFrom(const QNetworkReply& reply) {
     }
     const std::chrono::seconds pause = isFit ? std::chrono::seconds(0) : pauseIn(reply);
     std::erase_if(pauses, [](const auto& entry) { return entry.second.isOver(); });
-    if (isFit)
-        pauses.erase(server);
-    else if (pause.count() > 0)
-        pauses[server] = {QDeadlineTimer(pause), network};
+    if (pause.count() > 0) {
+        pauses[server] = {QDeadlineTimer(pause),
+                          QDeadlineTimer(std::min<std::chrono::seconds>(pause, longest)),
+                          QDeadlineTimer(timeBetweenTrials()), network, pauses[server].trier};
+    } else if (const auto ended = isFit ? pauses.extract(server) : decltype(pauses)::node_type()) {
+        passed[server] = ended.mapped().trier;
+        lock.unlock();
+        emit Ends::instance().ended(server);
+    }
 }
 
 std::chrono::milliseconds afterRefusals(const QUrl& address) {
@@ -101,14 +132,50 @@ std::chrono::milliseconds afterRefusals(const QUrl& address) {
 
 std::chrono::milliseconds left(const QUrl& address) {
     const std::lock_guard lock(pausesMutex);
-    const auto found = pauses.find(address.authority());
-    const bool isLeft = found != pauses.end() && !found->second.isOver();
-    return std::chrono::milliseconds(isLeft ? found->second.end.remainingTime() : 0);
+    const Pause* const pause = pauseOf(address);
+    return pause ? until(pause->longestEnd) : std::chrono::milliseconds(0);
+}
+
+std::chrono::milliseconds askedFor(const QUrl& address) {
+    const std::lock_guard lock(pausesMutex);
+    const Pause* const pause = pauseOf(address);
+    return pause ? until(pause->end) : std::chrono::milliseconds(0);
 }
 
 std::chrono::milliseconds worthWaiting(const QUrl& address, std::chrono::milliseconds waited) {
     const std::chrono::milliseconds pause = left(address);
     return waited + pause < 6 * StalledAnswer::longestLull() ? pause : std::chrono::milliseconds(0);
+}
+
+// Whoever had the last one comes after the others, who may ask another service there.
+std::chrono::milliseconds untilTrial(const QUrl& address, const void* who) {
+    const std::lock_guard lock(pausesMutex);
+    const Pause* const pause = pauseOf(address);
+    const std::chrono::milliseconds turn(pause && pause->trier == who ? 1000 : 0);
+    return untilTrial(pause) + turn;
+}
+
+std::chrono::milliseconds takeTrial(const QUrl& address, const void* who) {
+    const std::lock_guard lock(pausesMutex);
+    Pause* const pause = pauseOf(address);
+    const std::chrono::milliseconds wait = untilTrial(pause);
+    if (pause && wait.count() == 0) {
+        pause->nextTrial = QDeadlineTimer(timeBetweenTrials());
+        pause->trier = who;
+    }
+    return wait;
+}
+
+bool hasPassedTrial(const QUrl& address, const void* who) {
+    const std::lock_guard lock(pausesMutex);
+    const auto found = passed.find(address.authority());
+    return found != passed.end() && found->second == who && std::exchange(found->second, nullptr);
+}
+
+// Never deleted, because any thread may still be telling.
+Ends& Ends::instance() {
+    static auto* const ends = new Ends;
+    return *ends;
 }
 
 } // namespace ServerPause

@@ -175,10 +175,16 @@ bool StalledAnswer::isOutcomeNear() const {
            (m_request.isCheap || m_sinceHeard.hasExpired((2 * longestSilence()).count()));
 }
 
-// Whether it is time to repeat the request though the server is awake.
+// Whether it is time to repeat the request though the server is awake. If that has been tried in
+// vain, something before the server may be answering the questions in its place.
 bool StalledAnswer::isOverdue() const {
     const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
     const Findings::Entry found = findings().of(m_question.url().authority());
+    if (found.finding == Finding::beingTried && m_request.isCheap &&
+        found.age.hasExpired((5 * longestSilence() / 2).count()))
+        return true;
+    if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost))
+        return false;
     if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
         return isLate && m_request.wasConnectionIdle;
     const bool isLostToo =
@@ -264,9 +270,9 @@ void StalledAnswer::onAnswered() {
     const Finding found = findings().of(server).finding;
     m_pause.start(isOutcomeNear() ? moment()
                                   : (found == Finding::beingTried ? 1 : 2) * longestSilence());
-    if (!m_isLost && (m_isRepeated || !isOverdue()))
+    if (!m_isLost && !isOverdue())
         return;
-    if (!std::exchange(m_isLost, false) && found == Finding::none)
+    if (!std::exchange(m_isLost, false) && found != Finding::hasLost && found != Finding::isSlow)
         findings().note(server, Finding::beingTried);
     m_isRepeated = true;
     --m_request.repeats;

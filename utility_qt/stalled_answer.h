@@ -22,10 +22,10 @@ class QNetworkReply;
 // - If that stays open too, the line is dead or the server hangs. As soon as it is answered, what
 //   was silent then is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
-//   dead. If the system knows of a dead one, the request is repeated at once. Else one of the
-//   requests to that server is repeated after 30 seconds, or after 10 if it is cheap, and no other
-//   before its outcome is known; what was lost like it follows at once. A connection that had been
-//   idle for long is the likelier reason, and isn't waited for.
+//   dead. If the system knows of a dead one, the request is repeated at once. Else one request to
+//   that server is repeated after 30 seconds, or after 10 if it is cheap, then a cheap one each 30.
+//   What was lost like it follows once its outcome is known. A connection that had been idle for
+//   long is the likelier reason, and isn't waited for.
 //
 // A request that changes something is never repeated. It is given up when the server has answered
 // nobody for 40 seconds, or when it does so again but has left this request without an answer for

@@ -64,7 +64,8 @@ private:
         m_hasBegun = false;
         m_stalled.watch(reply, {.wasConnectionIdle =
                                     m_first->idlenessBefore() >= StalledAnswer::longestIdleness,
-                                .isCheap = true});
+                                .isCheap = true,
+                                .repeats = 4});
         connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this, &reply] {
             if (reply.isFinished()) // Qt tells of that too, also after a failure
                 return;

@@ -1,5 +1,6 @@
 #include "geoservices/online/pending_request.h"
 
+#include "utility_qt/answer_text.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
@@ -67,6 +68,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QString&)> failed, bool mayBeMissing)
     : m_reply(reply), m_idlenessBefore(idlenessOf(*reply->manager())) {
     NetworkUtility::watchLength(reply);
+    AnswerText::watchCertificate(reply);
     reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
     m_progress =
         QObject::connect(reply, &QNetworkReply::downloadProgress, [reply, this](qint64 received) {
@@ -117,15 +119,17 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                 succeeded(answer);
             return;
         }
-        if (status > 0 && NetworkUtility::passesByItself(status)) {
-            failed(NetworkUtility::outOfOrderText);
+        const QString reason = AnswerText::whyNone(reply->url(), status, isRefusedByStranger);
+        if (!reason.isEmpty()) {
+            failed(reason);
             return;
         }
         // A template may put the token anywhere behind the host, under any name.
         const QUrl url = reply->url();
         const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;
         failed(SecretUtility::masked(
-            reply->errorString().replace(url.toString(), url.toString(hidden))));
+                   reply->errorString().replace(url.toString(), url.toString(hidden))) +
+               AnswerText::certificateHint(*reply));
     });
 }
 

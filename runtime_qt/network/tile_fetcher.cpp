@@ -1,6 +1,7 @@
 #include "runtime_qt/network/tile_fetcher.h"
 
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/answer_text.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -138,6 +139,12 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
     message.certificate_refused = result.certificate_refused;
     message.etag = QString::fromLatin1(result.etag);
     message.data = result.complete ? result.body : QByteArray();
+    if (result.complete && message.lost) {
+        const QString reason =
+            AnswerText::whyNone(result.url, result.status, result.is_page_of_stranger);
+        if (!reason.isEmpty())
+            message.data = reason.toUtf8();
+    }
     answer_(running_, job,
             message.data.isEmpty() ? Message_status::failed : Message_status::completed);
 }

@@ -1,3 +1,4 @@
+#include "utility_qt/answer_text.h"
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
@@ -11,6 +12,8 @@
 #include <QImageWriter>
 #include <QJSEngine>
 #include <QJsonObject>
+#include <QNetworkReply>
+#include <QSslError>
 #include <QtTest>
 
 #include <csignal>
@@ -259,6 +262,21 @@ private slots:
             "<!ELEMENT a EMPTY> <!ELEMENT b EMPTY> ]>\n<map><a/><b/></map>\n";
         QVERIFY(!NetworkUtility::isCutShort(reply, whole));
         QVERIFY(NetworkUtility::isCutShort(reply, whole.left(whole.size() - 8)));
+    }
+
+    void tellsWhatACertificateMayMean() {
+        struct Reply : QNetworkReply {
+            Reply() { setError(SslHandshakeFailedError, "SSL handshake failed"); }
+            void abort() override {}
+            qint64 readData(char*, qint64) override { return -1; }
+        } reply;
+        AnswerText::watchCertificate(&reply);
+        QCOMPARE(AnswerText::certificateHint(reply), QString()); // no encryption in common
+        emit reply.sslErrors({QSslError(QSslError::CertificateNotYetValid)});
+        QVERIFY(AnswerText::certificateHint(reply).contains("clock"));
+        emit reply.sslErrors(
+            {QSslError(QSslError::CertificateExpired), QSslError(QSslError::HostNameMismatch)});
+        QVERIFY(AnswerText::certificateHint(reply).contains("sign in"));
     }
 
     void convertsEncodings() {

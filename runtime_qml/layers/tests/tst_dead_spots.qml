@@ -115,10 +115,11 @@ MapTestCase {
         const troubles = [{ tag: "refused", reply: { hangUp: true } },
                           { tag: "hanging", reply: { stall: true } },
                           { tag: "cut", reply: { body: "half", claimedLength: 1000 } },
-                          { tag: "login page", reply: { body: page } },
+                          { tag: "login page", reply: { body: page }, error: /web page.*sign in/ },
                           { tag: "redirected", reply: { status: 302, headers: { Location: "/login.html" } } },
-                          { tag: "router", reply: { status: 404, body: page }, picture: { status: 403, body: page } },
-                          { tag: "gateway", reply: { status: 503, body: page } },
+                          { tag: "router", reply: { status: 404, body: page }, picture: { status: 403, body: page },
+                            error: /web page.*sign in/ },
+                          { tag: "gateway", reply: { status: 503, body: page }, error: /^The service is out of order.$/ },
                           { tag: "broken down", reply: { status: 500, body: "Oops" } },
                           { tag: "not started", reply: { json: { error: { code: 500, message: "Not started" } } } },
                           { tag: "empty", reply: { body: "" } },
@@ -130,7 +131,8 @@ MapTestCase {
         for (const kind of kinds)
             for (const trouble of troubles)
                 rows.push(Object.assign({}, kind, { tag: kind.tag + ", " + trouble.tag, trouble: trouble.reply,
-                    pictureTrouble: kind.serve !== featureService && trouble.picture || trouble.reply }))
+                    pictureTrouble: kind.serve !== featureService && trouble.picture || trouble.reply,
+                    pictureError: ["dynamic", "images", "WMS"].includes(kind.tag) && trouble.error || /^/ }))
         return rows
     }
     function test_comesBack(row) {
@@ -167,7 +169,29 @@ MapTestCase {
         fail(row.pictureTrouble)
         lookAt(map, east)
         tryCompare(layer, "waitingForNetwork", true)
+        tryVerify(() => row.pictureError.test(layer.error), 5000, layer.error)
         mend(east)
+        shows(map, good)
+        tryCompare(layer, "waitingForNetwork", false)
+    }
+
+    function test_oneTileFeelsWhetherABusyServerIsBack() {
+        server.reset()
+        server.setClientPause(100)
+        mapService(west)
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryObject(tiles, test)
+        map.addLayer(layer)
+        tryCompare(map, "status", Enums.MapStatusReady)
+        server.answer("/s/tile/*", { status: 503, headers: { "Retry-After": 3600 } })
+        map.extent = envelope(...east, 3857)
+        tryCompare(layer, "waitingForNetwork", true)
+        wait(500)
+        const asked = server.requestCount("/s/tile/*")
+        wait(3500)
+        const trials = server.requestCount("/s/tile/*") - asked
+        verify(trials > 0 && trials <= 4, trials)
+        mapService(east)
         shows(map, good)
         tryCompare(layer, "waitingForNetwork", false)
     }

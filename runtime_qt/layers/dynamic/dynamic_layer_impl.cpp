@@ -7,7 +7,6 @@
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
-#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QRegularExpression>
@@ -67,6 +66,11 @@ QString reason_for_no_picture(const QByteArray& answer) {
     const QString reason =
         error.isEmpty() ? QString(text).replace(tags, " ").simplified() : error.message();
     return "The service sends no picture: " + SecretUtility::masked(reason);
+}
+
+// A service may also say that it is out of order by an error object, which is meant for the log.
+QString reason_of_loss(const Tile_request_message& answer) {
+    return answer.data.startsWith('{') ? QString() : QString::fromUtf8(answer.data);
 }
 
 } // namespace
@@ -202,7 +206,8 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
 void Dynamic_layer_impl::Picture_order::tell_of_failure(const Tile_request_message& answer) {
     if (is_failing.exchange(true))
         return;
-    const QString reason = start_of_reason(answer.data);
+    const QString own = answer.lost ? reason_of_loss(answer) : QString();
+    const QString reason = own.isEmpty() ? start_of_reason(answer.data) : own;
     qWarning("No picture could be had from %s%s", qUtf8Printable(SecretUtility::masked(answer.url)),
              reason.isEmpty() ? "" : qUtf8Printable(": " + SecretUtility::masked(reason)));
 }
@@ -215,8 +220,8 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
         layer->give_up_image();
         order_->tell_of_failure(message);
         if (message.lost) {
-            if (message.is_web_page)
-                set_picture_error_(NetworkUtility::webPageText);
+            if (const QString reason = reason_of_loss(message); !reason.isEmpty())
+                set_picture_error_(reason);
             return void(retry().miss(message.url));
         }
         retry().settle();

@@ -5,9 +5,13 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_doubt.h"
+#include "utility_qt/server_pause.h"
 
 #include <QPointer>
 #include <QThreadPool>
+
+#include <algorithm>
 
 namespace VorlRuntimeQt {
 
@@ -17,6 +21,12 @@ namespace {
 QThreadPool& tile_decoders() {
     static QThreadPool pool;
     return pool;
+}
+
+constexpr std::chrono::seconds time_of_other_answers(5);
+
+Vorl_runtimecore::Map_renderer::Tile_key core_key_of(const Tile_address& tile) {
+    return {tile.level, tile.row, tile.col, tile.col};
 }
 
 } // namespace
@@ -32,7 +42,10 @@ Tile_exchange::Tile_exchange(
             &Tile_exchange::on_cancel_, Qt::QueuedConnection);
     connect(notifier_.get(), &Hand_over_notifier::handed_over, this,
             &Tile_exchange::on_handed_over_, Qt::QueuedConnection);
+    until_doubt_.setSingleShot(true);
+    connect(&until_doubt_, &QTimer::timeout, this, &Tile_exchange::doubt_refusals_);
     connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
+        doubted_.clear();
         if (refused_.empty())
             return;
         missing_.merge(std::exchange(refused_, {}));
@@ -51,6 +64,8 @@ void Tile_exchange::on_request_(int level, int col, int row) {
     ++requested_count_;
     missing_.erase(tile);
     refused_.erase(tile);
+    if (retried_ == tile)
+        retried_.reset();
     if (++open_requests_[tile] == 1)
         emit requested(tile);
 }
@@ -90,18 +105,46 @@ void Tile_exchange::refuse(const Tile_address& tile, const QString& source) {
     deliver(tile, {}, source);
     refused_.insert(tile);
     missed_source_ = source;
+    if (!until_doubt_.isActive())
+        until_doubt_.start(time_of_other_answers);
+}
+
+// Other requests may have met a page to sign in only after the tiles were refused.
+void Tile_exchange::doubt_refusals_() {
+    if (!ServerDoubt::isPageRecent())
+        return;
+    const std::size_t count = missing_.size();
+    std::ranges::set_difference(refused_, doubted_, std::inserter(missing_, missing_.end()));
+    doubted_.insert(refused_.begin(), refused_.end());
+    if (missing_.size() > count)
+        retry_missing();
 }
 
 void Tile_exchange::retry_missing() {
+    if (ServerPause::askedFor(missed_source_).count() > 0)
+        return retry_one_();
+    retried_.reset();
     std::vector<Vorl_runtimecore::Map_renderer::Tile_key> tiles;
     for (const Tile_address& tile : missing_)
-        tiles.push_back({tile.level, tile.row, tile.col, tile.col});
+        tiles.push_back(core_key_of(tile));
     const bool is_asking = core_->retry_tiles(tiles);
     if (requested_count_ > 0) // the core may not have heard of some failures yet
         return;
     missing_.clear();
     // Tiles that have left the view are not asked for again. The next time finds nothing missing.
     is_asking ? emit missed(missed_source_) : emit settled();
+}
+
+// Its answer leads to the others. Coarser tiles only stand in for the finest.
+void Tile_exchange::retry_one_() {
+    if (requested_count_ > 0) // one is under way
+        return;
+    if (retried_)
+        missing_.erase(*retried_); // the view does without it
+    while (!missing_.empty() && !core_->retry_tiles({core_key_of(*missing_.rbegin())}))
+        missing_.erase(std::prev(missing_.end())); // it has left the view
+    retried_ = missing_.empty() ? std::nullopt : std::optional(*missing_.rbegin());
+    missing_.empty() ? emit settled() : emit missed(missed_source_);
 }
 
 void Tile_exchange::deliver_blank(const Tile_address& tile) {

@@ -4,9 +4,11 @@
 #include "runtime_qt/network/transport/http_client.h"
 
 #include <QObject>
+#include <QTimer>
 
 #include <compare>
 #include <map>
+#include <optional>
 #include <set>
 
 namespace VorlRuntimeQt {
@@ -50,9 +52,10 @@ public:
     // No answer came, for want of the network. The tile has failed as well, until `retry_missing`.
     void miss(const Tile_address& tile, const QString& source);
     // The server says that there is no such tile. In another network it is asked again: another one
-    // may have answered in its place.
+    // may have answered in its place. If this one turns out to want people to sign in, too, once.
     void refuse(const Tile_address& tile, const QString& source);
-    // Has the core layer ask again for the missed tiles that are still in view.
+    // Has the core layer ask again for the missed tiles that are still in view: for a single one
+    // while their server wants to be left alone.
     void retry_missing();
     // Nothing is drawn there.
     void deliver_blank(const Tile_address& tile);
@@ -76,12 +79,17 @@ private:
                     const QString& source);
     void on_handed_over_(int request_count, const QString& delivering_server);
     void count_ended_(int request_count);
+    void retry_one_();
+    void doubt_refusals_();
 
     std::shared_ptr<Core_layer> core_;
     const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
     std::map<Tile_address, int> open_requests_; // how many for each tile
     std::set<Tile_address> missing_;
+    std::optional<Tile_address> retried_; // alone, until the core layer asks for it
     std::set<Tile_address> refused_;
+    std::set<Tile_address> doubted_; // those that were, and have been asked for again
+    QTimer until_doubt_;
     QUrl missed_source_; // of the last one of either
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;

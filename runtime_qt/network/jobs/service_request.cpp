@@ -24,6 +24,7 @@ namespace {
 using Cause = Job_failure::Cause;
 
 constexpr int largest_reply_read_in_place = 64 * 1024;
+constexpr std::chrono::seconds longest_nap(5); // while a server wants to be left alone
 
 enum class Expected { json_object, json_text, anything };
 
@@ -182,7 +183,11 @@ struct Service_steps {
                     is_certificate_refused(failure))
                     throw;
             }
-            co_await pause_for(std::max(request.retry_pause_, ServerPause::left(request.url())));
+            co_await pause_for(request.retry_pause_);
+            // Another request may find that the server is fit again.
+            for (auto left = ServerPause::left(request.url()); left.count() > 0;
+                 left = ServerPause::left(request.url()))
+                co_await pause_for(std::min<std::chrono::milliseconds>(left, longest_nap));
         }
     }
 

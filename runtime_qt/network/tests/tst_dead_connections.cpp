@@ -14,6 +14,8 @@
 #include <linux/filter.h>
 #include <sys/socket.h>
 
+#include <set>
+
 using namespace VorlRuntimeQt;
 using namespace Testing;
 using namespace std::chrono_literals;
@@ -287,6 +289,19 @@ private slots:
         QCOMPARE(server.requestCount(), 12);
     }
 
+    // What answers the question may be a gateway, and the server behind it may hang.
+    void aTileIsAskedForUntilTheServerBehindAGatewayIsBack() {
+        std::optional<Http_result> answer;
+        server.answerInTurn("/tile", {{.stall = true}, {.stall = true}, {.body = "good"}});
+        Http_request request(server.url("/tile"), nullptr);
+        request.is_cheap = true;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+        QCOMPARE(server.requestCount("/tile"), 3);
+    }
+
     void aSilentStreamGetsAnotherBesideItToo() {
         for (const bool isCut : {false, true}) {
             Http_client fresh;
@@ -390,6 +405,26 @@ private slots:
         }
     }
 
+    void aNetworkToSignInToHasNoSayInWhatIsMissing() {
+        const QByteArray page = "<html>Welcome to our hotel</html>";
+        Http_client fresh;
+        const auto isLost = [&](const QString& path, bool mayBeMissing) {
+            std::optional<Http_result> answer;
+            Http_request request(server.url(path), nullptr);
+            request.may_be_missing = mayBeMissing;
+            const Http_transfer transfer(fresh, request,
+                                         [&](const Http_result& result) { answer = result; });
+            return QTest::qWaitFor([&] { return answer.has_value(); }) && answer->is_lost();
+        };
+        server.answer("/tile", {.status = 404, .body = page});
+        server.answer("/map", {.body = page});
+        QVERIFY(isLost("/map", false));
+        QVERIFY(isLost("/tile", true));
+        server.answer("/map", {.body = "good"});
+        QVERIFY(!isLost("/map", false));
+        QVERIFY(!isLost("/tile", true)); // says the server itself
+    }
+
     void whatIsMissingIsAskedForAtOnceWhenTheNetworkChanges() {
         NetworkRetry retry;
         QSignalSpy due(&retry, &NetworkRetry::due);
@@ -448,6 +483,39 @@ private slots:
         qunsetenv("KARTIX_TEST_RETRY_MS");
         QVERIFY(!due.wait(1500));
         QVERIFY(due.wait(1500));
+    }
+
+    void oneRequestAtATimeFeelsWhetherAServerIsBack() {
+        qputenv("KARTIX_TEST_RETRY_MS", "50");
+        const auto restore = qScopeGuard([] { qunsetenv("KARTIX_TEST_RETRY_MS"); });
+        server.answer("/busy", {.status = 503, .headers = {{"Retry-After", "3600"}}});
+        std::optional<Http_result> answer;
+        auto transfer = ask("/busy", answer);
+        QTRY_VERIFY(answer);
+        const QString text = answer->service_error().message();
+        QVERIFY2(text.endsWith("in 3600 s.") || text.endsWith("in 3599 s."), qUtf8Printable(text));
+
+        std::array<NetworkRetry, 6> tiles;
+        int trials = 0;
+        std::set<const NetworkRetry*> tried;
+        for (NetworkRetry& tile : tiles) {
+            connect(&tile, &NetworkRetry::due, &tile, [&] {
+                ++trials;
+                tried.insert(&tile);
+                tile.miss(server.url("/busy"));
+            });
+            tile.miss(server.url("/busy"));
+        }
+        QTest::qWait(1800); // time for three
+        QVERIFY2(trials > 0 && trials <= 3, qPrintable(QString::number(trials)));
+
+        qputenv("KARTIX_TEST_RETRY_MS", "1000"); // the trial after the next one is far off
+        trials = 0;
+        QTRY_VERIFY(trials > 0);
+        server.answer("/busy", {.body = "good"});
+        tried.clear();
+        transfer = ask("/busy", answer);
+        QTRY_COMPARE(tried.size(), tiles.size());
     }
 };
 

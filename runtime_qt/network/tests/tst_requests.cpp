@@ -1313,7 +1313,10 @@ private slots:
         ScriptedServer::setCertificateTrusted(false);
         ScriptedServer server(ScriptedServer::Scheme::Https);
         server.answer("*", jsonReply("{\"name\":\"Roads\"}"));
-        QCOMPARE(errorOf(ask(server.url("/a"))).code(), 6);
+        const ServiceError error = errorOf(ask(server.url("/a")));
+        QCOMPARE(error.code(), 6);
+        QCOMPARE(error.message(),
+                 "SSL handshake failed. This network may want you to sign in first.");
 
         connect(IdentityManager::instance(), &IdentityManager::sslErrors,
                 [](QNetworkReply* reply) { reply->ignoreSslErrors(); });

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/answer_text.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/picture_utility.h"
@@ -19,6 +20,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr int max_redirects = 10;
+constexpr int repeats_of_cheap_request = 4; // until its time is over
 constexpr char too_large_property[] = "tooLarge";
 constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
 
@@ -38,6 +40,8 @@ bool is_of_gateway(int status) {
 void note_who_answered(const QNetworkReply& reply, const QUrl& asked, const Http_result& result) {
     if (is_redirect_status(result.status)) // the next answer tells
         return;
+    if (result.is_page_of_stranger && result.status != 404) // there may be no such service
+        ServerDoubt::notePage();
     if (result.is_page_of_stranger || is_of_gateway(result.status) ||
         result.error == QNetworkReply::ConnectionRefusedError)
         ServerDoubt::note(reply, asked);
@@ -106,6 +110,7 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
         const QString harmless = result.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
         result.error_text = NetworkUtility::readableReason(
             SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless)));
+        result.error_text += AnswerText::certificateHint(reply);
     }
     result.outcome_unknown = NetworkUtility::isOutcomeUnknown(reply);
     result.certificate_refused =
@@ -205,17 +210,9 @@ bool Http_result::is_lost() const {
            NetworkUtility::isNoAnswer(status, body);
 }
 
+// A page may be how a service refuses a password.
 ServiceError Http_result::service_error() const {
-    constexpr int network_authentication_required = 511;
-    const bool is_out_of_order = status > 0 && complete && NetworkUtility::passesByItself(status);
-    const auto pause = std::chrono::ceil<std::chrono::seconds>(ServerPause::left(url));
-    QString reason;
-    if (status == network_authentication_required)
-        reason = NetworkUtility::webPageText;
-    else if (is_out_of_order && pause.count() > 0)
-        reason = QString("The service is busy. Try again in %1 s.").arg(pause.count());
-    else if (is_out_of_order)
-        reason = NetworkUtility::outOfOrderText;
+    const QString reason = complete ? AnswerText::whyNone(url, status, false) : QString();
     if (outcome_unknown)
         return {error, NetworkUtility::withUnknownOutcome(reason), error_text};
     return {error, reason.isEmpty() ? error_text : reason, error_text};
@@ -256,6 +253,7 @@ void Http_transfer::send_() {
         watch_();
     gathered_.clear();
     NetworkUtility::watchLength(reply_);
+    AnswerText::watchCertificate(reply_);
     reply_->setReadBufferSize(NetworkUtility::replyBufferBytes);
     const auto listen = [this](auto signal, auto slot) {
         connections_.push_back(QObject::connect(reply_, signal, slot));
@@ -286,6 +284,8 @@ void Http_transfer::watch_() {
     watched.wasConnectionIdle =
         client_.access_managers_.idleness(*reply_->manager(), request_.url) >=
         StalledAnswer::longestIdleness;
+    if (watched.isCheap)
+        watched.repeats = repeats_of_cheap_request;
     if (was_changing_ || attempt_ != Attempt::first || (is_long_work && !watched.wasConnectionIdle))
         watched.repeats = 0;
     stalled_.watch(*reply_, watched);
@@ -410,8 +410,10 @@ void Http_transfer::finished_() {
     const bool is_account_refused = result.status == 401 && request_.credentials &&
                                     request_.credentials.values().has_account() &&
                                     reply_->hasRawHeader("WWW-Authenticate");
+    const bool may_be_missing = request_.may_be_missing && result.status == 404 &&
+                                !ServerDoubt::isMissingForStranger(*reply_, asked_);
     result.is_page_of_stranger = result.is_web_page && !is_account_refused &&
-                                 NetworkUtility::isPageOfStranger(*reply_, request_.may_be_missing);
+                                 NetworkUtility::isPageOfStranger(*reply_, may_be_missing);
     note_who_answered(*reply_, asked_, result);
     const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     leave_();

@@ -285,8 +285,10 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(layer.setBandIds({0, 3}), Exception);
 
         server.answer("/images/exportImage", {.status = 500});
-        QTest::ignoreMessage(QtWarningMsg,
-                             QRegularExpression("^No picture could be had from .*/images$"));
+        QTest::ignoreMessage(
+            QtWarningMsg,
+            QRegularExpression(
+                "^No picture could be had from .*/images: The service is out of order.$"));
         MosaicRule rule;
         rule.setObjectIds({1, 2});
         rule.setWhere("a = 1+1");

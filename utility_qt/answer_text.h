@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+class QNetworkReply;
+class QUrl;
+
+// What people are told where no answer has come from the service.
+namespace AnswerText {
+
+// Why there is none at `address`, by the HTTP status. A gateway's excuse is mostly a web page too,
+// so that page tells only of a stranger where the status says nothing else. Empty where Qt's text
+// says more.
+QString whyNone(const QUrl& address, int status, bool isPageOfStranger);
+
+// Call the first on a new reply. The second is what is left to say after Qt's text, if it has
+// failed for the server's certificate; else it is empty.
+void watchCertificate(QNetworkReply* reply);
+QString certificateHint(const QNetworkReply& reply);
+
+} // namespace AnswerText
