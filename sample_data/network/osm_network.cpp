@@ -427,6 +427,17 @@ private:
         return departures;
     }
 
+    // Whoever may not turn back across a divided road may not drive once round its crossing either,
+    // to come from another way.
+    void add_circles_(std::vector<Path>& paths) const {
+        const std::vector<Path> forbidden = paths;
+        for (const Path& path : forbidden)
+            for (const Directed_edge exit : exits_[network_.start_of(path.back())])
+                if (path.size() > 3 && exit != path.back() &&
+                    network_.end_of(exit) == network_.end_of(path.front()))
+                    paths.emplace_back(path.begin(), path.end() - 1).push_back(exit);
+    }
+
     bool add_restriction_(const Osm::Relation& relation) {
         std::vector<Path> paths;
         for (const std::int64_t from : list_ways_(relation, "from"))
@@ -439,6 +450,8 @@ private:
             return false;
         if (get_restriction_(relation).starts_with("only_"))
             paths = list_departures_(paths.front());
+        else
+            add_circles_(paths);
 
         // Turning back in the middle of a restriction cannot be told from following it.
         std::erase_if(paths, [](const Path& path) {

@@ -161,6 +161,17 @@ TEST(Osm_network, follows_the_tags) {
     EXPECT_THAT(signs, ElementsAre("7 Ulm Hof: 1 2 0-1", "7 Ulm Hof: 2 5 0-1"));
 }
 
+// Each as the nodes that it passes, whose names are in the order of the junctions.
+std::vector<std::string> name_turns(const Description& roads, const char* nodes) {
+    std::vector<std::string> turns;
+    for (const Turn& turn : roads.turns) {
+        turns.emplace_back(1, nodes[roads.start_of(turn.edges[0])]);
+        for (const Directed_edge way : turn.edges)
+            turns.back() += nodes[roads.end_of(way)];
+    }
+    return turns;
+}
+
 TEST(Osm_network, forbids_turns_or_says_that_it_cannot) {
     const auto list_turns = [](std::vector<Osm::Relation> relations,
                                std::vector<std::int64_t> omitted) {
@@ -168,20 +179,37 @@ TEST(Osm_network, forbids_turns_or_says_that_it_cannot) {
         extract.relations = relations;
         const Osm_network roads = describe_roads(extract, "UTC");
         EXPECT_EQ(roads.omitted_restrictions, omitted);
-        std::vector<std::string> turns; // as the junctions that they pass
-        for (const Turn& turn : roads.description.turns) {
-            constexpr const char* nodes = "123546";
-            turns.emplace_back(1, nodes[roads.description.start_of(turn.edges[0])]);
-            for (const Directed_edge way : turn.edges)
-                turns.back() += nodes[roads.description.end_of(way)];
-        }
-        return turns;
+        return name_turns(roads.description, "123546");
     };
     const Osm::Relation through_way = make_restriction(1, "no_right_turn", 25, 23, 36);
     const Osm::Relation only_on = make_restriction(2, "only_straight_on", 23, 3, 34);
     EXPECT_THAT(list_turns({through_way}, {}), ElementsAre("5236"));
     EXPECT_THAT(list_turns({through_way, only_on}, {1}), UnorderedElementsAre("232", "236"));
     EXPECT_THAT(list_turns({make_restriction(3, "no_left_turn", 12, 3, 34)}, {3}), ElementsAre());
+}
+
+//  4 <- 3     A road north from 1 and one south to 6, with a crossing between them.
+//  |    |
+//  5 -> 2
+//  |    |
+//  6    1
+TEST(Osm_network, forbids_driving_round_a_crossing_to_turn_back_after_all) {
+    constexpr Osm::Position places[] = {{0.01, 0}, {0.01, 0.01}, {0.01, 0.02},
+                                        {0, 0.02}, {0, 0.01},    {0, 0}};
+    Osm::Extract extract;
+    for (const int way : {12, 23, 34, 45, 52, 56}) {
+        const int from = way / 10, to = way % 10;
+        extract.ways.push_back({way,
+                                {from, to},
+                                {places[from - 1], places[to - 1]},
+                                {{{"highway", "primary"}, {"oneway", "yes"}}}});
+    }
+    Osm::Relation restriction = make_restriction(1, "no_u_turn", 12, 23, 56);
+    for (const int way : {34, 45})
+        restriction.members.push_back({Osm::Member::Kind::way, way, "via"});
+    extract.relations = {restriction};
+    EXPECT_THAT(name_turns(describe_roads(extract, "UTC").description, "123456"),
+                ElementsAre("123456", "123452"));
 }
 
 } // namespace Sample_data::Network::writer_test
