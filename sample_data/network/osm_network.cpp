@@ -68,6 +68,25 @@ bool is_wrong_way(const Osm::Tags& tags, bool along) {
                  : oneway == "yes" || oneway == "true" || oneway == "1";
 }
 
+// Whether cars drive round in a circle, which is a roundabout to them whether or not it is signed
+// as one. By the area that a line of its length can enclose at most.
+bool is_circle(const Osm::Way& way) {
+    if (!way.is_closed() || is_wrong_way(way.tags, true) == is_wrong_way(way.tags, false))
+        return false;
+    const Osm::Position start = way.positions.front();
+    const auto get_place = [&](Osm::Position position) {
+        return Point_2D{(position.lon - start.lon) * std::cos(start.lat * std::numbers::pi / 180),
+                        position.lat - start.lat};
+    };
+    double length = 0, area = 0;
+    for (std::size_t i = 1; i < way.positions.size(); ++i) {
+        const Point_2D from = get_place(way.positions[i - 1]), to = get_place(way.positions[i]);
+        length += (to - from).length();
+        area += from.cross_product(to) / 2;
+    }
+    return std::abs(area) > 0.95 * length * length / (4 * std::numbers::pi);
+}
+
 // In km/h. Traffic keeps somewhat below a limit.
 double estimate_speed(const Osm::Tags& tags, const Road_kind& kind, bool along) {
     const std::string_view text =
@@ -239,6 +258,7 @@ private:
     int add_edge_(const Osm::Way& way, const Road_kind& kind, std::size_t first, std::size_t last) {
         const int number = int(network_.edges.size());
         Edge edge{get_junction_(way, first), get_junction_(way, last), kind.level};
+        const bool is_round = is_roundabout(way.tags) || is_circle(way);
         double length = 0;
         for (std::size_t i = first + 1; i <= last; ++i) {
             length += measure_step(way.positions[i - 1], way.positions[i]);
@@ -258,8 +278,7 @@ private:
             set(minutes, length / 1000 / estimate_speed(way.tags, kind, along) * 60);
             set(oneway, is_wrong_way(way.tags, along));
             set(is_private, get_car_access(way.tags) == "private");
-            set(road_class,
-                int(is_roundabout(way.tags) ? Road_class::roundabout : kind.road_class));
+            set(road_class, int(is_round ? Road_class::roundabout : kind.road_class));
         }
         return number;
     }

@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
+
 namespace Sample_data::Network::writer_test {
 
 using Geodatabase::Element_type;
@@ -159,6 +161,24 @@ TEST(Osm_network, follows_the_tags) {
         EXPECT_EQ(written.network->get_source_index_for_table(rows[1].as<std::int64_t>()), 0);
     }
     EXPECT_THAT(signs, ElementsAre("7 Ulm Hof: 1 2 0-1", "7 Ulm Hof: 2 5 0-1"));
+}
+
+TEST(Osm_network, takes_a_one_way_circle_for_a_roundabout) {
+    const auto get_class = [](int corners, const char* oneway) {
+        Osm::Way way{1, {}, {}, {{{"highway", "residential"}, {"oneway", oneway}}}};
+        for (int i = 0; i <= corners; ++i) {
+            const double angle = 2 * std::numbers::pi * i / corners;
+            way.node_ids.push_back(1 + i % corners);
+            way.positions.push_back({13 + 2e-4 * std::cos(angle), 60 + 1e-4 * std::sin(angle)});
+        }
+        Osm::Extract extract;
+        extract.ways = {way};
+        return describe_roads(extract, "UTC").description.attributes[6].along.at(0);
+    };
+    EXPECT_EQ(get_class(12, "yes"), 5);
+    EXPECT_EQ(get_class(12, "-1"), 5);
+    EXPECT_EQ(get_class(12, "no"), 1);
+    EXPECT_EQ(get_class(4, "yes"), 1); // round a block
 }
 
 // Each as the nodes that it passes, whose names are in the order of the junctions.
