@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unicode/brkiter.h>
 #include <unicode/casemap.h>
 #include <unicode/coll.h>
 #include <unicode/datefmt.h>
@@ -70,6 +71,24 @@ char32_t take_character(std::string_view& text) {
     U8_NEXT_OR_FFFD(text.data(), length, size, character);
     text.remove_prefix(std::size_t(length));
     return char32_t(character);
+}
+
+std::size_t count_letters(std::string_view text) {
+    if (is_ascii(text))
+        return text.size();
+    thread_local const std::unique_ptr<icu::BreakIterator> letters = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return std::unique_ptr<icu::BreakIterator>(
+            icu::BreakIterator::createCharacterInstance(icu::Locale::getRoot(), error));
+    }();
+    const icu::UnicodeString characters = icu::UnicodeString::fromUTF8(piece(text));
+    if (!letters)
+        return std::size_t(characters.countChar32());
+    letters->setText(characters);
+    std::size_t count = 0;
+    while (letters->next() != icu::BreakIterator::DONE)
+        ++count;
+    return count;
 }
 
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape) {

@@ -14,6 +14,9 @@ std::string to_lower(std::string_view text);
 // Takes the first character from a text that is not empty; U+FFFD for bytes that are none.
 char32_t take_character(std::string_view& text);
 
+// Letters as people see them: with their marks, whatever number of characters and bytes they take.
+std::size_t count_letters(std::string_view text);
+
 // SQL's LIKE whatever the letter case: "%" stands for any run of characters and "_" for one. The
 // character behind an `escape` stands for itself; 0 is none.
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape = 0);

@@ -19,6 +19,15 @@ TEST(Unicode_text, knows_all_letters_and_the_users_order_and_dates) {
     EXPECT_EQ(short_date(std::chrono::year(2024) / 2 / 29), "29.02.2024");
 }
 
+// Also where they are taken apart into their marks or strokes.
+TEST(Unicode_text, counts_letters_as_people_see_them) {
+    const std::pair<const char*, std::size_t> cases[] = {
+        {"", 0},         {"a-b", 3}, {"äöü", 3},  {"a\u0308o\u0308", 2}, {"서울시", 3},
+        {"ᄉ\u1165", 1}, {"ที่นี่", 2},  {"क्षेत्र", 2}, {"a\xff", 2}};
+    for (const auto& [text, count] : cases)
+        EXPECT_EQ(count_letters(text), count) << text;
+}
+
 TEST(Unicode_text, is_like_a_pattern_as_sqlite_takes_it) {
     const std::tuple<const char*, const char*, bool> cases[] = {
         {"Ärger", "ä%", true},     {"МОСКВА", "%скв_", true}, {"abcabd", "%ab_", true},

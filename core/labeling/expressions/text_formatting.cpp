@@ -160,11 +160,12 @@ void stack_string_if_needed(std::string& text, int count) {
     constexpr std::string_view separators = " \v\f-";
     const auto limit = static_cast<std::size_t>(count);
     std::size_t line = 0;
-    for (std::size_t word = limit;;) {
+    for (std::size_t word = 0;;) {
         word = text.find_first_not_of(separators, text.find_first_of(separators, word));
         if (word == std::string::npos)
             return;
-        if (word - line <= limit)
+        if (Common::Unicode::count_letters(std::string_view(text).substr(line, word - line)) <=
+            limit)
             continue;
         if (text[word - 1] == '-')
             text.insert(word++, 1, '\n');

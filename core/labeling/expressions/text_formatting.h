@@ -30,9 +30,9 @@ std::string format_date_time(const Variant& value, const std::string& format);
 // Throws the invalid-argument error if the calendar does not reach that far.
 std::string time_as_string(const std::string& format, std::int64_t seconds);
 
-// Breaks a text into lines before each word that would start more than `count` bytes into its line.
-// Words end at white space and hyphens. A text that has line breaks or tabs of its own stays as it
-// is, and so does any for a negative count.
+// Breaks a text into lines before each word that would start more than `count` letters into its
+// line. Words end at white space and hyphens. A text that has line breaks or tabs of its own stays
+// as it is, and so does any for a negative count.
 void stack_string_if_needed(std::string& text, int count);
 
 } // namespace Vorl_runtimecore::Labeling

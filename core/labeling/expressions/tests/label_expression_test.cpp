@@ -141,6 +141,9 @@ TEST(Stacking, BreaksBeforeWordsThatStartTooLate) {
         {"Mississippi  River - ", 9, "Mississippi \nRiver - "},
         {"Mississippi River\tDelta", 9, "Mississippi River\tDelta"},
         {"Old Town", 9, "Old Town"},
+        {"äöüäö xyz", 9, "äöüäö xyz"},
+        {"हिन्दी क्षेत्र किला", 9, "हिन्दी क्षेत्र किला"},
+        {"Свердловский проезд", 9, "Свердловский\nпроезд"},
         {"-a b", 0, "-\na\nb"},
         {"a b", -1, "a b"}};
     for (auto [text, count, stacked] : cases) {
