@@ -170,8 +170,14 @@ bool Feature_store::review_for_label_class_change(const Label_class& label_class
 
 bool is_in_view(const Footprint& footprint, const Extent& extent, bool wholly) {
     const Envelope_2D& box = footprint.envelope;
-    return extent.contains(in_central_world(box.get_center(), extent.get_wrap_around_width())) &&
-           (!wholly || extent.contains(box));
+    const auto shows = [&](Point_2D point) {
+        return extent.contains(in_central_world(point, extent.get_wrap_around_width()));
+    };
+    return shows(box.get_center()) &&
+           (!wholly ||
+            (extent.contains(box) && std::ranges::all_of(footprint.rects, [&](auto& rect) {
+                 return std::ranges::all_of(rect.corners(), shows);
+             })));
 }
 
 } // namespace Vorl_runtimecore::Labeling

@@ -9,9 +9,11 @@ class Extent {
 public:
     virtual ~Extent() = default;
 
-    // Whether both show the same area.
+    // Whether both show the same area, with the same side up.
     virtual bool equals(const Extent& other) const = 0;
 
+    // A turned view holds the boxes that lie in the one around it, but only the points that it
+    // shows.
     virtual bool contains(Geometry::Point_2D point) const = 0;
     virtual bool contains(const Geometry::Envelope_2D& box) const = 0;
 

@@ -110,7 +110,7 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
         if (!display->is_interacting() && (is_due || !display->is_animating()))
             leave_room_for_grid_(*display);
         if (is_due) {
-            hand_over_(*display);
+            hand_over_(display);
             view_ = view;
         }
         tell_layer_order_();
@@ -131,12 +131,10 @@ bool Label_layer::is_hand_over_due_(const Display_properties& display) const {
     return !is_labeling_ || waited > 150ms;
 }
 
-void Label_layer::hand_over_(const Display_properties& display) {
+void Label_layer::hand_over_(const Display_properties_ptr& display) {
     view_changed_ = false;
-    orientation_ = display.rotation();
-    const auto extent = std::make_shared<Label_extent_2D>(
-        display.normalized_view_extent(), display.scale(), display.units_per_pixel(),
-        display.rotation(), display.is_wrap_around() ? display.world_width() : -1);
+    orientation_ = display->rotation();
+    const auto extent = std::make_shared<Label_extent_2D>(display);
     if (placing_engine_->does_need_to_reload(extent))
         placing_engine_->schedule_reload_extent(extent);
 }

@@ -78,7 +78,7 @@ private:
 
     // The pulse's.
     bool is_hand_over_due_(const Display_properties& display) const;
-    void hand_over_(const Display_properties& display);
+    void hand_over_(const Display_properties_ptr& display);
     void leave_room_for_grid_(const Display_properties& display);
     void tell_layer_order_();
     void follow_scale_(double scale);

@@ -118,16 +118,34 @@ Label_text_symbol_impl::calc_grapheme_metrics(std::string_view text) const {
         Text_layout::trim_nothing));
 }
 
+Label_extent_2D::Label_extent_2D(const Display_properties_ptr& view)
+    : Label_extent_2D(view->normalized_view_extent(), view->scale(), view->units_per_pixel(),
+                      view->rotation(), view->is_wrap_around() ? view->world_width() : -1) {
+    if (orientation_ != 0)
+        turned_view_ = view;
+}
+
 bool Label_extent_2D::equals(const Extent& other) const {
     const auto* peer = dynamic_cast<const Label_extent_2D*>(&other);
-    return peer && extent_.count == peer->extent_.count &&
+    return peer && extent_.count == peer->extent_.count && orientation_ == peer->orientation_ &&
            extent_.envelopes[0].equals(peer->extent_.envelopes[0]) &&
            (extent_.count == 1 || extent_.envelopes[1].equals(peer->extent_.envelopes[1]));
 }
 
 bool Label_extent_2D::contains(Geometry::Point_2D point) const {
-    return extent_.envelopes[0].contains(point) ||
-           (extent_.count == 2 && extent_.envelopes[1].contains(point));
+    if (!extent_.envelopes[0].contains(point) &&
+        !(extent_.count == 2 && extent_.envelopes[1].contains(point)))
+        return false;
+    if (!turned_view_)
+        return true;
+    const Geometry::Envelope_2D window{0, 0, double(turned_view_->width()),
+                                       double(turned_view_->height())};
+    const auto shows = [&](double x) {
+        return window.contains(turned_view_->map_to_display({x, point.y}));
+    };
+    const double world = std::max(wrap_around_width_, 0.0);
+    const double x = nearest_x(point.x, turned_view_->display_to_map(window.get_center()).x, world);
+    return shows(x) || (world > 0 && (shows(x - world) || shows(x + world)));
 }
 
 bool Label_extent_2D::contains(const Geometry::Envelope_2D& box) const {

@@ -54,6 +54,7 @@ public:
                     double orientation, double wrap_around_width)
         : extent_(extent), scale_(scale), units_per_pixel_(units_per_pixel),
           orientation_(orientation), wrap_around_width_(wrap_around_width) {}
+    explicit Label_extent_2D(const Display_properties_ptr& view);
 
     const Normalized_extent_2D& normalized_extent() const { return extent_; }
 
@@ -74,6 +75,7 @@ public:
 
 private:
     Normalized_extent_2D extent_{{}, 0};
+    Display_properties_ptr turned_view_; // null if the boxes are all that it shows
     double scale_ = 0;
     double units_per_pixel_ = 0;
     double orientation_ = 0;

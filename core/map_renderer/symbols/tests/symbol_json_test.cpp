@@ -3,6 +3,7 @@
 #include "core/common/json_exception.h"
 #include "core/common/json_parser.h"
 #include "core/hal/image_argb_32.h"
+#include "core/labeling/engine/feature_store.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/composite_symbol.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
@@ -281,6 +282,23 @@ TEST(Label_extent_2D, holds_boxes_on_both_sides_of_the_antimeridian) {
     EXPECT_FALSE(view.contains(Geometry::Envelope_2D{172, 1, 178, 12}));
     EXPECT_TRUE(view.is_change_significant_scale(Label_extent_2D({}, 10000, 1, 0, 360)));
     EXPECT_FALSE(view.is_visible(10000, 0));
+}
+
+TEST(Label_extent_2D, shows_only_what_a_turned_window_does) {
+    const auto view_turned_by = [](double rotation) {
+        return Label_extent_2D(Display_properties::create(1 / 0.0254, {500, 500}, 96 / 0.0254,
+                                                          rotation, 200, 100, 96));
+    };
+    const Label_extent_2D view = view_turned_by(30); // its right end lies lower on the map
+    EXPECT_TRUE(view.contains(Geometry::Point_2D{580, 460}));
+    EXPECT_FALSE(view.contains(Geometry::Point_2D{580, 540}));
+    EXPECT_FALSE(view.equals(view_turned_by(-30)));
+
+    Labeling::Footprint name{{{{560, 500}, {590, 500}, {590, 510}, {560, 510}}}, {}};
+    name.normalize_for_wrap_around(-1);
+    EXPECT_TRUE(Labeling::is_in_view(name, view, false));
+    EXPECT_FALSE(Labeling::is_in_view(name, view, true));
+    EXPECT_TRUE(Labeling::is_in_view(name, view_turned_by(0), true));
 }
 
 } // namespace
