@@ -103,8 +103,9 @@ public:
     // Only rows that exist and have a shape can be selected or hidden. They cease to be when they
     // are deleted, or when the source is reloaded. Throws what the source's queries do.
     void select_row(std::int64_t id, bool select);
-    void select_rows(const Ids& ids, bool add);
-    void unselect_rows(const Ids& ids);
+    // These two give whether the selection has changed.
+    bool select_rows(const Ids& ids, bool add);
+    bool unselect_rows(const Ids& ids);
     void unselect_all_rows();
     bool is_row_selected(std::int64_t id) const;
     bool has_selection() const override;

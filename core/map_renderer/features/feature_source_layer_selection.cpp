@@ -121,18 +121,19 @@ void Feature_source_layer::select_row(std::int64_t id, bool select) {
         remove_rows_(selected_rows_, {id});
 }
 
-void Feature_source_layer::select_rows(const Ids& ids, bool add) {
+bool Feature_source_layer::select_rows(const Ids& ids, bool add) {
+    bool has_removed = false;
     if (!add) {
         const Row_set kept(ids.begin(), ids.end());
         Ids others = ids_in_(selected_rows_);
         std::erase_if(others, [&](std::int64_t id) { return kept.contains(id); });
-        remove_rows_(selected_rows_, others);
+        has_removed = remove_rows_(selected_rows_, others);
     }
-    add_rows_(selected_rows_, ids);
+    return add_rows_(selected_rows_, ids) || has_removed;
 }
 
-void Feature_source_layer::unselect_rows(const Ids& ids) {
-    remove_rows_(selected_rows_, ids);
+bool Feature_source_layer::unselect_rows(const Ids& ids) {
+    return remove_rows_(selected_rows_, ids);
 }
 
 void Feature_source_layer::unselect_all_rows() {

@@ -184,6 +184,19 @@ MapTestCase {
         compare(layer.selectionIds, [])
     }
 
+    function test_aHandlerMaySelectTheSameAgain() {
+        const layer = openTown().observations
+        let changes = 0
+        layer.selectionChanged.connect(() => {
+            if (++changes < 9)
+                layer.selectFeaturesByIds(["2"], false)
+        })
+        layer.selectFeature("1")
+        compare([layer.selectionIds, changes], [["2"], 2])
+        layer.unselectFeature("1")
+        compare([layer.selectionIds, changes], [["2"], 2])
+    }
+
     function test_whatIsDeletedLeavesTheSelection() {
         const map = openTown()
         const layer = map.observations

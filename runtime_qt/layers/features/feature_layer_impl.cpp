@@ -24,12 +24,13 @@ Feature_source_layer::Source_ptr feature_source_of(const FeatureTable* table) {
                  : nullptr;
 }
 
-void change_row_selection(Feature_source_layer& layer, const QList<qint64>& ids,
+// Gives whether the selection has changed.
+bool change_row_selection(Feature_source_layer& layer, const QList<qint64>& ids,
                           SelectionMethod method) {
-    if (method == SelectionMethod::Subtract)
-        layer.unselect_rows(Geodatabase_table_util::core_ids(ids));
-    else
-        layer.select_rows(Geodatabase_table_util::core_ids(ids), method == SelectionMethod::Add);
+    const Feature_source_layer::Ids rows = Geodatabase_table_util::core_ids(ids);
+    return method == SelectionMethod::Subtract
+               ? layer.unselect_rows(rows)
+               : layer.select_rows(rows, method == SelectionMethod::Add);
 }
 
 void select_matching_rows(Feature_layer_impl::Core_ptr layer, Query query, SelectionMethod method) {
@@ -290,8 +291,12 @@ QList<qint64> Feature_layer_impl::feature_ids(float x, float y, int tolerance, i
 
 void Feature_layer_impl::select_features(const QList<qint64>& ids, SelectionMethod method) {
     const Core_ptr layer = core();
-    if (layer && logging_failure("FeatureLayer::selectFeatures",
-                                 [&] { change_row_selection(*layer, ids, method); }))
+    bool is_other = false;
+    if (layer)
+        logging_failure("FeatureLayer::selectFeatures",
+                        [&] { is_other = change_row_selection(*layer, ids, method); });
+    // A handler may select the same again, which would go on without end.
+    if (is_other)
         emit selected_features_changed();
 }
 
@@ -313,7 +318,7 @@ void Feature_layer_impl::run_selection_query_() {
         on_pool(select_matching_rows, layer, query, next.method),
         [this] {
             finish_selection_query_();
-            emit selected_features_changed();
+            emit selected_features_changed(); // the answer, also where the selection stays
         },
         [this](const ServiceError& error) {
             qWarning("FeatureLayer::selectFeatures: %s", qUtf8Printable(error.message()));
