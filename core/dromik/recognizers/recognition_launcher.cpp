@@ -1,5 +1,7 @@
 #include "core/dromik/recognizers/recognition_launcher.h"
 
+#include "core/dromik/model/attribute_units_converter.h"
+#include "core/dromik/recognizers/divided_roads.h"
 #include "core/dromik/recognizers/recognizers_factory.h"
 
 namespace Vorl_runtimecore::Dromik {
@@ -108,12 +110,13 @@ Recognition_launcher::Recognition_launcher(const Directions_configuration::Style
                                            const Recognition_data& data,
                                            Attribute_units length_units)
     : recognizers_(Recognizers_factory::create(style.recognizers, data, length_units)),
-      conflict_resolver_(style.conflicts, length_units),
-      results_evaluator_(style.evaluators, data) {}
+      conflict_resolver_(style.conflicts, length_units), results_evaluator_(style.evaluators, data),
+      widest_road_(Attribute_units_converter::miles(0.02).to(length_units)) {}
 
 Result_groups Recognition_launcher::execute(const Recognition_data& data) {
     Result_groups groups = recognize_(data);
     conflict_resolver_.resolve(data, groups);
+    join_turns_into_divided_roads(data, widest_road_, groups);
     results_evaluator_.evaluate(groups);
     sort_and_stretch(groups);
     return groups;

@@ -44,6 +44,7 @@ private:
     std::vector<std::unique_ptr<Maneuver_recognizer>> recognizers_;
     Conflict_resolver conflict_resolver_;
     Recognition_results_evaluator results_evaluator_;
+    const double widest_road_; // between the near and the far carriageway
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -196,6 +196,9 @@ const Junction_case c_junction_cases[] = {
      "Straight Main, UTurn Main", "roundabout"},
     {"back by a link", sketch_divided_road(street, 20), {{0, -400}, {-20, -400}},
      "Straight Avenue, UTurn Avenue"},
+    {"a name that changes right before a turn",
+     {{"First", {{0, -500}, {0, 0}}}, {"Second", {{0, 0}, {0, 15}, {0, 500}}}, {"Last", {{0, 15}, {-500, 15}}}},
+     {{0, -400}, {-400, 15}}, "Straight First, TurnLeft Last"},
     {"back by a ramp", sketch_divided_road(ramp, 20), {{0, -400}, {-20, -400}},
      "Straight Avenue, TurnLeft Avenue", "ramp.*U-turn"},
     {"back by too long a link", sketch_divided_road(street, 200), {{0, -400}, {-200, -400}},
@@ -276,6 +279,18 @@ TEST(Directions, TurnRoundWhereAStopMustBeOnTheOtherSide) {
     EXPECT_EQ(outline(route), "Straight Main, UTurn Main");
     EXPECT_EQ(route.maneuvers[2].turn_angle, 180);
     EXPECT_THAT(route.maneuvers[3].strings[0].first, HasSubstr("right"));
+}
+
+TEST(Directions, TurnIntoADividedRoadAtItsNearCarriageway) {
+    Sketched_trip trip({{"Mill", {{-500, 0}, {0, 0}}},
+                        {"Hill", {{0, 0}, {6, 0}, {12, 0}, {500, 0}}},
+                        {"", {{6, 0}, {6, 99}}},
+                        {"Avenue", {{0, 500}, {0, 0}, {0, -500}}, street, true},
+                        {"Avenue", {{12, -500}, {12, 0}, {12, 500}}, street, true}},
+                       {{-400, 0}, {12, 400}});
+    const Route_result route = trip.solve();
+    ASSERT_EQ(outline(route), "Straight Mill, TurnLeft Avenue");
+    EXPECT_NEAR(route.maneuvers[1].length, 400, 0.01);
 }
 
 // The stop lies to the left of the road, beyond its end.
