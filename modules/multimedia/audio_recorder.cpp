@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QEventLoop>
+#include <QFileInfo>
 #include <QLoggingCategory>
 #include <QTimer>
 
@@ -15,6 +16,12 @@ QVariantList choices(const QStringList& names, const QAudioRecorder& recorder, D
     for (const QString& name : names)
         list += QVariantMap{{"name", name}, {"description", (recorder.*describe)(name)}};
     return list;
+}
+
+// Qt gives the plain path of a file that it has named itself.
+QUrl asUrl(const QUrl& location) {
+    return location.isRelative() && !location.isEmpty() ? QUrl::fromLocalFile(location.path())
+                                                        : location;
 }
 
 // Ends a recording while the application ends. Most formats cannot be read without what is written
@@ -55,6 +62,10 @@ void finishAndDelete(QAudioRecorder* recorder) {
 
 AudioRecorder::AudioRecorder(QObject* parent) : QObject(parent) {
     follow();
+    constexpr int longestStartMs = 15000;
+    m_start.setSingleShot(true);
+    m_start.setInterval(longestStartMs);
+    connect(&m_start, &QTimer::timeout, this, &AudioRecorder::endLate);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         m_recordsNext = false;
         finish(*m_recorder);
@@ -69,12 +80,24 @@ void AudioRecorder::follow() {
     };
     relay(&Source::volumeChanged, &AudioRecorder::volumeChanged);
     relay(&Source::durationChanged, &AudioRecorder::durationChanged);
-    relay(&Source::actualLocationChanged, &AudioRecorder::actualLocationChanged);
-    relay(&Source::actualLocationChanged, &AudioRecorder::outputLocationChanged);
+    relay(&Source::actualLocationChanged, [this](const QUrl& location) {
+        emit actualLocationChanged(asUrl(location));
+        emit outputLocationChanged(asUrl(location));
+    });
     relay(qOverload<Source::Error>(&Source::error),
           [this](int error) { emit errorChanged(Error(error)); });
-    relay(&Source::stateChanged, [this](int state) { emit stateChanged(State(state)); });
+    relay(&Source::stateChanged, [this](int state) {
+        if (state != StoppedState || !std::exchange(m_hasToldStop, false))
+            emit stateChanged(State(state));
+    });
     relay(&Source::statusChanged, [this](int status) {
+        if (m_start.isActive()) {
+            if (m_recorder->status() != QMediaRecorder::StartingStatus)
+                endLate();
+            return;
+        }
+        if (m_isEnding && this->status() != FinalizingStatus)
+            checkFile();
         emit statusChanged(Status(status));
         if (m_recordsNext && this->status() != FinalizingStatus)
             record();
@@ -82,6 +105,28 @@ void AudioRecorder::follow() {
     relay(qOverload<QMultimedia::AvailabilityStatus>(&Source::availabilityChanged),
           [this](int status) { emit availabilityChanged(AvailabilityStatus(status)); });
     relay(qOverload<bool>(&Source::availabilityChanged), &AudioRecorder::availableChanged);
+}
+
+// For a recording that was stopped before there was any sound.
+void AudioRecorder::endLate() {
+    m_start.stop();
+    m_isEnding = true;
+    m_recorder->stop();
+    if (status() == FinalizingStatus)
+        return;
+    checkFile();
+    emit statusChanged(status());
+    if (m_recordsNext)
+        record();
+}
+
+void AudioRecorder::checkFile() {
+    m_isEnding = false;
+    if (m_recorder->error() != QMediaRecorder::NoError || !actualLocation().isLocalFile() ||
+        QFileInfo(actualLocation().toLocalFile()).size() > 0)
+        return;
+    m_trouble = Trouble::NoSound;
+    emit errorChanged(ResourceError);
 }
 
 // Qt's recorder, once it has failed, tries the old file again before it takes a new one.
@@ -184,7 +229,23 @@ void AudioRecorder::setQuality(EncodingQuality quality) {
 }
 
 QString AudioRecorder::errorString() const {
-    return m_lacksInput ? tr("There is no audio input to record from") : m_recorder->errorString();
+    switch (m_trouble) {
+    case Trouble::NoInput:
+        return tr("There is no audio input to record from");
+    case Trouble::NoSound:
+        return tr("The audio input gave no sound, and the recording is empty");
+    case Trouble::None:
+        break;
+    }
+    return m_recorder->errorString();
+}
+
+QUrl AudioRecorder::actualLocation() const {
+    return asUrl(m_recorder->actualLocation());
+}
+
+QUrl AudioRecorder::outputLocation() const {
+    return asUrl(m_recorder->outputLocation());
 }
 
 void AudioRecorder::record() {
@@ -192,21 +253,35 @@ void AudioRecorder::record() {
     m_recordsNext = status() == FinalizingStatus;
     if (m_recordsNext)
         return;
-    if (state() == StoppedState && m_recorder->error() != QMediaRecorder::NoError)
+    if (state() == StoppedState &&
+        (m_recorder->error() != QMediaRecorder::NoError || m_trouble == Trouble::NoSound))
         replaceRecorder();
-    m_lacksInput = !available() || m_recorder->audioInputs().isEmpty();
-    if (m_lacksInput)
+    const bool lacksInput = !available() || m_recorder->audioInputs().isEmpty();
+    m_trouble = lacksInput ? Trouble::NoInput : Trouble::None;
+    m_isEnding = false;
+    if (lacksInput)
         emit errorChanged(ResourceError);
     else
         m_recorder->record();
 }
 
 void AudioRecorder::pause() {
-    if (!std::exchange(m_recordsNext, false))
+    if (!std::exchange(m_recordsNext, false) && !m_start.isActive())
         m_recorder->pause();
 }
 
 void AudioRecorder::stop() {
     m_recordsNext = false;
-    m_recorder->stop();
+    if (state() == StoppedState)
+        return;
+    if (m_recorder->status() != QMediaRecorder::StartingStatus) {
+        m_isEnding = true;
+        m_recorder->stop();
+        return;
+    }
+    // Qt's recorder would leave an empty file, and write the next recording into it.
+    m_start.start();
+    m_hasToldStop = true;
+    emit stateChanged(StoppedState);
+    emit statusChanged(FinalizingStatus);
 }

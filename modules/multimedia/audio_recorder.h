@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAudioRecorder>
+#include <QTimer>
 #include <QUrl>
 #include <QVariantList>
 
@@ -127,7 +128,7 @@ public:
     }
     double volume() const { return m_recorder->volume(); }
     void setVolume(double volume) { m_recorder->setVolume(volume); }
-    QUrl outputLocation() const { return m_recorder->outputLocation(); }
+    QUrl outputLocation() const;
     void setOutputLocation(const QUrl& location);
 
     QString codec() const { return settings().codec(); }
@@ -146,11 +147,15 @@ public:
 
     // What is recorded so far, in milliseconds.
     qint64 duration() const { return m_recorder->duration(); }
-    QUrl actualLocation() const { return m_recorder->actualLocation(); }
-    Error error() const { return m_lacksInput ? ResourceError : Error(m_recorder->error()); }
+    QUrl actualLocation() const;
+    Error error() const {
+        return m_trouble == Trouble::None ? Error(m_recorder->error()) : ResourceError;
+    }
     QString errorString() const;
-    State state() const { return State(m_recorder->state()); }
-    Status status() const { return Status(m_recorder->status()); }
+    State state() const { return m_start.isActive() ? StoppedState : State(m_recorder->state()); }
+    Status status() const {
+        return m_start.isActive() ? FinalizingStatus : Status(m_recorder->status());
+    }
     AvailabilityStatus availability() const {
         return AvailabilityStatus(m_recorder->availability());
     }
@@ -161,7 +166,8 @@ public:
     Q_INVOKABLE void record();
     // `record` goes on in the same file.
     Q_INVOKABLE void pause();
-    // Ends the recording. Its file is whole a little later: see `status`.
+    // Ends the recording. Its file is whole a little later: see `status`. If there was no sound
+    // yet, it waits for the first. Where none comes, `error` becomes `ResourceError`.
     Q_INVOKABLE void stop();
 
 signals:
@@ -181,7 +187,11 @@ signals:
     void availableChanged(bool available);
 
 private:
+    enum class Trouble { None, NoInput, NoSound };
+
     void follow();
+    void endLate();
+    void checkFile();
     void replaceRecorder();
     QAudioEncoderSettings settings() const { return m_recorder->audioSettings(); }
     template <class Value>
@@ -189,6 +199,9 @@ private:
                        std::type_identity_t<Value> value);
 
     std::unique_ptr<QAudioRecorder> m_recorder = std::make_unique<QAudioRecorder>();
-    bool m_lacksInput = false;
+    QTimer m_start; // of a recording that was stopped before it had begun
+    Trouble m_trouble = Trouble::None;
+    bool m_hasToldStop = false;
+    bool m_isEnding = false; // its file is still to be checked
     bool m_recordsNext = false;
 };

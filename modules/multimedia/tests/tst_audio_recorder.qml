@@ -40,6 +40,26 @@ TestCase {
                 ["", "RIFF", "RIFF", "RIFF"])
     }
 
+    function test_aRecordingThatIsStoppedAtOnceIsWhole() {
+        const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
+        const hasty = recorders.createObject(this)
+        const notes = ["one.wav", "two.wav", "three.wav"]
+        for (const note of notes) {
+            hasty.outputLocation = folder.fileUrl(note)
+            hasty.record()
+            hasty.stop()
+            compare(hasty.state, AudioRecorder.StoppedState)
+            tryVerify(() => hasty.status !== AudioRecorder.FinalizingStatus, 30000)
+            verify(folder.fileInfo(note).size > 44, note)
+        }
+        compare(hasty.errorString, "")
+        hasty.outputLocation = ""
+        hasty.record()
+        tryVerify(() => hasty.duration > 0, 30000)
+        verify(Velmora.fileInfo(hasty.actualLocation).exists, hasty.actualLocation)
+        hasty.destroy()
+    }
+
     function test_aRecordingOutlivesItsRecorder() {
         const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
         const leaving = recorders.createObject(null, { outputLocation: folder.fileUrl("left.wav") })
