@@ -4,6 +4,7 @@
 #include "utility_qt/file_utility.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -13,14 +14,33 @@ bool renameOver(const QString& source, const QString& target) {
     return std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
 }
 
+QString nameOfReplacedFile(const QString& keptJournal) {
+    const std::string journal = QFile::encodeName(keptJournal).toStdString();
+    return QFile::decodeName(Vorl_runtimecore::Sqlite_rs::name_of_replaced_file(journal).c_str());
+}
+
+bool isTaken(const QString& path) {
+    const QFileInfo file(path);
+    return file.exists() || file.isSymLink();
+}
+
 QString nameAside(const QString& journal) {
     const auto isTaken = [](const std::string& name) {
-        const QFileInfo file(QFile::decodeName(name.c_str()));
-        return file.exists() || file.isSymLink();
+        const QString path = QFile::decodeName(name.c_str());
+        return ::isTaken(path) || ::isTaken(nameOfReplacedFile(path));
     };
     const std::string name =
         Vorl_runtimecore::Sqlite_rs::name_aside(QFile::encodeName(journal).toStdString(), isTaken);
     return QFile::decodeName(name.c_str());
+}
+
+// As a hard link, which takes neither time nor space, where the disk has them.
+bool keepFile(const QString& path, const QString& kept) {
+    const std::filesystem::path source = QFile::encodeName(path).toStdString();
+    const std::filesystem::path target = QFile::encodeName(kept).toStdString();
+    std::error_code error;
+    std::filesystem::create_hard_link(source, target, error);
+    return !error || std::filesystem::copy_file(source, target, error);
 }
 
 } // namespace
@@ -36,7 +56,18 @@ bool replaceFile(const QString& path, const std::function<bool()>& replace) {
         if (succeeded)
             aside.emplace_back(journal, kept);
     }
+    QString former; // the file that is replaced
+    for (const auto& [journal, kept] : aside) {
+        const QString name = nameOfReplacedFile(kept);
+        if (!succeeded || name.isEmpty() || !QFile::exists(path))
+            continue;
+        former = name;
+        if (!keepFile(path, former))
+            qWarning("%s cannot be kept as %s.", qUtf8Printable(path), qUtf8Printable(former));
+    }
     succeeded = succeeded && replace();
+    if (!succeeded && !former.isEmpty())
+        QFile::remove(former);
     for (const auto& [journal, kept] : aside) {
         if (!succeeded)
             renameOver(kept, journal);

@@ -7,6 +7,7 @@
 // SQLite finds a database's journals by their names alone. After an app was killed they hold its
 // last edits, and SQLite would write those into whatever has taken the database's place. So such a
 // file comes by `replaceFile`, which puts the journals of the former one aside under other names.
+// With a log of edits it keeps the former file itself, since the log is of no use without it.
 
 // Has `replace` put a new file at `path`, and returns what that returns. If it fails, the journals
 // are as they were. Those that cannot be renamed keep the new file away.

@@ -17,6 +17,8 @@
 namespace {
 
 namespace fs = std::filesystem;
+using Vorl_runtimecore::Sqlite_rs::name_aside;
+using Vorl_runtimecore::Sqlite_rs::name_of_replaced_file;
 
 constexpr char descriptionName[] = "iteminfo.json";
 
@@ -65,14 +67,26 @@ bool isOfReplacedFile(const fs::path& old, const fs::path& fresh) {
 
 // Where in `fresh` such a journal is kept. It may be there already.
 fs::path nameOfFormerJournal(const fs::path& journal, const fs::path& fresh) {
+    const auto isThere = [&](const std::string& name) {
+        return fs::exists(fs::symlink_status(fresh / name)) ||
+               fs::exists(fs::symlink_status(journal.parent_path() / name));
+    };
     const auto isTaken = [&](const std::string& name) {
         std::error_code error; // if only one of them is there, or none
-        const fs::path update = fresh / name;
-        return !fs::equivalent(update, journal, error) &&
-               (fs::exists(fs::symlink_status(update)) ||
-                fs::exists(fs::symlink_status(journal.parent_path() / name)));
+        const std::string former = name_of_replaced_file(name);
+        return !fs::equivalent(fresh / name, journal, error) &&
+               (isThere(name) || (!former.empty() && isThere(former)));
     };
-    return fresh / Vorl_runtimecore::Sqlite_rs::name_aside(journal.filename(), isTaken);
+    return fresh / name_aside(journal.filename(), isTaken);
+}
+
+// A log is of no use without the file that it belongs to.
+void linkFormerDatabase(const fs::path& journal, const fs::path& keptJournal) {
+    const fs::path former = name_of_replaced_file(keptJournal.string());
+    const QString name = databaseOfJournal(QFile::decodeName(journal.c_str()));
+    const fs::path database = QFile::encodeName(name).toStdString();
+    if (!former.empty() && !fs::exists(fs::symlink_status(former)) && fs::exists(database))
+        fs::create_hard_link(database, former);
 }
 
 // Gives `fresh` all that only `old` has, or all that it has. As hard links, which take neither time
@@ -83,8 +97,10 @@ void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles
     fs::permissions(fresh, fs::status(old).permissions());
     for (const fs::directory_entry& entry : fs::directory_iterator(old)) {
         fs::path twin = fresh / entry.path().filename();
-        if (oldFiles == OldFiles::Replaced && isOfReplacedFile(entry, fresh))
+        if (oldFiles == OldFiles::Replaced && isOfReplacedFile(entry, fresh)) {
             twin = nameOfFormerJournal(entry, fresh);
+            linkFormerDatabase(entry, twin);
+        }
         const fs::file_status update = fs::symlink_status(twin);
         const bool isFolder = !entry.is_symlink() && entry.is_directory();
         if (fs::exists(update) && fs::is_directory(update) != isFolder)

@@ -23,6 +23,14 @@ std::string name_aside(const std::string& log, Is_taken is_taken) {
     return name;
 }
 
+// Where the replaced file itself is kept for such a log, which holds only the pages that have
+// changed last. Empty for the name of another journal.
+inline std::string name_of_replaced_file(std::string kept_log) {
+    const std::size_t position = kept_log.rfind("-wal-of-replaced-file");
+    return position == std::string::npos ? std::string()
+                                         : kept_log.erase(position, sizeof("-wal") - 1);
+}
+
 // Whether the open file says that it has no log. Nothing but a database says so.
 bool says_it_has_no_log(sqlite3_file* file);
 

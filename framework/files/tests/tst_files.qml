@@ -90,9 +90,10 @@ TestCase {
     function test_aDatabaseGetsNoLogOfAFormerOne_data() {
         return [{ tag: "copied", put: () => folder.copyFile("new.db", "site.db") },
                 { tag: "renamed", put: () => folder.renameFile("new.db", "site.db") },
-                { tag: "written", put: () => folder.writeFile("site.db", "new") },
-                { tag: "unpacked", put: () => unpacker.extractAll(folder.path) },
-                { tag: "downloaded", put: () => { download.open("GET", server.url("/")); download.send() } }]
+                { tag: "written", replaces: true, put: () => folder.writeFile("site.db", "new") },
+                { tag: "unpacked", replaces: true, put: () => unpacker.extractAll(folder.path) },
+                { tag: "downloaded", replaces: true,
+                  put: () => { download.open("GET", server.url("/")); download.send() } }]
     }
 
     function test_aDatabaseGetsNoLogOfAFormerOne(row) {
@@ -102,11 +103,14 @@ TestCase {
         TestFiles.writeText(folder.filePath("site.db-wal-of-replaced-file"), "Earlier edits")
         TestFiles.writeText(folder.filePath("site.db-journal"), "A diary")
         verify(archive.addFile(folder.filePath("new.db"), "site.db"))
+        if (row.replaces)
+            TestFiles.writeText(folder.filePath("site.db"), "old")
         row.put()
-        tryVerify(() => folder.fileExists("site.db"))
-        compare(folder.readTextFile("site.db"), "new")
+        tryVerify(() => folder.readTextFile("site.db") === "new")
+        compare(folder.readTextFile("site.db-of-replaced-file-2"), row.replaces ? "old" : "")
         compare(folder.fileNames("site.db-*"),
-                ["site.db-journal", "site.db-wal-of-replaced-file", "site.db-wal-of-replaced-file-2"])
+                ["site.db-journal"].concat(row.replaces ? "site.db-of-replaced-file-2" : [],
+                                           "site.db-wal-of-replaced-file", "site.db-wal-of-replaced-file-2"))
         compare(folder.readTextFile("site.db-wal-of-replaced-file"), "Earlier edits")
     }
 
@@ -137,9 +141,12 @@ TestCase {
         verify(data.exists)
         compare(TestFiles.list(data.path), [])
         data.path = "" // as from a setting that is missing
-        verify(!data.removeFolder())
         const unnamed = createTemporaryQmlObject("import Kartix.Velmora 1.0; FileFolder {}", this)
-        verify(unnamed.writeTextFile("others", "") && !unnamed.removeFolder() && unnamed.removeFile("others"))
+        for (const place of [data, unnamed, Velmora.fileFolder("")]) {
+            compare(place.path, unnamed.path)
+            verify(place.writeTextFile("others", "") && place.fileNames().includes("others"))
+            verify(!place.removeFolder() && place.removeFile("others"))
+        }
     }
 
     function test_removesALinkAndNotWhatItLeadsTo() {

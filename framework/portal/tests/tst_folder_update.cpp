@@ -85,6 +85,7 @@ private slots:
         fill(apps.filePath("gathered"), {{"trees.db", "new"}});
         QVERIFY(updateFolder(apps.filePath("gathered"), apps.filePath("app")));
         QCOMPARE(contentOf(apps.filePath("app")), (Files{{"trees.db", "new"},
+                                                         {"trees.db-of-replaced-file-2", "old"},
                                                          {"trees.db-wal-of-replaced-file", earlier},
                                                          {"trees.db-wal-of-replaced-file-2", log},
                                                          {"own.db", "mine"},
