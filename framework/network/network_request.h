@@ -29,14 +29,17 @@ class NetworkFormData;
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
-// redirect, or a service's error object, unless the address or the file names a ".json". An empty
+// service's error object, unless the address or the file names a ".json". An empty
 // reply with status 200 is a failure in the place of a file, unless the server calls it a text of
 // no length, and when JSON was asked for by GET. A text in memory may be a page, unless the address
 // ends in that of data, such as "trees.csv".
 //
 // - `async`: changes nothing, since no request ever blocks.
-// - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
-//   headers, and never from https to http.
+// - `followRedirects`: at first true. It follows those that lead to the answer, by GET and without
+//   the headers, and never from https to http: for a GET or HEAD status 301 to 303, for a POST 302
+//   and 303, for any other only 303. The rest is a failure, with its `status`: what was sent has
+//   not arrived, as when the service has moved. Without `followRedirects`, each redirect is a
+//   success, and the app goes on by itself to the "Location" of `responseHeaders`.
 // - `ignoreSslErrors`: at first false. Servers with bad certificates are trusted while it is true.
 // - `uploadPrefix`: a member of an object body whose text begins with it names a file to upload:
 //   after the prefix comes the path, then any of ";type=", ";filename=", ";offset=" and ";size=".

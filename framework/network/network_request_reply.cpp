@@ -54,6 +54,23 @@ bool isEmptyText(const QNetworkReply& reply) {
            reply.rawHeader("Content-Type").trimmed().toLower().startsWith("text/");
 }
 
+// Whether it is a redirect, and not the word that what the caller has is up to date.
+bool isRedirectStatus(int status) {
+    return status >= NetworkRequest::StatusCodeMultipleChoices &&
+           status < NetworkRequest::StatusCodeBadRequest &&
+           status != NetworkRequest::StatusCodeNotModified;
+}
+
+// Whether a GET of where the redirect leads brings the answer. Others only say that a thing is in
+// another place, so what was to change it has changed nothing. Servers show by 302, too, what came
+// of a POST.
+bool leadsToAnswer(int status, const QByteArray& verb) {
+    const bool asks = verb == "GET" || verb == "HEAD";
+    return status == NetworkRequest::StatusCodeSeeOther ||
+           (status == NetworkRequest::StatusCodeFound && (asks || verb == "POST")) ||
+           (status == NetworkRequest::StatusCodeMovedPermanently && asks);
+}
+
 // Qt quotes the URL with its blanks decoded, which would end a secret early.
 QString harmlessErrorOf(const QNetworkReply& reply) {
     const QString url = reply.url().toString(QUrl::FullyEncoded);
@@ -212,7 +229,8 @@ void NetworkRequest::finishFor(NetworkRequest& owner) {
     watch(reply);
     connect(reply, &QObject::destroyed, this, &NetworkRequest::tellLoss); // with the engine
     connect(this, &NetworkRequest::readyStateChanged, this, [this] {
-        if (m_errorCode != 0 || m_status >= StatusCodeBadRequest)
+        if (m_errorCode != 0 || m_status >= StatusCodeBadRequest ||
+            (isRedirectStatus(m_status) && !leadsToAnswer(m_status, m_transfer.verb)))
             qWarning().noquote() << m_method << SecretUtility::masked(m_url)
                                  << "failed after its NetworkRequest had gone:"
                                  << (m_errorText.isEmpty() ? m_statusText : m_errorText);
@@ -308,17 +326,15 @@ void NetworkRequest::keepFile() {
 }
 
 bool NetworkRequest::isRedirect() const {
-    const int status = httpStatusOf(*m_reply);
-    return m_followRedirects && status >= StatusCodeMovedPermanently &&
-           status <= StatusCodeSeeOther &&
+    const QByteArray verb = m_transfer.redirects > 0 ? "GET" : m_transfer.verb;
+    return m_followRedirects && leadsToAnswer(httpStatusOf(*m_reply), verb) &&
            !m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
 }
 
 // An app that follows redirects itself expects them.
 bool NetworkRequest::isRedirectLeftAlone() const {
-    const int status = httpStatusOf(*m_reply);
-    return m_followRedirects && m_transfer.verb != "HEAD" && status >= StatusCodeMultipleChoices &&
-           status < StatusCodeBadRequest && status != StatusCodeNotModified;
+    return m_followRedirects && m_transfer.verb != "HEAD" &&
+           isRedirectStatus(httpStatusOf(*m_reply));
 }
 
 void NetworkRequest::onReadyRead() {
@@ -497,7 +513,7 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
     if (!m_responsePath.isEmpty() && m_transfer.part.size() == 0 && m_transfer.verb != "HEAD" &&
         NetworkUtility::isUnaskedWebPage(reply, m_url, m_responsePath, {}))
         return webPage;
-    if (!m_responsePath.isEmpty() && isRedirectLeftAlone())
+    if (isRedirectLeftAlone())
         return {QNetworkReply::UnknownContentError,
                 "The server sent a redirect that is not followed: " + m_statusText};
     if (m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)) {

@@ -159,10 +159,25 @@ TestCase {
         compare([request.errorCode, request.responseText], [row.code, row.code ? "" : "end"])
     }
 
-    function test_aRedirectThatKeepsTheBodyIsTheOutcome() {
-        server.answer("*", { status: 307, headers: { Location: "/elsewhere" }, body: "moved" })
-        fetch("POST", server.url("/"), "text")
-        compare([request.status, request.errorCode, request.errorText, request.responseText], [307, 0, "", "moved"])
+    function test_aChangeThatHasNotArrivedIsAFailure_data() {
+        return [["POST", 301], ["POST", 307], ["POST", 308], ["PUT", 302], ["DELETE", 301], ["GET", 307]].map(
+            ([method, status]) => ({ tag: method + " " + status, method, status }))
+    }
+
+    function test_aChangeThatHasNotArrivedIsAFailure(row) {
+        server.answer("*", { status: row.status, headers: { Location: "/elsewhere" }, body: "moved" })
+        fetch(row.method, server.url("/"), "text")
+        compare([request.status, request.errorCode !== 0, errors.count, request.responseText, server.requestCount()],
+                [row.status, true, 1, "moved", 1])
+        verify(request.errorText.includes(row.status), request.errorText)
+    }
+
+    function test_aResultMayLeadOn() {
+        server.answer("POST /report", { status: 303, headers: { Location: "/result" } })
+        server.answer("GET /result", { status: 301, headers: { Location: "/results/1" } })
+        server.answer("GET /results/1", { body: "thanks" })
+        fetch("POST", server.url("/report"), "text")
+        compare([request.errorText, request.responseText], ["", "thanks"])
     }
 
     function test_aRedirectIsNoFile_data() {
@@ -397,9 +412,12 @@ TestCase {
         tryVerify(() => server.requestCount("/up") === 2, 20000)
         compare(server.requests()[1].files.file.content.byteLength, 5000000)
 
-        ignoreWarning(/PUT .*full failed after its NetworkRequest had gone/)
-        send("/full", "PUT", "note")
-        tryVerify(() => server.requestCount("/full") === 1)
+        server.answer("/moved", { status: 308, headers: { Location: "/elsewhere" } })
+        for (const path of ["/full", "/moved"]) {
+            ignoreWarning(new RegExp("PUT .*" + path + " failed after its NetworkRequest had gone"))
+            send(path, "PUT", "note")
+            tryVerify(() => server.requestCount(path) === 1)
+        }
 
         unvisited.answer("*", { stall: true })
         const asking = requests.createObject(null, { url: unvisited.url("/") })
