@@ -73,8 +73,8 @@ Item {
             compare(copy.json, source.json)
             compare(copy.layerDefinitions, source.layerDefinitions)
             compare(copy.layerTimeOptions.length, 2)
-            copy.json = { returnGeometry: true }
-            compare(copy.geometryPrecision, -1)
+            copy.json = { layers: "top" }
+            compare([copy.geometryPrecision, copy.returnGeometry, copy.tolerance], [-1, true, 5])
         }
 
         function test_aFeatureOutlivesItsResultAndARequestItsAddress() {

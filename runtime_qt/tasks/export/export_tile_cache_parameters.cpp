@@ -105,7 +105,7 @@ void ExportTileCacheParameters::fromJson(const QString& json) {
 }
 
 void ExportTileCacheParameters::fromVariantMap(const QVariantMap& json) {
-    asTilePackage_ = json["tile_package"].toBool();
+    asTilePackage_ = json.value("tile_package", true).toBool();
     recompress_ = json["optimizeTilesForSize"].toBool();
     quality_ = json["compressionQuality"].toInt();
     readRange(json["exportBy"].toString(), json["levels"].toString());

@@ -57,7 +57,8 @@ void IdentifyParameters::fromJson(const QString& json) {
 void IdentifyParameters::fromVariantMap(const QVariantMap& json) {
     if (!json["geometry"].toMap().isEmpty())
         geometry_ = Request_values::Shape::read(json["geometry"]);
-    returnGeometry_ = json["returnGeometry"].toBool();
+    const IdentifyParameters initial;
+    returnGeometry_ = json.value("returnGeometry", initial.returnGeometry_).toBool();
     if (returnGeometry_) {
         returnM_ = json["returnM"].toBool();
         returnZ_ = json["returnZ"].toBool();
@@ -65,7 +66,7 @@ void IdentifyParameters::fromVariantMap(const QVariantMap& json) {
     precision_ = json["geometryPrecision"].isNull() ? -1 : json["geometryPrecision"].toInt();
     maxAllowableOffset_ = json["maxAllowableOffset"].toInt();
     version_ = json["gdbVersion"].toString();
-    tolerance_ = json["tolerance"].toInt();
+    tolerance_ = json.value("tolerance", initial.tolerance_).toInt();
     readMap(json);
     readLayers(json);
     readTime(json);

@@ -94,7 +94,7 @@ const Record<Query>& Query::record() {
         Row("orderByFields", &Query::order_, Query_order_codec()).keeps(),
         Row("outStatistics", &Query::statistics_).keeps().omits_empty(),
         Row("groupByFieldsForStatistics", &Query::groupBy_, Names()).keeps(),
-        Row("returnGeometry", &Query::returnGeometry_),
+        Row("returnGeometry", &Query::returnGeometry_).missing_is(true),
         Row("returnZ", &Query::returnZ_),
         Row("returnM", &Query::returnM_),
         Row("returnIdsOnly", &Query::idsOnly_),

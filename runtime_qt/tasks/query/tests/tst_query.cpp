@@ -32,7 +32,7 @@ const QByteArray wells_reply = R"({"geometryType": "vorlGeometryPoint", "feature
 
 Query full_query() {
     Query query;
-    query.fromJson(R"({"time": "1000,2000", "layer": {"id": 4}})");
+    query.fromJson(R"({"time": "1000,2000", "layer": {"id": 4}, "returnGeometry": false})");
     query.setWhere(awkward_where);
     query.setObjectIds({1, 5'000'000'000});
     query.setGeometry(Point(1.5, 2, SpatialReference(4326)));
@@ -116,6 +116,7 @@ private slots:
         read.fromJson(R"({"objectIds": [7, 5e9], "outFields": ["x"]})");
         QCOMPARE(read.objectIds(), (QList<qint64>{7, 5'000'000'000}));
         QCOMPARE(read.outFields(), QStringList{"x"});
+        QVERIFY(read.isReturnGeometry());
         QCOMPARE(read.geometryPrecision(), -1);
         QVERIFY(!read.isEmpty());
         read.clear();
