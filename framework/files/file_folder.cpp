@@ -162,17 +162,12 @@ bool FileFolder::mayWrite(const char* function) const {
     return !m_readOnly;
 }
 
-bool FileFolder::hasPath(const char* function) const {
-    if (!m_named)
-        qCWarning(FRAMEWORK_FILE) << function << "No path";
-    return m_named;
-}
-
 void FileFolder::setPath(const QString& newPath) {
     if (!mayMove(Q_FUNC_INFO))
         return;
-    const QString resolved = FileUtility::resolvedPath(newPath);
-    m_named = !resolved.isEmpty();
+    QString resolved = FileUtility::resolvedPath(newPath);
+    if (resolved.isEmpty()) // QDir would take that for the current folder
+        resolved = QDir::tempPath();
     if (resolved == path())
         return;
     m_folder.setPath(resolved);
@@ -200,7 +195,6 @@ bool FileFolder::cdUp() {
 bool FileFolder::cd(const QString& path) {
     if (!mayMove(Q_FUNC_INFO) || !m_folder.cd(FileUtility::plainPath(path)))
         return false;
-    m_named = true;
     emit pathChanged();
     return true;
 }
@@ -214,7 +208,7 @@ QStringList FileFolder::folderNames(const QVariant& nameFilter, bool subFolders)
 }
 
 bool FileFolder::makeFolder() {
-    if (!mayWrite(Q_FUNC_INFO) || !hasPath(Q_FUNC_INFO))
+    if (!mayWrite(Q_FUNC_INFO))
         return false;
     if (exists())
         return true;
@@ -228,7 +222,7 @@ bool FileFolder::makeFolder() {
 }
 
 bool FileFolder::removeFolder() {
-    if (!mayWrite(Q_FUNC_INFO) || !hasPath(Q_FUNC_INFO))
+    if (!mayWrite(Q_FUNC_INFO))
         return false;
     if (!exists())
         return true;

@@ -11,7 +11,8 @@ class File;
 class FileInfo;
 class Settings;
 
-// One folder and the whole files in it. Without a path, it is the system's temporary folder.
+// One folder and the whole files in it. Without a path, or with an empty one, it is the system's
+// temporary folder.
 //
 // Names given to the methods are relative to the folder unless absolute, and hold no path
 // variables. A file is written beside the old one and renamed. The objects handed out belong to
@@ -129,10 +130,8 @@ signals:
 private:
     bool mayMove(const char* function) const;
     bool mayWrite(const char* function) const;
-    bool hasPath(const char* function) const;
 
     QDir m_folder;
-    bool m_named = true; // QDir takes an empty path for the current folder
     bool m_constant = false;
     bool m_readOnly = false;
     mutable qint64 m_size = -1;
