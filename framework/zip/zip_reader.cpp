@@ -168,9 +168,12 @@ bool ZipReader::extractEntries(UnZipFile& archive, const QString& outputPath,
         return false;
     }
     QString lastFolder;
+    bool isBaseThere = base.isEmpty() || base == ".";
     bool succeeded = true;
     for (bool more = archive.gotoFirstFile(); more; more = archive.gotoNextFile()) {
         const ZipEntry entry = archive.currentEntry();
+        isBaseThere =
+            isBaseThere || (QDir::cleanPath(entry.name) + '/').startsWith(base + '/', sensitivity);
         if (!isWanted(entry))
             continue;
         const auto name = nameOf(entry);
@@ -190,5 +193,7 @@ bool ZipReader::extractEntries(UnZipFile& archive, const QString& outputPath,
         if (!entry.isFolder())
             succeeded &= extractCurrentFile(archive, entry, path);
     }
-    return succeeded && !archive.isDamaged();
+    if (!isBaseThere)
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "No such folder in the archive:" << basePath;
+    return succeeded && isBaseThere && !archive.isDamaged();
 }

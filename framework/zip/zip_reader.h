@@ -53,8 +53,8 @@ public:
     // Replaces a file that is there. Its folder must exist. False where that fails.
     Q_INVOKABLE bool extractFile(const QString& fileName, const QString& outputFilePath);
     // Replaces files that are there. With `basePath`, only what lies directly in that folder of the
-    // archive. Unpacks nothing if the disk has no room for all. Goes on after an entry that fails
-    // or would leave `outputPath`. Answers false in each of these cases.
+    // archive, which must be there. Unpacks nothing if the disk has no room for all. Goes on after
+    // an entry that fails or would leave `outputPath`. Answers false in each of these cases.
     Q_INVOKABLE bool extractAll(const QString& outputPath, const QString& basePath = QString());
     // Closes the archive, so that it is read anew.
     Q_INVOKABLE void refresh();

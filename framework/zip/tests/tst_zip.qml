@@ -35,6 +35,7 @@ TestCase {
         compare(progress.signalArguments.length, 4)
         compare(progress.signalArguments[1][2], 40.96)
         verify(reader.extractAll(folder + "/part", "data"))
+        verify(!reader.extractAll(folder + "/none", "dat"))
         compare(TestFiles.list(folder + "/part"), ["a.txt"])
         reader.path = "data/none.zip"
         verify(reader.extractAll(folder))
