@@ -300,5 +300,8 @@ DialogTest {
         grant("renewed", 3600000)
         tryCompare(portal, "token", "renewed")
         verify(others.every(other => other.signedIn))
+        portal.expiryMode = portal.expiryModeSignOut
+        portal.expires = new Date(Date.now() + 5000)
+        tryCompare(portal, "signedIn", false)
     }
 }

@@ -32,7 +32,8 @@ Item {
     property bool ssl: false
     // Whether a portal with a bad certificate is trusted; at first false.
     property bool ignoreSslErrors: false
-    // When `token` ends.
+    // When `token` ends. An app that writes it, as for a token that it has kept, changes when
+    // `expiryMode` counts.
     property date expires
     // Whether there is a `token`.
     readonly property bool signedIn: token !== ""
@@ -91,6 +92,8 @@ Item {
     // Does nothing, and returns nothing.
     function authorizedUrl(url) {}
 
+    onExpiresChanged: timer.endIn(expires.getTime() - Date.now())
+
     onPortalUrlChanged: {
         const wasSigningIn = internal.isSigningIn()
         const leave = signedIn ? signOut : internal.forgetSignIn
@@ -116,7 +119,13 @@ Item {
         function schedule() {
             const asked = internal.minutesAsked * 60000
             const lifetime = expires.getTime() - Date.now()
-            due = Date.now() + Math.max((lifetime > 0 ? Math.min(lifetime, asked) : asked) - 5000, 1000)
+            endIn(lifetime > 0 ? Math.min(lifetime, asked) : asked)
+        }
+
+        function endIn(lifetime) {
+            if (isNaN(lifetime))
+                return stop()
+            due = Date.now() + Math.max(lifetime - 5000, 1000)
             proceed()
         }
 
@@ -128,6 +137,8 @@ Item {
         onTriggered: {
             if (due - Date.now() > 1000)
                 proceed()
+            else if (!signedIn)
+                return
             else if (expiryMode === expiryModeSignIn)
                 signIn(username, password)
             else if (expiryMode === expiryModeSignOut)
