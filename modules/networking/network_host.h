@@ -11,7 +11,8 @@
 // `autoLookup`, at first true, says whether a new name is looked up at once.
 class NetworkHost : public QObject {
     Q_OBJECT
-    // Writing it empties `addresses` until the look-up is done.
+    // Writing it empties `addresses` until the look-up is done. A numeric address, such as
+    // "127.0.0.1", then gives way to the name that the network knows for it, such as "localhost".
     Q_PROPERTY(QString hostName READ hostName WRITE setHostName NOTIFY hostNameChanged)
     Q_PROPERTY(bool autoLookup MEMBER m_autoLookup)
     // Empty until the look-up is done, and where the name has none.

@@ -5,9 +5,10 @@
 #include "runtime_qml/gdb/qml_feature_result.h"
 #include "runtime_qt/gdb/tables/feature_table.h"
 
-// The QML type FeatureTable is the base of all tables of features. Ids are decimal texts. A table
-// that a geodatabase has handed out ends when that opens another file or none: it takes no more
-// edits, and is gone once the script has ended. Ask the geodatabase for the new one.
+// The QML type FeatureTable is the base of all tables of features. Ids are decimal texts, such as a
+// feature's `uniqueId`; only `queryIdsResults` holds them as numbers, which the methods take as
+// well. A table that a geodatabase has handed out ends when that opens another file or none: it
+// takes no more edits, and is gone once the script has ended. Ask the geodatabase for the new one.
 //
 // `queryIds` and `queryFeatures` return at once. Their `queryIdsStatus` or `queryFeaturesStatus`
 // becomes `InProgress`, and then `Completed`, with `queryIdsResults` or `queryFeaturesResult`, or

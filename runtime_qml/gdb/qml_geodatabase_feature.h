@@ -25,7 +25,8 @@ public:
         return static_cast<VorlRuntimeQt::GeodatabaseFeature*>(rtFeature());
     }
 
-    // What the layer's renderer draws the feature with. Null once the feature is gone.
+    // What the table's own renderer draws the feature with; null if it has none. If the layer has a
+    // `renderer` of its own, ask that for its `featureSymbol(feature)`.
     QmlSymbol* symbol() const;
     // The table that the feature belongs to. Null once one of the two is gone.
     QmlGeodatabaseFeatureTable* table() const;

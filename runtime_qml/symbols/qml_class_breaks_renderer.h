@@ -39,7 +39,8 @@ signals:
 // copies of its classes, and hands out copies: to change one, remove it and add it again.
 class QmlClassBreaksRenderer : public QmlRenderer {
     Q_OBJECT
-    // The numeric attribute that decides on the class.
+    // The numeric attribute that decides on the class. It may be a date: the classes are then in
+    // milliseconds since 1970, as from `getTime()`.
     QML_PROPERTY(QString, attributeName, setAttributeName, rt())
     // What a legend says beside the `defaultSymbol`.
     QML_PROPERTY(QString, defaultLabel, setDefaultLabel, rt())

@@ -45,7 +45,7 @@ public:
 
     // For a map service. `mapServiceInfoStatus` tells of the outcome.
     Q_INVOKABLE void fetchMapServiceInfo();
-    // The description that was fetched last. Null before the first.
+    // The description that was fetched last. An empty one before the first.
     QmlMapServiceInfo* mapServiceInfo() const {
         return m_mapService.keptResult<QmlMapServiceInfo>();
     }
@@ -60,7 +60,7 @@ public:
     // For a feature service, with each of its layers. `featureServiceInfoStatus` tells of the
     // outcome.
     Q_INVOKABLE void fetchFeatureServiceInfo();
-    // The description that was fetched last. Null before the first.
+    // The description that was fetched last. An empty one before the first.
     QmlFeatureServiceInfo* featureServiceInfo() const {
         return m_featureService.keptResult<QmlFeatureServiceInfo>();
     }

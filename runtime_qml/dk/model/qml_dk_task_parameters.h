@@ -124,13 +124,13 @@ public:
     QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
 
     // A barrier closes its place; with "BarrierType" 2 it adds costs instead, by attributes such as
-    // "Attr_TravelTime".
+    // "Attr_TravelTime", where the network has a cost of the name "TravelTime".
     QmlDKFeatures* pointBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->pointBarriers());
     }
     void setPointBarriers(QmlDKFeatures* value);
     // A barrier closes the streets that it covers; with "BarrierType" 1 it scales their costs
-    // instead, by attributes such as "Attr_TravelTime".
+    // instead, by attributes as with `pointBarriers`.
     QmlDKFeatures* polylineBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->polylineBarriers());
     }

@@ -48,8 +48,9 @@ public:
     bool returnStops() const { return rtRouteTaskParameters()->isReturnStops(); }
     void setReturnStops(bool value);
     // Points, usually StopGraphics. An attribute such as "Attr_TravelTime" is a cost of the stop
-    // itself, and "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for
-    // no U-turn.
+    // itself; behind "Attr_" stands the name of one of the network's own costs, and others are
+    // ignored. "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no
+    // U-turn.
     QmlDKFeatures* stops() const {
         return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
     }
