@@ -3,9 +3,10 @@
 #include "utility_qt/file_utility.h"
 
 void QmlPortalRestValue::clear() {
+    const bool wasEmpty = isEmpty(); // the text may be that of an empty one
     const QString former = m_value->toString();
     m_value->clear();
-    if (m_value->toString() != former)
+    if (isEmpty() != wasEmpty || m_value->toString() != former)
         emitPropertiesChanged();
 }
 

@@ -310,18 +310,19 @@ private slots:
     }
 
     void aPictureForUsersComesOnceOneHasSignedIn() {
+        const QByteArray picture = "/site/services/Trees/MapServer/0/images/pin.png";
         ScriptedServer server;
-        server.answer("/site/services/images/pin.png", jsonReply(R"({"error":{"code":499}})"));
-        server.answer("/site/services/images/pin.png?token=t", {.body = "pixels"});
+        server.answer(picture, jsonReply(R"({"error":{"code":499}})"));
+        server.answer(picture + "?token=t", {.body = "pixels"});
         Map map;
         const auto answers = std::make_shared<Resource_answers>();
         map.getImpl()->get_core_map()->resource_request_manager()->get_or_request_resource(
-            server.url("/site/services/images/pin.png").toString().toStdString(), answers);
+            server.url(picture).toString().toStdString(), answers);
         QTRY_COMPARE(answers->unavailable.load(), 1);
         UserCredentials ann;
         ann.setUserToken("t", "app", {});
-        QVERIFY(
-            IdentityManager::setCredential(&ann, server.url("/site/services/images/").toString()));
+        QVERIFY(IdentityManager::setCredential(
+            &ann, server.url("/site/services/Trees/MapServer").toString()));
         QTRY_COMPARE(answers->available.load(), 1);
     }
 
