@@ -36,6 +36,7 @@ constexpr std::size_t c_city_value = 2;
 // Words that are no part of an address, as in "Turmstraße 5, 2. Stock", draw a score towards the
 // least that counts. What is found without them is thus found with them, and in the same order.
 constexpr const char* c_score_of_words_behind = "0.88";
+constexpr const char* c_score_of_letter_behind = "0.875";
 constexpr const char* c_score_of_words_in_front = "0.861";
 
 // The more the words weigh, the better the rest must match, and the lower its score becomes.
@@ -179,9 +180,19 @@ void add_words(Description& description) {
     behind.push_back({{pattern(".+")}});
     description.symbols.push_back({"WordsInFront", any_words()});
     description.symbols.push_back({"WordsBehind", std::move(behind)});
-    for (const auto& [name, score] : {std::pair("WordsInFront", c_score_of_words_in_front),
-                                      {"WordsBehind", c_score_of_words_behind}})
-        description.fields.push_back({name, Field::Storage::computed, name, constant_score(score)});
+    // In "Turmstraße 5 a, Hinterhaus" the letter belongs to the house, if there is one with it.
+    const Value second =
+        call("Substring", {input(), constant("1", Type::number), constant("1", Type::number)});
+    const Value is_letter_alone =
+        call("Compare", {call("Translate", {second}, {{"Translate::From", " ,;"}}), constant("="),
+                         constant("")});
+    const Value behind_score =
+        call("Select", {is_letter_alone, constant(c_score_of_letter_behind, Type::number),
+                        constant(c_score_of_words_behind, Type::number)});
+    description.fields.push_back({"WordsInFront", Field::Storage::computed, "WordsInFront",
+                                  constant_score(c_score_of_words_in_front)});
+    description.fields.push_back(
+        {"WordsBehind", Field::Storage::computed, "WordsBehind", behind_score});
 }
 
 Symbol words_symbol(std::string name, const std::set<std::string>& words) {

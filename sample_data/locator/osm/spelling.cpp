@@ -119,6 +119,43 @@ std::string with_ending(const std::string& name, const std::string& from, const 
     return text;
 }
 
+// Streets that are named after people are also known by shorter first names, as in
+// "Fr.-Engels-Ring" and "C.-D.-Friedrich-Ring", and without any, as in "Engelsring". All words of
+// the name are joined by the same character.
+std::vector<std::string> with_short_first_names(const std::string& name, wchar_t joint) {
+    constexpr std::size_t longest = 4;
+    std::vector<std::wstring> words{{}};
+    for (const wchar_t letter : Geocoding::to_wide(name)) {
+        if (letter == joint)
+            words.emplace_back();
+        else
+            words.back() += letter;
+    }
+    if (words.size() < 3 || std::ranges::count(words, std::wstring()) > 0)
+        return {};
+    const std::size_t first_names = words.size() - 2;
+    std::vector<std::string> names{Geocoding::to_utf8(words.end()[-2] + words.back())};
+    const auto add = [&](std::size_t length, std::size_t length_of_others) {
+        std::wstring text;
+        for (std::size_t i = 0; i < words.size(); ++i) {
+            const std::size_t most = i >= first_names ? words[i].npos
+                                     : i == 0         ? length
+                                                      : length_of_others;
+            text += (i == 0 ? L"" : std::wstring(1, joint)) + words[i].substr(0, most);
+            if (most < words[i].size())
+                text += L'.';
+        }
+        names.push_back(Geocoding::to_utf8(text));
+    };
+    for (std::size_t length = 1; length <= longest; ++length)
+        add(length, std::wstring::npos);
+    if (first_names > 1) {
+        add(1, 1);
+        add(std::wstring::npos, 1);
+    }
+    return names;
+}
+
 } // namespace
 
 Synonyms abbreviations_for(std::span<const std::string> names) {
@@ -212,6 +249,13 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
     add_forms([](const std::string& form) { return with_replacements(form, c_marked_vowels); });
     for (const std::string& form : usual_forms)
         std::ranges::copy(with_swapped_letters(form), std::inserter(forms, forms.end()));
+    if (std::ranges::count(original, '-') > 1) {
+        for (const std::string& form : usual_forms) {
+            const wchar_t joint = form.find('-') == form.npos ? L' ' : L'-';
+            std::ranges::move(with_short_first_names(form, joint),
+                              std::inserter(forms, forms.end()));
+        }
+    }
     forms.erase(original);
     return {forms.begin(), forms.end()};
 }
