@@ -573,6 +573,7 @@ TEST(Datum_shifts, are_found_for_each_name_of_a_datum) {
         {"South_American_Datum_1969", sad, 4618},
         {"Ireland_1965", irish, 4299},
         {"D_Ireland_1965", irish, 4299},
+        {"D_Roma_1940", hayford, 4265},
         {"ED50", hayford, 4230},
         {"D_European_Datum_1950", hayford, 4230},
         {"Corrego Alegre 1970-72", hayford, 4225},
