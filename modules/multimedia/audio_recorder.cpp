@@ -25,7 +25,8 @@ QUrl asUrl(const QUrl& location) {
 }
 
 // Ends a recording while the application ends. Most formats cannot be read without what is written
-// last, which needs an event loop. A recording that is stopped as it starts would not get it.
+// last, which needs an event loop. A recording that is stopped as it starts would not get it. Where
+// no sound comes at all, Qt's recorder would wait for it for ever, both to stop and to be deleted.
 void finish(QAudioRecorder& recorder) {
     const auto waitWhile = [&recorder](QMediaRecorder::Status status) {
         constexpr int patienceMs = 5000;
@@ -37,6 +38,8 @@ void finish(QAudioRecorder& recorder) {
         loop.exec(QEventLoop::ExcludeUserInputEvents);
     };
     waitWhile(QMediaRecorder::StartingStatus);
+    if (recorder.status() == QMediaRecorder::StartingStatus)
+        return;
     recorder.stop();
     waitWhile(QMediaRecorder::FinalizingStatus);
 }
@@ -45,13 +48,13 @@ void finish(QAudioRecorder& recorder) {
 void finishAndDelete(QAudioRecorder* recorder) {
     const auto advance = [recorder] {
         const QMediaRecorder::Status status = recorder->status();
+        recorder->setParent(status == QMediaRecorder::StartingStatus ? nullptr : qApp);
         if (status == QMediaRecorder::RecordingStatus || status == QMediaRecorder::PausedStatus)
             recorder->stop();
         else if (status != QMediaRecorder::StartingStatus &&
                  status != QMediaRecorder::FinalizingStatus)
             recorder->deleteLater();
     };
-    recorder->setParent(qApp);
     QObject::connect(recorder, &QMediaRecorder::statusChanged, recorder, advance);
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, recorder,
                      [recorder] { finish(*recorder); });
@@ -65,7 +68,7 @@ AudioRecorder::AudioRecorder(QObject* parent) : QObject(parent) {
     constexpr int longestStartMs = 15000;
     m_start.setSingleShot(true);
     m_start.setInterval(longestStartMs);
-    connect(&m_start, &QTimer::timeout, this, &AudioRecorder::endLate);
+    connect(&m_start, &QTimer::timeout, this, &AudioRecorder::giveUp);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         m_recordsNext = false;
         finish(*m_recorder);
@@ -107,6 +110,16 @@ void AudioRecorder::follow() {
     relay(qOverload<bool>(&Source::availabilityChanged), &AudioRecorder::availableChanged);
 }
 
+// Where a recording was stopped before there was any sound, and none has come since.
+void AudioRecorder::giveUp() {
+    replaceRecorder();
+    m_trouble = Trouble::NoSound;
+    emit errorChanged(ResourceError);
+    emit statusChanged(status());
+    if (m_recordsNext)
+        record();
+}
+
 // For a recording that was stopped before there was any sound.
 void AudioRecorder::endLate() {
     m_start.stop();
@@ -138,7 +151,10 @@ void AudioRecorder::replaceRecorder() {
     fresh->setOutputLocation(m_recorder->outputLocation());
     fresh->setVolume(m_recorder->volume());
     m_recorder->disconnect(this);
-    m_recorder = std::move(fresh); // the old one gives the input free
+    std::swap(m_recorder, fresh);
+    if (fresh->status() == QMediaRecorder::StartingStatus)
+        finishAndDelete(fresh.release());
+    fresh.reset(); // it gives the input free
     follow();
 }
 

@@ -190,6 +190,7 @@ private:
     enum class Trouble { None, NoInput, NoSound };
 
     void follow();
+    void giveUp();
     void endLate();
     void checkFile();
     void replaceRecorder();
