@@ -205,11 +205,12 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
     return status == request || (is_owed && !display->is_interacting());
 }
 
-// Whether the running pass draws nearly as much as a view of that resolution shows, or more.
+// Whether the running pass draws nearly as much as a view of that resolution shows, or more. Its
+// image may have more pixels than the screen.
 bool Canvas_drawable::is_drawing_beyond_(double resolution) {
     const std::lock_guard lock(pass_mutex_);
     return running_ && !running_->is_over() &&
-           running_->units_per_pixel * most_missing > resolution;
+           running_->units_per_pixel * image_scale_(running_->detail) * most_missing > resolution;
 }
 
 // Null unless animations zoom out, and what shows on the way is part of what shows at the end.
@@ -255,9 +256,8 @@ double Canvas_drawable::growth_beyond_(const Display_properties& destination,
     constexpr double more_notches = 3; // enough for two
     constexpr double rounding = 1.01;
 
-    const double factor = image_scale_(detail_for(shown.rotation()));
-    if (!is_drawing_beyond_(most_missing * rounding * shown.units_per_pixel() / factor) ||
-        is_drawing_beyond_(destination.units_per_pixel() / factor))
+    if (!is_drawing_beyond_(most_missing * rounding * shown.units_per_pixel()) ||
+        is_drawing_beyond_(destination.units_per_pixel()))
         return 1;
     const auto map = drawable_map_();
     const double farthest = map ? map->maximum_units_per_pixel() : 0;
@@ -309,7 +309,8 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
                     : zoomed_out_(shown, growth);
 
     const double last = last_units_per_pixel_;
-    const double detail = detail_for(display->rotation());
+    // What is made for the end of a zoom out is shown enlarged at first, and is wanted soon.
+    const double detail = destination ? 1 : detail_for(display->rotation());
     double resolution = display->units_per_pixel() / image_scale_(detail);
     if (is_same_resolution(last, resolution))
         resolution = last;
@@ -330,7 +331,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     // its picture is still better than the one before. One on the way to a farther destination
     // shows too little of that.
     const bool is_put_off = (rescaled || turned || destination) && is_drawing_() &&
-                            (!destination || is_drawing_beyond_(resolution));
+                            (!destination || is_drawing_beyond_(display->units_per_pixel()));
     bool is_due = false;
     for (std::size_t i = 0; i < layers_.size(); ++i)
         is_due |= is_redraw_due_(i, display, is_put_off);

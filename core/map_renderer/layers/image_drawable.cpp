@@ -225,11 +225,13 @@ void Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) 
         wider_.erase(wider_.begin());
 }
 
-// The finest that nearly fills the view, if the present image has become small in it.
+// The finest that nearly fills the view, if the present image has become small in it. In a much
+// coarser one, symbols would be giants.
 std::shared_ptr<Image_drawable::Image_container>
-Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view) const {
+Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view, double resolution) const {
     constexpr double small = 0.5;
     constexpr double nearly_all = 0.9;
+    constexpr double most_enlarged = 4;
 
     const auto& present = current_ && !current_->is_empty() ? current_ : previous_;
     double covered = present ? covered_share(present->extent(), view) : 0;
@@ -237,6 +239,8 @@ Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view) const {
     if (covered > small)
         return best;
     for (auto image = wider_.rbegin(); image != wider_.rend() && covered < nearly_all; ++image) {
+        if ((*image)->symbol_resolution() > most_enlarged * resolution)
+            break;
         if (const double share = covered_share((*image)->extent(), view); share > covered) {
             covered = share;
             best = *image;
@@ -292,7 +296,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         }
         if (previous_)
             beneath = previous_->begin_frame(view);
-        if (const auto wider = wider_image_for_(view)) {
+        if (const auto wider = wider_image_for_(view, display->units_per_pixel())) {
             beneath = wider->begin_frame(view);
             chunks.clear();
             turned_resolution = 0;

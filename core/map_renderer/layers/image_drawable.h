@@ -98,7 +98,8 @@ private:
     bool release_containers_(Map* map);
     float former_opacity_(const Display_properties& display) const;
     void keep_wider_image_(std::shared_ptr<Image_container> former);
-    std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view) const;
+    std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
+                                                      double resolution) const;
 
     mutable std::mutex image_mutex_; // never held while drawing
     std::weak_ptr<Map> image_map_;

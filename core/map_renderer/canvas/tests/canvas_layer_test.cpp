@@ -126,11 +126,12 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     EXPECT_GE(widths[1], 8 * 800); // the second notch leads to 4 * 800
 }
 
+// But not with one in which symbols would be giants.
 TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_drawn) {
     const auto layer = List_layer::create({box_in(in_red, {600, -100, 800, 100})});
     map->add_layer(layer);
-    for (const bool has_changed : {false, true}) {
-        map->set_units_per_pixel(4);
+    for (const auto& [older, has_changed] : {std::pair(4, false), {40, false}, {4, true}}) {
+        map->set_units_per_pixel(older);
         map.settle();
         map->set_units_per_pixel(1);
         map.settle();
@@ -144,7 +145,7 @@ TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_d
         map->set_units_per_pixel(4);
         for (int i = 0; i < 20; ++i)
             map.step();
-        EXPECT_EQ(at(175, 0), has_changed ? bare : in_red);
+        EXPECT_EQ(at(175, 0), has_changed || older > 4 ? bare : in_red);
         go_on.set_value();
         map.settle();
     }
