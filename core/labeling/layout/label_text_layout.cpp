@@ -247,9 +247,13 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
         }
         spec.line_offset = line_offset_of(family, position, spec.line_spacing);
     } else if (is_polygon(position) || position == Label_position::point_center_center) {
+        const Point_2D size{family.text_box().get_width(), family.text_box().get_height()};
+        const Point_2D rightwards =
+            Point_2D{view.map_orientation.x, -view.map_orientation.y} * view.units_per_pixel;
         if (is_polygon(position))
-            spec.anchor = get_centroid(part, family.feature_family.holes());
-        spec.corner = Point_2D{family.text_box().get_width(), family.text_box().get_height()} / -2;
+            spec.anchor = anchor_for_text(part, family.feature_family.holes(), rightwards * size.x,
+                                          left_normal_of(rightwards) * size.y);
+        spec.corner = size / -2;
     } else {
         spec.corner = corner_beside_point(family, position);
     }

@@ -214,6 +214,41 @@ Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes) {
     return *anchor;
 }
 
+Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D along,
+                         Point_2D up) {
+    const Point_2D centre = get_centroid(ring, holes);
+    // How far the place may move each way, in widths of the text, until one of its lines meets an
+    // edge.
+    double back = Geometry::positive_infinity;
+    double ahead = Geometry::positive_infinity;
+    const auto stop_at_edges = [&](std::span<const Point_2D> edges, Point_2D origin) {
+        for (std::size_t i = 0; i < edges.size(); ++i) {
+            const Point_2D a = edges[i == 0 ? edges.size() - 1 : i - 1] - origin;
+            const Point_2D b = edges[i] - origin;
+            const double from = along.cross_product(a);
+            const double to = along.cross_product(b);
+            if ((from > 0) == (to > 0))
+                continue;
+            const double meeting =
+                (a + (b - a) * (from / (from - to))).dot_product(along) / along.sqr_length();
+            (meeting < 0 ? back : ahead) = std::min(meeting < 0 ? back : ahead, std::abs(meeting));
+        }
+    };
+    for (const double height : {-0.5, 0.0, 0.5}) {
+        const Point_2D origin = centre + up * height;
+        if (!is_pnt_on_polygon(ring.points(), origin))
+            return centre;
+        stop_at_edges(ring.points(), origin);
+        for (const Vertices& hole : holes)
+            stop_at_edges(hole, origin);
+    }
+    const double spare = back + ahead - 1;
+    if (!(spare > 0) || !std::isfinite(spare) || std::min(back, ahead) >= 0.5)
+        return centre;
+    const double margin = std::min(spare, up.length() / along.length()) / 2;
+    return centre + along * (back < ahead ? 0.5 + margin - back : ahead - 0.5 - margin);
+}
+
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point) {
     bool inside = false;
     for (std::size_t i = 0; i < ring.size(); ++i) {

@@ -10,6 +10,12 @@ namespace Vorl_runtimecore::Labeling {
 // The result stays in the ring's cache, whatever holes are given later.
 Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes);
 
+// The centroid or, for a text that would cross an edge there, the nearest place beside it where the
+// text lies within the ring and clear of the holes, if there is one. `along` and `up` are the
+// text's width and height, as vectors on the map.
+Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D along,
+                         Point_2D up);
+
 // The ring may be open or closed, and its outline counts as inside.
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point);
 

@@ -81,6 +81,18 @@ TEST(Ring_anchor, lies_well_inside_hollow_shapes) {
     }
 }
 
+TEST(Ring_anchor, moves_aside_for_a_text_that_would_cross_the_outline) {
+    const Points ring({{0, 0}, {0, 6}, {6, 6}, {24, 0}, {0, 0}}); // 15.3 wide at the text's top
+    const std::vector<Vertices> hole{{{14, 2}, {15, 2}, {15, 3}, {14, 3}, {14, 2}}};
+    const auto place_for = [&](double width, const std::vector<Vertices>& holes) {
+        return anchor_for_text(ring, holes, {width, 0}, {0, 1}).x;
+    };
+    EXPECT_NEAR(place_for(13, {}), 8.4, 1e-9);
+    EXPECT_NEAR(place_for(15, {}), 7.65, 1e-9);
+    EXPECT_NEAR(place_for(16, {}), 8.4, 1e-9);
+    EXPECT_NEAR(place_for(13, hole), 7, 1e-9);
+}
+
 // Lays a text out on a feature whose symbol is 10 pixels wide.
 struct Trial_layout {
     Trial_layout(Label_position position, Vertices points, const char* text = "Main",
