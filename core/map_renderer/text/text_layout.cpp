@@ -56,8 +56,16 @@ void adjust_run_anchors_for_alignment_(Text_layout::Glyph_runs& block,
         run.anchor.x += (block.width - line_widths[run.line]) * share_left_of_anchor(alignment);
 }
 
-// `add_line` appends the runs of one line to a list and returns its advance. It is given an empty
-// run at the line's start.
+// How long a line is, and how far its ink reaches above the font's ascent and below its descent, as
+// that of letters does which are borrowed from a taller font.
+struct Line_size {
+    float advance = 0;
+    float above = 0;
+    float below = 0;
+};
+
+// `add_line` appends the runs of one line to a list and returns its size. It is given an empty run
+// at the line's start. Lines are farther apart where their ink would meet.
 template <class Add_line>
 Text_layout::Glyph_runs lay_out_lines(const Layout_font_ptr& font, float halo_size,
                                       std::string_view text,
@@ -72,12 +80,20 @@ Text_layout::Glyph_runs lay_out_lines(const Layout_font_ptr& font, float halo_si
 
     Text_layout::Glyph_runs block;
     std::vector<float> line_widths;
+    float baseline = halo + font->ascent();
+    float below = 0; // of the line before
     for (std::size_t line = 0; line < lines.size(); ++line) {
-        const float baseline = halo + font->ascent() + float(line) * font->line_spacing();
-        const float advance = add_line(lines[line], {font, line, {halo, baseline}}, block.runs);
-        line_widths.push_back(advance > 0 ? advance + 2 * halo : 0);
+        const std::size_t first_run = block.runs.size();
+        const Line_size size = add_line(lines[line], {font, line, {halo, baseline}}, block.runs);
+        const float more_room = line == 0 ? 0 : below + size.above;
+        for (std::size_t i = first_run; i < block.runs.size(); ++i)
+            block.runs[i].anchor.y += more_room;
+        baseline += more_room;
+        below = size.below;
+        line_widths.push_back(size.advance > 0 ? size.advance + 2 * halo : 0);
         block.width = std::max(block.width, line_widths.back());
         block.height = baseline + font->descent() + halo;
+        baseline += font->line_spacing();
     }
     adjust_run_anchors_for_alignment_(block, alignment, line_widths);
     return block;
@@ -250,7 +266,7 @@ Text_layout::Glyph_runs Simple_layout::layout(const Layout_font_ptr& font, float
             run.angles.resize(run.glyphs.size());
         if (metrics >= Layout_metrics::glyphs)
             runs.push_back(std::move(run));
-        return pen;
+        return Line_size{pen};
     };
     return lay_out_lines(font, halo_size, text, horizontal, trim_flags, add_line);
 }
@@ -264,6 +280,7 @@ Text_layout::Glyph_runs Complex_layout::layout(const Layout_font_ptr& font, floa
                                                Horizontal_alignment horizontal, Vertical_alignment,
                                                Layout_metrics metrics,
                                                std::uint32_t trim_flags) const {
+    const bool has_lines = text.find('\n') != std::string_view::npos;
     const auto add_line = [&](std::string_view line, const Glyph_run& start,
                               std::vector<Glyph_run>& runs) {
         if (line.ends_with('\r')) // or it would show as a missing character
@@ -272,19 +289,25 @@ Text_layout::Glyph_runs Complex_layout::layout(const Layout_font_ptr& font, floa
         units.reserve(line.size());
         Common::String_utils::UTF8_to_UTF16(line, units);
         std::ranges::replace(units, u'\t', u' '); // fonts have no tab
-        float pen = 0;
+        Line_size size;
         for (const Text_piece& piece : itemize(units)) {
             auto shaped =
                 Raster::shape(font->raster_font(), piece.text, piece.script, piece.right_to_left);
             const float advance = shaped.positions.end()[-2];
+            for (std::size_t i = 0; has_lines && i < shaped.glyphs.size(); ++i) {
+                const auto ink = font->glyph_metrics(shaped.glyphs[i]);
+                const float top = ink.bearing_y - shaped.positions[2 * i + 1];
+                size.above = std::max(size.above, top - font->ascent());
+                size.below = std::max(size.below, ink.height - top - font->descent());
+            }
             if (metrics >= Layout_metrics::glyphs && !shaped.glyphs.empty()) {
                 runs.push_back(start);
-                runs.back().anchor.x += pen;
+                runs.back().anchor.x += size.advance;
                 fill_shaped_run(runs.back(), std::move(shaped), piece, metrics);
             }
-            pen += advance;
+            size.advance += advance;
         }
-        return pen;
+        return size;
     };
     return lay_out_lines(font, halo_size, text, horizontal, trim_flags, add_line);
 }

@@ -97,6 +97,28 @@ TEST(Text_layout, aligns_and_trims_lines_within_a_margin_for_the_halo) {
     EXPECT_TRUE(box.equals({-block.width / 2, -block.height, block.width / 2, 0}, 1e-3)) << box;
 }
 
+// DejaVu Sans has no Thai letters, and their marks stand higher than its own.
+TEST(Text_layout, keeps_borrowed_letters_clear_of_the_line_above) {
+    const auto font = font_of();
+    const auto bottom_and_top = [&](std::string_view text) {
+        const auto block = laid_out(text, font);
+        std::array<float, 2> edges{0, 1000};
+        for (const auto& run : block.runs)
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                const auto ink = font->glyph_metrics(run.glyphs[i]);
+                const float top = run.anchor.y + run.positions[i].y - ink.bearing_y;
+                edges[run.line] =
+                    run.line == 0 ? std::max(edges[0], top + ink.height) : std::min(edges[1], top);
+            }
+        EXPECT_NEAR(block.height, block.runs.back().anchor.y + font->descent(), 1e-3);
+        return edges;
+    };
+    const auto [bottom, top] = bottom_and_top("กรุง\nที่นี่");
+    EXPECT_LE(bottom, top);
+    EXPECT_NEAR(laid_out("grün\nÜb", font).height,
+                font->ascent() + font->descent() + font->line_spacing(), 1e-3);
+}
+
 // The time to shape a million of anything would be minutes.
 TEST(Text_layout, sets_the_first_10000_characters_of_a_text_without_end) {
     const auto repeat = [](std::string_view piece) {
