@@ -14,7 +14,8 @@ struct Screen_density {
 
 // One of the runtime's own pictures, :/images/res/[<folder>/]<name>-<density>.<extension>, in the
 // density that suits the screen: "medium" from 155 dpi on and "large" from 330, or from twice those
-// for a picture of `high_resolution`. A medium one stands in for a missing large one; else null.
+// for one whose every density has twice the pixels that it needs (`high_resolution`). A medium one
+// stands in for a missing large one; else null.
 QImage image_from_resource(const QString& name, const QString& extension, const QString& folder,
                            bool high_resolution,
                            Screen_density screen = Screen_density::of_primary_screen());

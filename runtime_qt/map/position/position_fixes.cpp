@@ -9,7 +9,8 @@
 namespace VorlRuntimeQt {
 
 MarkerSymbol position_marker(const QString& name) {
-    // In points: 0.72 of the small picture. The others only have more pixels.
+    // In points: the small picture is 36 wide at 96 dpi, and shown at 0.72 of that. The others only
+    // have more pixels.
     constexpr float size = 36 * 0.72f;
     return PictureMarkerSymbol(image_from_resource(name, "png", "gps", true), size, size);
 }

@@ -68,7 +68,7 @@ struct Http_request {
     bool changes = false;           // something on the server, though it is no `post`
     bool is_light = false;          // no work for the server, whose silence is given up sooner
     bool is_cheap = false;          // little work, so that a silent one is soon sent once more
-    bool is_to_be_drawn = true;     // if it is a picture, which then has to have its end
+    bool is_to_be_drawn = true;     // so that a picture without its end counts as cut off
     bool may_be_missing = false; // a file that the server may not have, and says so in a web page
     // How long the server may stay silent, if that is longer than the client's time-out.
     std::chrono::milliseconds timeout{0};
