@@ -585,9 +585,11 @@ private:
         std::vector<double> taken; // some places where other labels lie on it
     };
 
-    // A stretch with a corner or a jog is taken only if no other has room. Unless `may_stick_out`,
-    // the text keeps within the ends of its line. Where that leaves the view, the text stays a
-    // quarter of its length away, so that it need not move again as soon as the map does.
+    // A stretch with a corner or a jog is taken only if no other has room, and one that is not much
+    // longer than the text only if no long one has: between two corners, a reader takes it for a
+    // part of the street that it meets. Unless `may_stick_out`, the text keeps within the ends of
+    // its line. Where that leaves the view, the text stays a quarter of its length away, so that it
+    // need not move again as soon as the map does.
     bool find_place_along_(const Label_2D& label, Label_position position, bool may_stick_out,
                            Trial& trial) const {
         constexpr double gently_bent = 0.98;
@@ -607,12 +609,22 @@ private:
                        return std::abs(other - fraction) < half;
                    });
         };
-        for (const bool may_bend : {false, true}) {
+        const auto is_straight = [&](double fraction, double length) {
+            return straightness_at(line, fraction, length) >= gently_bent;
+        };
+        constexpr double long_stretch = 4; // texts
+        enum class Stretch { long_straight, straight, bent };
+        const auto stretch_at = [&](double fraction) {
+            return !is_straight(fraction, width)                  ? Stretch::bent
+                   : !is_straight(fraction, long_stretch * width) ? Stretch::straight
+                                                                  : Stretch::long_straight;
+        };
+        for (const Stretch stretch : {Stretch::long_straight, Stretch::straight, Stretch::bent}) {
             Positions_along_line_generator generator(position);
             while (generator.next()) {
                 const double fraction = std::lerp(part.from, part.to, generator.get_offset());
                 if (fraction >= lowest && fraction <= highest && !is_taken(fraction) &&
-                    (straightness_at(line, fraction, width) < gently_bent) == may_bend &&
+                    stretch_at(fraction) == stretch &&
                     can_place_at_position_(label, position, fraction, 0, trial))
                     return true;
             }

@@ -230,6 +230,16 @@ TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stret
             EXPECT_EQ(letter.direction, (Point_2D{1, 0}));
 }
 
+// There it would seem to name the street across.
+TEST_F(Label_engine_test, a_name_prefers_a_long_stretch_to_a_short_piece_between_two_corners) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Main", {{900, -50}, {0, -50}, {0, 50}, {900, 50}}}}};
+    show({-100, -200, 200, 200});
+    ASSERT_THAT(shown(), testing::SizeIs(1));
+    for (const auto& letter : layer.graphics.begin()->second.position.grapheme_positions)
+        EXPECT_NEAR(letter.direction.x, 1, 1e-9);
+}
+
 TEST_F(Label_engine_test, a_centred_name_rises_above_a_symbol_if_that_draws_anything) {
     const auto ring = [](double x, double half_height) {
         return Vertices{{x - 90, -half_height},
