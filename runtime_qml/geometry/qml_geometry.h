@@ -10,7 +10,7 @@ class QmlProximity2DResult;
 // a new object, which changes on its own.
 //
 // An operation raises an error where a spatial reference that it needs is missing or differs, or
-// where it fails, and then gives null, -1 or false (`disjoint`: true).
+// where it fails, and then gives null, something empty, -1 or false (`disjoint`: true).
 class QmlGeometry : public QmlObject {
     Q_OBJECT
     // In the services' JSON form. Writing that of another kind of geometry raises `error` and

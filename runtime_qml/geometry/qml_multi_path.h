@@ -8,7 +8,7 @@
 //
 // A point's index counts through all paths, except beside a path's index, where it counts from that
 // path's start. Null changes nothing. An index that the runtime refuses raises an error, changes
-// nothing, and reads as null or -1.
+// nothing, and reads as null, (0, 0), -1 or false.
 class QmlMultiPath : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(int pointCount READ pointCount NOTIFY geometryChanged)

@@ -67,7 +67,7 @@ public:
     QmlSpatialReference* gcs() const {
         return newScriptObject<QmlSpatialReference>(m_reference.gcs());
     }
-    // The newest number of the system, such as 3857 for 102100. 0 without one.
+    // The newest number of the system, such as 3857 for 102100. 0 without one, -1 when empty.
     int latestWkid() const { return m_reference.latestId(); }
     // The older number of a system that was renumbered; otherwise the same as `latestWkid`.
     int oldWkid() const { return m_reference.oldId(); }
