@@ -95,11 +95,14 @@ public:
     // has changed since, `value` becomes the other.
     template <class Owner, class Value>
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
-        if (!m_declaring && !m_follower && !ValueFollower::bindingOf(owner, property))
+        const bool isPart = !m_declaring && isInDeclaration(value);
+        if (!m_declaring && !isPart && !m_follower && !ValueFollower::bindingOf(owner, property))
             return;
         value = static_cast<Value*>(follower().note(
-            {property, -1}, owner, value, m_declaring, m_pace,
+            {property, -1}, owner, value, m_declaring || isPart, m_pace,
             [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); }));
+        if (isPart)
+            m_follower->follow({property, -1});
     }
 
     // The same for an element of a list property, which `replace` puts in the place of the one at
@@ -148,6 +151,16 @@ public:
     bool isDeclaring() const { return m_declaring; }
 
 private:
+    // A grouped object, such as `positionDisplay` in a map, gets values of the map's declaration,
+    // but QML doesn't tell it when that is complete. So it follows them from the beginning.
+    template <class Value>
+    static bool isInDeclaration(const Value* value) {
+        if constexpr (requires { value->isInitializing(); })
+            return value && value->isInitializing();
+        else
+            return false;
+    }
+
     ValueFollower& follower() {
         if (!m_follower)
             m_follower = std::make_unique<ValueFollower>();

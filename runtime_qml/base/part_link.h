@@ -34,9 +34,11 @@ Q_DECLARE_METATYPE(std::shared_ptr<void>)
 
 // Sets a part of the runtime object `owner` to the object of `wrapper`, which may be null. The link
 // is kept with `owner` under the name `role`, since the wrapper of `owner` may be dropped too.
+// Gives whether that is another part than before.
 template <class Owner, class Getter, class Setter, class Wrapper>
-void linkPart(Owner* owner, const char* role, Getter get, Setter set, const Wrapper* wrapper) {
+bool linkPart(Owner* owner, const char* role, Getter get, Setter set, const Wrapper* wrapper) {
     using Part = std::remove_pointer_t<std::invoke_result_t<Getter, Owner*>>;
+    const Part* const former = std::invoke(get, owner);
     std::shared_ptr<void> link;
     if (wrapper) {
         // An owner deletes its children before its links.
@@ -51,4 +53,5 @@ void linkPart(Owner* owner, const char* role, Getter get, Setter set, const Wrap
         std::invoke(set, owner, nullptr);
     }
     owner->setProperty(role, QVariant::fromValue(link));
+    return std::invoke(get, owner) != former;
 }

@@ -126,7 +126,22 @@ void QmlObject::writeJson(const QVariantMap& json) {
     if (!plain)
         return;
     m_hasObjectsInJson = isInitializing() && plain->toMap() != json;
-    setJson(plain->toMap());
+    if (isInitializing() || !isHeard() || !isJson(plain->toMap()))
+        setJson(plain->toMap());
+}
+
+bool QmlObject::isHeard() const {
+    const QMetaObject& type = *metaObject();
+    for (int i = QObject::staticMetaObject.methodCount(); i < type.methodCount(); ++i) {
+        if (type.method(i).methodType() == QMetaMethod::Signal && isSignalConnected(type.method(i)))
+            return true;
+    }
+    return false;
+}
+
+// Some only warn when their JSON is read.
+bool QmlObject::isJson(const QVariantMap& map) const {
+    return !map.isEmpty() && !toJsonString().isEmpty() && map == json();
 }
 
 std::optional<QVariant> QmlObject::acceptPlain(const QVariant& given) {

@@ -6,6 +6,7 @@
 #include "runtime_qml/base/qml_property.h"
 #include "runtime_qml/base/value_readers.h"
 
+#include <QMetaMethod>
 #include <QMetaProperty>
 #include <QPointer>
 #include <QQmlEngine>
@@ -66,6 +67,7 @@ public:
     virtual QVariantMap json() const;
     virtual void setJson(const QVariantMap& json);
     // `setJson` for what a script writes, which may hold objects: they count as their own JSON.
+    // What the object has already changes nothing.
     void writeJson(const QVariantMap& json);
 
     // The writable properties, enumerations by their keys. Writing skips all other names.
@@ -214,12 +216,23 @@ protected:
                 return;
             std::invoke(set, target, plain->template value<Value>());
         } else {
-            if (value == current)
+            if (readsAlike(value, current))
                 return;
             std::invoke(set, target, value);
         }
         emit(static_cast<Owner*>(this)->*changed)();
         emitDerivedChanged();
+    }
+
+    // The end of a setter that has more to do: emits `changed`, unless the property reads as
+    // before. Otherwise two objects that follow each other would go on without end. Where nobody
+    // listens, nothing is compared. Gives whether it has emitted the signal.
+    template <class Value, class Other, class Owner>
+    bool tellIfOther(const Value& former, const Other& current, void (Owner::*changed)()) {
+        if (!isSignalConnected(QMetaMethod::fromSignal(changed)) || readsAlike(former, current))
+            return false;
+        emit(static_cast<Owner*>(this)->*changed)();
+        return true;
     }
 
     // The index of the signal that the type sends after each change, if it has one.
@@ -310,6 +323,11 @@ protected:
 
 private:
     friend class ValueFollower; // for `anyChangeSignal`
+
+    // Whether anything is connected to its signals.
+    bool isHeard() const;
+    // Whether its JSON is that already.
+    bool isJson(const QVariantMap& map) const;
 
     void raiseCurrentException(QmlEnums::Category category);
     void followRuntimeObject(QObject* rtObject);

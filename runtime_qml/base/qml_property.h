@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/enum_cast.h"
 
+#include <cmath>
 #include <type_traits>
 
 // A property of a QmlObject that only passes a value on to and from `held`, which has a getter of
@@ -36,4 +37,23 @@ Type scriptValue(const Value& value) {
         return enumCast<Type>(value);
     else
         return value;
+}
+
+// Whether a property that has gone from the one value to the other reads as before. Unlike for
+// `==`, NaN, an empty point or an empty envelope is the same as another one here.
+template <class Value, class Other>
+bool readsAlike(const Value& value, const Other& other) {
+    if constexpr (std::is_floating_point_v<Value>) {
+        return value == other || (std::isnan(value) && std::isnan(other));
+    } else if constexpr (requires { value.getImpl()->core() == other.getImpl()->core(); }) {
+        // A geometry, whose many points copies share.
+        return value.spatialReference() == other.spatialReference() &&
+               (value.getImpl()->core() == other.getImpl()->core() || value == other ||
+                (value.isEmpty() && other.isEmpty() &&
+                 value.geometryType() == other.geometryType()));
+    } else if constexpr (requires { isSameSymbol(value, other); }) {
+        return isSameSymbol(value, other);
+    } else {
+        return value == other;
+    }
 }

@@ -56,6 +56,9 @@ public:
         return m_texts;
     }
 
+    // Whether `of` has given the texts of these last.
+    bool areLast(const QList<qint64>& ids) const { return ids == m_ids; }
+
 private:
     QList<qint64> m_ids;
     QStringList m_texts;

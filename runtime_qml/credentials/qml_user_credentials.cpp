@@ -32,13 +32,15 @@ bool QmlUserCredentials::equals(QmlUserCredentials* credentials) const {
 }
 
 void QmlUserCredentials::setUserName(const QString& userName) {
+    const QString former = this->userName();
     setUserAccount(userName, password());
-    emit userNameChanged();
+    tellIfOther(former, this->userName(), &QmlUserCredentials::userNameChanged);
 }
 
 void QmlUserCredentials::setPassword(const QString& password) {
+    const QString former = this->password();
     setUserAccount(userName(), password);
-    emit passwordChanged();
+    tellIfOther(former, this->password(), &QmlUserCredentials::passwordChanged);
 }
 
 void QmlUserCredentials::setUserAccount(const QString& userName, const QString& password) {
@@ -56,20 +58,25 @@ QmlEnums::AuthenticationType QmlUserCredentials::type() const {
 }
 
 void QmlUserCredentials::setReferer(const QString& referer) {
+    if (referer == this->referer())
+        return;
     setUserToken(token(), referer, {});
     emit refererChanged();
     emit tokenExpiryChanged();
 }
 
 void QmlUserCredentials::setToken(const QString& token) {
+    const QString formerToken = this->token();
+    const QDateTime formerExpiry = tokenExpiry();
     setUserToken(token, referer(), {});
-    emit tokenChanged();
-    emit tokenExpiryChanged();
+    tellIfOther(formerToken, this->token(), &QmlUserCredentials::tokenChanged);
+    tellIfOther(formerExpiry, tokenExpiry(), &QmlUserCredentials::tokenExpiryChanged);
 }
 
 void QmlUserCredentials::setTokenExpiry(const QDateTime& expiry) {
+    const QDateTime former = tokenExpiry();
     setUserToken(token(), referer(), expiry);
-    emit tokenExpiryChanged();
+    tellIfOther(former, tokenExpiry(), &QmlUserCredentials::tokenExpiryChanged);
 }
 
 // The runtime takes a token only with a referer, while QML writes one property at a time. A missing
@@ -104,6 +111,7 @@ QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
 
 void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
     m_declared.note("oAuthClientInfo", this, &QmlUserCredentials::setOAuthClientInfo, info);
+    const auto former = m_credentials->oauth_client_info();
     if (info) {
         m_credentials->set_oauth_client_info(info->rtOAuthClientInfo());
     } else {
@@ -112,5 +120,6 @@ void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
         m_credentials->update(
             [](VorlRuntimeQt::Credential_values& values) { values.oauth_client_info.clear(); });
     }
-    emit oAuthClientInfoChanged();
+    tellIfOther(former, m_credentials->oauth_client_info(),
+                &QmlUserCredentials::oAuthClientInfoChanged);
 }

@@ -91,9 +91,11 @@ QmlGeodatabase* LocalTable::geodatabase() {
 void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
     if (!geodatabase)
         return;
+    const bool isOther = geodatabase != m_geodatabase;
     follow(geodatabase);
     goOver();
-    emit geodatabaseChanged();
+    if (isOther)
+        emit geodatabaseChanged();
 }
 
 // QML assigns in any order: the path may come after this.
@@ -104,17 +106,19 @@ void LocalTable::follow(QmlGeodatabase* geodatabase) {
 }
 
 void LocalTable::setFeatureServiceLayerId(int layerId) {
-    const bool isOpen = layerId == featureServiceLayerId();
+    const int former = featureServiceLayerId();
+    const bool isOpen = layerId == former;
     m_layerId = layerId;
     isOpen ? bind(false) : exchange(QString::number(layerId), false);
-    emit featureServiceLayerIdChanged();
+    tellIfOther(former, featureServiceLayerId(), &LocalTable::featureServiceLayerIdChanged);
 }
 
 void LocalTable::setFeatureServiceLayerName(const QString& layerName) {
-    const bool isOpen = layerName.compare(featureServiceLayerName(), Qt::CaseInsensitive) == 0;
+    const QString former = featureServiceLayerName();
+    const bool isOpen = layerName.compare(former, Qt::CaseInsensitive) == 0;
     m_layerName = layerName;
     isOpen ? bind(true) : exchange(layerName, true);
-    emit featureServiceLayerNameChanged();
+    tellIfOther(former, featureServiceLayerName(), &LocalTable::featureServiceLayerNameChanged);
 }
 
 // The table of another layer takes the place of one that is open.

@@ -8,8 +8,10 @@ QmlGeodatabaseFeatureTable* QmlRelationship::relatedTable() const {
 }
 
 void QmlRelationship::setJsonGeodatabase(QmlGeodatabase* geodatabase) {
+    const QObject* const former = m_jsonGeodatabase;
     m_jsonGeodatabase = LentParts::lend(this, "jsonGeodatabase", geodatabase, 20);
-    emit jsonGeodatabaseChanged();
+    if (geodatabase != former)
+        emit jsonGeodatabaseChanged();
 }
 
 void QmlRelationship::setJson(const QVariantMap& json) {

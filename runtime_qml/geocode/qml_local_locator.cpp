@@ -20,15 +20,16 @@ QString QmlLocalLocator::path() const {
 
 void QmlLocalLocator::setPath(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path);
+    const QString former = this->path();
     useLocator(new LocalLocator(resolved, m_settings, this));
     qCDebug(QML_GEOCODE) << Q_FUNC_INFO << resolved << this->path();
-    emit pathChanged();
+    tellIfOther(former, this->path(), &QmlLocalLocator::pathChanged);
 }
 
 void QmlLocalLocator::setSettings(QmlLocatorSettings* settings) {
     if (!acceptObject("settings", &QmlLocalLocator::setSettings, settings))
         return;
-    m_settings = settings->rtValue();
+    const auto former = std::exchange(m_settings, settings->rtValue());
     useLocator(new LocalLocator(path(), m_settings, this));
-    emit settingsChanged();
+    tellIfOther(former, m_settings, &QmlLocalLocator::settingsChanged);
 }

@@ -56,14 +56,16 @@ public:
     }
     void setOutSR(QmlSpatialReference* value) {
         const bool given = acceptObject("outSR", &QmlLocatorFindParameters::setOutSR, value);
+        const auto former = m_value.outSR();
         m_value.setOutSR(given ? value->rtSpatialReference() : VorlRuntimeQt::SpatialReference());
-        emit outSRChanged();
+        tellIfOther(former, m_value.outSR(), &QmlLocatorFindParameters::outSRChanged);
     }
     QmlPoint* location() const { return newScriptObject<QmlPoint>(m_value.location()); }
     void setLocation(QmlPoint* value) {
         const bool given = acceptObject("location", &QmlLocatorFindParameters::setLocation, value);
+        const auto former = m_value.location();
         m_value.setLocation(given ? value->rtPoint() : VorlRuntimeQt::Point());
-        emit locationChanged();
+        tellIfOther(former, m_value.location(), &QmlLocatorFindParameters::locationChanged);
     }
     // The area to look in; everywhere while it is empty.
     QmlEnvelope* searchExtent() const {
@@ -72,8 +74,9 @@ public:
     void setSearchExtent(QmlEnvelope* value) {
         const bool given =
             acceptObject("searchExtent", &QmlLocatorFindParameters::setSearchExtent, value);
+        const auto former = m_value.searchExtent();
         m_value.setSearchExtent(given ? value->rtEnvelope() : VorlRuntimeQt::Envelope());
-        emit searchExtentChanged();
+        tellIfOther(former, m_value.searchExtent(), &QmlLocatorFindParameters::searchExtentChanged);
     }
 
 signals:

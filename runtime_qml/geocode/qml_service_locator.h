@@ -25,8 +25,9 @@ public:
 
     QString url() const { return service()->url(); }
     void setUrl(const QString& url) {
+        const QString former = this->url();
         useLocator(new Runtime(url, service()->credentials(), this));
-        emit urlChanged();
+        tellIfOther(former, this->url(), &QmlServiceLocator::urlChanged);
     }
 
     QmlUserCredentials* credentials() const {
@@ -36,8 +37,9 @@ public:
     void setCredentials(QmlUserCredentials* credentials) {
         if (!credentials)
             return;
+        const auto* const former = service()->credentials();
         useLocator(new Runtime(url(), credentials->rtObject(), this));
-        emit credentialsChanged();
+        tellIfOther(former, service()->credentials(), &QmlServiceLocator::credentialsChanged);
     }
 
 signals:

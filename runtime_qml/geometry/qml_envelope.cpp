@@ -24,7 +24,7 @@ QString QmlEnvelope::toText() const {
 }
 
 void QmlEnvelope::setBound(double Box::*bound, double value) {
-    if (value == m_written.*bound)
+    if (readsAlike(value, m_written.*bound))
         return;
     const Box before = bounds();
     m_written.*bound = value;

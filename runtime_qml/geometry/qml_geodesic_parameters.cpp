@@ -4,8 +4,9 @@ void QmlGeodesicShapeParameters::setCenter(QmlPoint* center) {
     m_declared.note("center", this, &QmlGeodesicShapeParameters::setCenter, center);
     if (!center)
         setPropertyNullWarning("center");
+    const auto former = shape().center();
     shape().setCenter(center ? center->rtPoint() : VorlRuntimeQt::Point());
-    emit centerChanged();
+    tellIfOther(former, shape().center(), &QmlGeodesicShapeParameters::centerChanged);
 }
 
 QmlLinearUnit* QmlGeodesicShapeParameters::unit() const {
@@ -16,8 +17,11 @@ void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {
     m_declared.note("unit", this, &QmlGeodesicShapeParameters::setUnit, unit);
     if (!unit)
         setPropertyNullWarning("unit");
+    const auto wkidOf = [](const auto* known) { return known ? known->wkid() : 0; };
+    const int former = wkidOf(shape().unit());
     shape().setUnit(unit ? unit->rtUnit() : nullptr);
-    emit unitChanged();
+    if (wkidOf(shape().unit()) != former)
+        emit unitChanged();
 }
 
 void QmlGeodesicShapeParameters::setGeometryType(QmlEnums::GeometryType type) {

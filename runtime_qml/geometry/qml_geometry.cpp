@@ -106,6 +106,9 @@ void QmlGeometry::setSpatialReference(QmlSpatialReference* reference) {
 }
 
 void QmlGeometry::setSpatialReference(const VorlRuntimeQt::SpatialReference& reference) {
+    // Of the systems that are equal, some have several numbers.
+    if (reference == rtSpatialReference() && reference.wkid() == rtSpatialReference().wkid())
+        return;
     const bool wasValid = valid();
     rtGeometry().replaceSpatialReference(reference);
     emit spatialReferenceChanged();

@@ -11,7 +11,10 @@ void QmlSegment::setStartXY(QmlPoint* point) {
     m_declared.note("startXY", this, &QmlSegment::setStartXY, point);
     if (point && !isCompatible(*point, "startXY"))
         return;
+    const VorlRuntimeQt::Geometry former = rtGeometry();
     rtSegment().setStartXY(assigned(point, "startXY"));
+    if (readsAlike(former, rtGeometry()))
+        return;
     emit startXYChanged();
     emit geometryChanged();
 }
@@ -20,7 +23,10 @@ void QmlSegment::setStartXYZ(QmlPoint* point) {
     m_declared.note("startXYZ", this, &QmlSegment::setStartXYZ, point);
     if (point && !isCompatible(*point, "startXYZ"))
         return;
+    const VorlRuntimeQt::Geometry former = rtGeometry();
     rtSegment().setStartXYZ(assigned(point, "startXYZ"));
+    if (readsAlike(former, rtGeometry()))
+        return;
     emit startXYZChanged();
     emit geometryChanged();
 }
@@ -29,7 +35,10 @@ void QmlSegment::setEndXY(QmlPoint* point) {
     m_declared.note("endXY", this, &QmlSegment::setEndXY, point);
     if (point && !isCompatible(*point, "endXY"))
         return;
+    const VorlRuntimeQt::Geometry former = rtGeometry();
     rtSegment().setEnd(assigned(point, "endXY"));
+    if (readsAlike(former, rtGeometry()))
+        return;
     emit endXYChanged();
     emit geometryChanged();
 }

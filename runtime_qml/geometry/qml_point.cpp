@@ -41,7 +41,7 @@ QString QmlPoint::toText() const {
 }
 
 void QmlPoint::setX(double x) {
-    if (x == m_point.x())
+    if (readsAlike(x, m_point.x()))
         return;
     const bool wasEmpty = m_point.isEmpty();
     m_point.setX(x);
@@ -52,7 +52,7 @@ void QmlPoint::setX(double x) {
 }
 
 void QmlPoint::setY(double y) {
-    if (y == m_point.y())
+    if (readsAlike(y, m_point.y()))
         return;
     const bool wasEmpty = m_point.isEmpty();
     m_point.setY(y);
@@ -63,7 +63,7 @@ void QmlPoint::setY(double y) {
 }
 
 void QmlPoint::setZ(double z) {
-    if (z == m_point.z())
+    if (readsAlike(z, m_point.z()))
         return;
     m_point.setZ(z);
     emit zChanged();
@@ -72,7 +72,7 @@ void QmlPoint::setZ(double z) {
 }
 
 void QmlPoint::setM(double m) {
-    if (m == m_point.m())
+    if (readsAlike(m, m_point.m()))
         return;
     m_point.setM(m);
     emit mChanged();

@@ -89,8 +89,9 @@ public:
     QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_image->extent()); }
     void setExtent(QmlEnvelope* extent) {
         m_declared.note("extent", this, &QmlGPMapImage::setExtent, extent);
+        const auto former = m_image->extent();
         m_image->setExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
-        emit extentChanged();
+        tellIfOther(former, m_image->extent(), &QmlGPMapImage::extentChanged);
     }
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_image->spatialReference());

@@ -95,6 +95,11 @@ void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
     qCDebug(QML_LAYER) << Q_FUNC_INFO << table;
     if (!table)
         return;
+    // A binding that gives the same table once more leaves the selection alone. After an error it
+    // means another attempt.
+    if (table == m_table && table->rtFeatureTable() == rtFeatureLayer()->featureTable() &&
+        status() != QmlEnums::LayerStatusErrored)
+        return;
     if (m_table)
         m_table->disconnect(this);
     m_table = table;
@@ -153,6 +158,7 @@ QmlRenderer* QmlFeatureLayer::renderer() const {
 }
 
 void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
+    const auto* const former = rtFeatureLayer()->renderer();
     const auto assign = [&] { rtFeatureLayer()->setRenderer(renderer->rtRenderer()); };
     if (!renderer) {
         setPropertyNullWarning("renderer");
@@ -165,7 +171,8 @@ void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
     } else {
         return;
     }
-    emit rendererChanged();
+    if (rtFeatureLayer()->renderer() != former)
+        emit rendererChanged();
 }
 
 QQmlListProperty<QmlFeature> QmlFeatureLayer::selectedFeatures() {

@@ -26,8 +26,7 @@ QmlGraphic* graphicWrapperIn(const QVariant& value) {
 
 QmlGraphicsLayer::QmlGraphicsLayer(GraphicsLayer* layer, QObject* parent)
     : QmlLayer(layer, parent) {
-    connect(this, &QmlGraphicsLayer::graphicsChanged, this,
-            &QmlGraphicsLayer::numberOfGraphicsChanged);
+    connect(this, &QmlGraphicsLayer::graphicsChanged, this, &QmlGraphicsLayer::onGraphicsChanged);
     QmlGraphicsLayer::connectSignals();
 }
 
@@ -59,8 +58,19 @@ void QmlGraphicsLayer::connectSignals() {
 }
 
 void QmlGraphicsLayer::onDisplayChanged(Graphic::DisplayParts parts) {
+    const QPointer<QObject> alive(this);
     if (parts & Graphic::DrawOrder)
         emit graphicsChanged();
+    if (alive && (parts & Graphic::Selection))
+        emit selectionIdsChanged();
+}
+
+// What has left the layer is not selected there either.
+void QmlGraphicsLayer::onGraphicsChanged() {
+    const QPointer<QObject> alive(this);
+    emit numberOfGraphicsChanged();
+    if (alive && !m_selectionIds.areLast(rtGraphicsLayer()->selectionIds()))
+        emit selectionIdsChanged();
 }
 
 void QmlGraphicsLayer::componentComplete() {
@@ -120,6 +130,7 @@ QmlRenderer* QmlGraphicsLayer::renderer() const {
 }
 
 void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
+    const auto* const former = rtGraphicsLayer()->renderer();
     if (renderer) {
         rtGraphicsLayer()->setRenderer(renderer->rtRenderer());
         // `renderer` gives this very wrapper, whose signals tell of every change.
@@ -130,7 +141,8 @@ void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
         setPropertyNullWarning("renderer");
         rtGraphicsLayer()->clearRenderer();
     }
-    emit rendererChanged();
+    if (rtGraphicsLayer()->renderer() != former)
+        emit rendererChanged();
 }
 
 QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {
@@ -403,9 +415,11 @@ QmlSymbol* QmlGraphicsLayer::selectionSymbol() const {
 }
 
 void QmlGraphicsLayer::setSelectionSymbol(QmlSymbol* symbol) {
+    const auto former = rtGraphicsLayer()->selectionSymbol();
     if (acceptObject("selectionSymbol", &QmlGraphicsLayer::setSelectionSymbol, symbol))
         rtGraphicsLayer()->setSelectionSymbol(symbol->rtSymbol());
     else
         rtGraphicsLayer()->clearSelectionSymbol();
-    emit selectionSymbolChanged();
+    tellIfOther(former, rtGraphicsLayer()->selectionSymbol(),
+                &QmlGraphicsLayer::selectionSymbolChanged);
 }

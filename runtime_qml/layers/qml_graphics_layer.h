@@ -23,7 +23,7 @@ class QmlGraphicsLayer : public QmlLayer {
     Q_PROPERTY(int numberOfGraphics READ numberOfGraphics NOTIFY numberOfGraphicsChanged)
     Q_PROPERTY(int minDrawOrder READ minDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(int maxDrawOrder READ maxDrawOrder NOTIFY graphicsChanged)
-    Q_PROPERTY(QStringList selectionIds READ selectionIds)
+    Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionIdsChanged)
     Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY
                    selectionColorChanged)
     Q_PROPERTY(QmlSymbol* selectionSymbol READ selectionSymbol WRITE setSelectionSymbol NOTIFY
@@ -140,6 +140,7 @@ signals:
     void rendererChanged();
     void graphicsChanged();
     void numberOfGraphicsChanged();
+    void selectionIdsChanged();
     // The answer to `findGraphics`: the ids of what it has found, the topmost first.
     void findGraphicsComplete(const QStringList& graphicIDs);
 
@@ -164,6 +165,7 @@ private:
     void tellLeftOut(const QString& leftOut);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
+    void onGraphicsChanged();
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     // Whose runtime graphic it is; null for one that was added as JSON.
     QmlGraphic* ownObjectOf(const VorlRuntimeQt::Graphic* graphic) const;

@@ -10,6 +10,6 @@ void QmlImageServiceInfo::setJson(const QVariantMap& json) {
 }
 
 void QmlImageServiceInfo::setJsonUrl(const QString& url) {
-    m_jsonUrl = url;
-    emit jsonUrlChanged();
+    if (std::exchange(m_jsonUrl, url) != url)
+        emit jsonUrlChanged();
 }

@@ -50,6 +50,6 @@ QmlTimeExtent* QmlKartixDynamicMapServiceLayer::timeInterval() const {
 void QmlKartixDynamicMapServiceLayer::setTimeInterval(QmlTimeExtent* interval) {
     if (!interval)
         setPropertyNullWarning("timeInterval");
-    linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval);
-    emit timeIntervalChanged();
+    if (linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval))
+        emit timeIntervalChanged();
 }

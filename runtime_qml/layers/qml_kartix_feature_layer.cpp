@@ -93,39 +93,41 @@ void OnlineLayer::setUrl(const QString& url) {
 }
 
 void OnlineLayer::setLayerDefinition(const QString& definition) {
-    if (!canRecreate("layerDefinition"))
+    if (definition == m_layerDefinition || !canRecreate("layerDefinition"))
         return;
     m_layerDefinition = definition;
     reCreate(renderingMode(), &Self::layerDefinitionChanged);
 }
 
 void OnlineLayer::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials || !canRecreate("credentials"))
+    if (!credentials || credentials == this->credentials() || !canRecreate("credentials"))
         return;
     m_givenCredentials.keep(credentials);
     reCreate(renderingMode(), &Self::credentialsChanged);
 }
 
 void OnlineLayer::setFeatureCollection(QmlFeatureSet* features) {
-    if (!features || !canRecreate("feature collection"))
+    if (!features || features == featureCollection() || !canRecreate("feature collection"))
         return;
     m_collection.keep(features);
     reCreate(renderingMode(), &Self::featureCollectionChanged);
 }
 
 void OnlineLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
-    if (acceptEnum(mode) && canRecreate("RenderingMode"))
+    if (mode != renderingMode() && acceptEnum(mode) && canRecreate("RenderingMode"))
         reCreate(mode, &Self::renderingModeChanged);
 }
 
 void OnlineLayer::setUseAdvancedSymbology(bool use) {
-    if (succeeds([&] { rt()->setUseAdvancedSymbology(use); }, QmlEnums::CategoryProperty))
+    if (use != useAdvancedSymbology() &&
+        succeeds([&] { rt()->setUseAdvancedSymbology(use); }, QmlEnums::CategoryProperty))
         emit useAdvancedSymbologyChanged();
 }
 
 void OnlineLayer::setMaxAllowableOffset(double offset) {
+    const auto former = rt()->maxAllowableOffset();
     rt()->setMaxAllowableOffset(offset);
-    emit maxAllowableOffsetChanged();
+    tellIfOther(former, rt()->maxAllowableOffset(), &OnlineLayer::maxAllowableOffsetChanged);
 }
 
 QmlTimeExtent* OnlineLayer::timeInterval() const {
@@ -136,15 +138,16 @@ void OnlineLayer::setTimeInterval(QmlTimeExtent* interval) {
     if (!interval)
         setPropertyNullWarning("timeInterval");
     m_interval.keep(interval);
-    linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval);
-    emit timeIntervalChanged();
+    if (linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval))
+        emit timeIntervalChanged();
 }
 
 void OnlineLayer::setOperationMode(QmlEnums::QueryMode mode) {
     if (!acceptEnum(mode))
         return;
+    const auto former = rt()->operationMode();
     rt()->setOperationMode(enumCast<VorlRuntimeQt::QueryMode>(mode));
-    emit operationModeChanged();
+    tellIfOther(former, rt()->operationMode(), &OnlineLayer::operationModeChanged);
 }
 
 void OnlineLayer::setDynamicLayerInfo(QmlDynamicLayerInfo* dynamicLayerInfo) {

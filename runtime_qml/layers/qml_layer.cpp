@@ -212,12 +212,17 @@ void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
         return;
     if (QJSEngine* engine = qjsEngine(credentials); engine && !m_layer->isReady())
         m_credentials = engine->toScriptValue<QObject*>(credentials);
-    if (status() == QmlEnums::LayerStatusUninitialized)
+    const auto* const former = m_layer->credentials();
+    const QmlEnums::LayerStatus formerStatus = status();
+    if (formerStatus == QmlEnums::LayerStatusUninitialized)
         m_layer->setCredentials(credentials->rtObject());
     else
         m_layer->reinitialize(credentials->rtObject());
-    emit credentialsChanged();
-    emit statusChanged();
+    const QPointer<QObject> alive(this);
+    if (m_layer->credentials() != former)
+        emit credentialsChanged();
+    if (alive && status() != formerStatus)
+        emit statusChanged();
 }
 
 void QmlLayer::setOpacity(double value) {
@@ -265,6 +270,8 @@ QUrl QmlLayer::thumbnail() {
 }
 
 void QmlLayer::setThumbnail(const QUrl& url) {
+    if (url == thumbnail())
+        return;
     const QString path = FileUtility::resolvedPath(url, true);
     const QImage image = PictureUtility::readFile(path);
     if (image.isNull()) {

@@ -53,9 +53,9 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     // What the whole service offers, in words.
     QML_PROPERTY(QString, serviceDescription, setServiceDescription, *m_layer)
     Q_PROPERTY(QString url READ url NOTIFY urlChanged)
-    Q_PROPERTY(QmlEnvelope* extent READ extent)
+    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY statusChanged)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY statusChanged)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY statusChanged)
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
                    statusChanged)
     Q_PROPERTY(QmlMap* map READ map NOTIFY mapChanged)

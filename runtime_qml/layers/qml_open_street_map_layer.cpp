@@ -17,6 +17,9 @@ void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int
                        "the layer has begun to initialize.");
         return;
     }
+    if (urls == tileServerUrls() && minLevel == minZoomLevel() && maxLevel == maxZoomLevel() &&
+        attribution == attributionText())
+        return;
     rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
     const QPointer<QObject> alive(this);
     emit(this->*changed)();

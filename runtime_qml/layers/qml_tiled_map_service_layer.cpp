@@ -44,16 +44,19 @@ void QmlTiledMapServiceLayer::setTileInfo(QmlTileInfo* info) {
     if (!info)
         setPropertyNullWarning("tileInfo");
     m_declared.note("tileInfo", this, &QmlTiledMapServiceLayer::setTileInfo, info);
+    const auto former = rtTiledMapServiceLayer()->tileInfo();
     rtTiledMapServiceLayer()->setTileInfo(info ? info->rtTileInfo() : VorlRuntimeQt::TileInfo());
-    emit tileInfoChanged();
+    tellIfOther(former, rtTiledMapServiceLayer()->tileInfo(),
+                &QmlTiledMapServiceLayer::tileInfoChanged);
 }
 
 void QmlTiledMapServiceLayer::setFullExtent(QmlEnvelope* extent) {
     if (!extent)
         setPropertyNullWarning("fullExtent");
     m_declared.note("fullExtent", this, &QmlTiledMapServiceLayer::setFullExtent, extent);
+    const auto former = rtLayer()->fullExtent();
     rtLayer()->setFullExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
-    emit fullExtentChanged();
+    tellIfOther(former, rtLayer()->fullExtent(), &QmlTiledMapServiceLayer::fullExtentChanged);
 }
 
 QmlEnvelope* QmlTiledMapServiceLayer::initialExtent() const {
@@ -64,8 +67,9 @@ void QmlTiledMapServiceLayer::setInitialExtent(QmlEnvelope* extent) {
     if (!extent)
         setPropertyNullWarning("initialExtent");
     m_declared.note("initialExtent", this, &QmlTiledMapServiceLayer::setInitialExtent, extent);
+    const auto former = rtLayer()->initialExtent();
     rtLayer()->setInitialExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
-    emit initialExtentChanged();
+    tellIfOther(former, rtLayer()->initialExtent(), &QmlTiledMapServiceLayer::initialExtentChanged);
 }
 
 void QmlTiledMapServiceLayer::setDefaultSpatialReference(QmlSpatialReference* reference) {
@@ -73,9 +77,11 @@ void QmlTiledMapServiceLayer::setDefaultSpatialReference(QmlSpatialReference* re
         setPropertyNullWarning("defaultSpatialReference");
     m_declared.note("defaultSpatialReference", this,
                     &QmlTiledMapServiceLayer::setDefaultSpatialReference, reference);
+    const auto former = rtLayer()->defaultSpatialReference();
     rtLayer()->setDefaultSpatialReference(reference ? reference->rtSpatialReference()
                                                     : VorlRuntimeQt::SpatialReference());
-    emit defaultSpatialReferenceChanged();
+    tellIfOther(former, rtLayer()->defaultSpatialReference(),
+                &QmlTiledMapServiceLayer::defaultSpatialReferenceChanged);
 }
 
 QmlKartixTiledMapServiceLayer::QmlKartixTiledMapServiceLayer(QObject* parent)

@@ -16,30 +16,19 @@ bool isKeySignal(const QMetaMethod& signal) {
 
 void QmlMap::connectInput() {
     using VorlRuntimeQt::Map;
-    const auto relayMouse = [this](auto from, auto to) {
-        connect(m_map, from, this, [this, to](QMouseEvent& event) {
-            QmlMouseEvent mouse(event, this);
-            emit(this->*to)(&mouse);
-        });
+    const auto relay = [this](auto from, auto to) {
+        connect(m_map, from, this,
+                [this, to](auto& event) { QmlInputEvent::tell(this, to, event); });
     };
-    const auto relayKey = [this](auto from, auto to) {
-        connect(m_map, from, this, [this, to](QKeyEvent& event) {
-            QmlKeyEvent key(event);
-            emit(this->*to)(&key);
-        });
-    };
-    relayMouse(&Map::mousePress, &QmlMap::mousePressed);
-    relayMouse(&Map::mouseMove, &QmlMap::mousePositionChanged);
-    relayMouse(&Map::mouseRelease, &QmlMap::mouseReleased);
-    relayMouse(&Map::mousePressRelease, &QmlMap::mouseClicked);
-    relayMouse(&Map::mouseDoubleClick, &QmlMap::mouseDoubleClicked);
-    relayMouse(&Map::mousePressAndHold, &QmlMap::mousePressAndHold);
-    relayKey(&Map::keyPress, &QmlMap::keyPressed);
-    relayKey(&Map::keyRelease, &QmlMap::keyReleased);
-    connect(m_map, &Map::mouseWheel, this, [this](QWheelEvent& event) {
-        QmlWheelEvent wheel(event, this);
-        emit mouseWheel(&wheel);
-    });
+    relay(&Map::mousePress, &QmlMap::mousePressed);
+    relay(&Map::mouseMove, &QmlMap::mousePositionChanged);
+    relay(&Map::mouseRelease, &QmlMap::mouseReleased);
+    relay(&Map::mousePressRelease, &QmlMap::mouseClicked);
+    relay(&Map::mouseDoubleClick, &QmlMap::mouseDoubleClicked);
+    relay(&Map::mousePressAndHold, &QmlMap::mousePressAndHold);
+    relay(&Map::keyPress, &QmlMap::keyPressed);
+    relay(&Map::keyRelease, &QmlMap::keyReleased);
+    relay(&Map::mouseWheel, &QmlMap::mouseWheel);
 
     if (m_view)
         m_view->installEventFilter(this);
@@ -65,8 +54,7 @@ bool QmlMap::eventFilter(QObject* watched, QEvent* event) {
         QMouseEvent move(QEvent::MouseMove, hover->posF(), Qt::NoButton, Qt::NoButton,
                          hover->modifiers());
         move.ignore();
-        QmlMouseEvent mouse(move, this);
-        emit mousePositionChanged(&mouse);
+        QmlInputEvent::tell(this, &QmlMap::mousePositionChanged, move);
     }
     return false;
 }

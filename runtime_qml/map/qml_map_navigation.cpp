@@ -39,6 +39,7 @@ QmlEnvelope* QmlMap::extent() const {
 void QmlMap::setExtent(QmlEnvelope* extent) {
     if (!extent)
         return;
+    m_declared.catchUp();
     m_declared.note("extent", this, &QmlMap::takeExtent, extent);
     if (!m_declared.isDeclaring())
         forgetPendingMoves();
@@ -62,6 +63,7 @@ QmlEnvelope* QmlMap::fullExtent() const {
 void QmlMap::setFullExtent(QmlEnvelope* extent) {
     if (!extent)
         return;
+    m_declared.catchUp();
     m_declared.note("fullExtent", this, &QmlMap::takeFullExtent, extent);
     if (!m_declared.isDeclaring())
         forgetPendingMoves();
@@ -117,8 +119,10 @@ void QmlMap::tellMove() {
 
 // At once, or when the map is ready: then in the order of the calls, and after the declared extent.
 // So of an extent and a scale, both declared, one gives the place and the other the scale. A call
-// that leaves an earlier one without effect replaces it.
+// that leaves an earlier one without effect replaces it. An extent whose binding has changed in
+// this turn comes first, or it would undo the call at the end of the turn.
 void QmlMap::moveView(Aspect aspect, const std::function<void()>& change) {
+    m_declared.catchUp();
     if (m_map->isReady()) {
         change();
         return tellMove();
@@ -175,6 +179,7 @@ double QmlMap::mapScale() const {
 
 // A State that holds at the start has read 0, and writes that when it is left.
 void QmlMap::setMapScale(double value) {
+    m_declared.catchUp();
     const bool isNew = value != mapScale();
     if (!m_map->isReady() && value >= 0) {
         moveView(Aspect::Scale, [this, value] { m_map->setScale(value); });
@@ -186,6 +191,7 @@ void QmlMap::setMapScale(double value) {
 }
 
 void QmlMap::setMinMapScale(double value) {
+    m_declared.catchUp();
     if (value == minMapScale())
         return;
     m_map->setMinScale(value);
@@ -193,6 +199,7 @@ void QmlMap::setMinMapScale(double value) {
 }
 
 void QmlMap::setMaxMapScale(double value) {
+    m_declared.catchUp();
     if (value == maxMapScale())
         return;
     m_map->setMaxScale(value);
@@ -206,6 +213,7 @@ double QmlMap::mapRotation() const {
 // A map that follows another, which tells of each step, takes the same steps. Two that follow each
 // other write back what they were told, which must not stop the one that leads.
 void QmlMap::setMapRotation(double degrees) {
+    m_declared.catchUp();
     constexpr double rounding = 1e-9;
     if (std::abs(std::remainder(degrees - mapRotation(), 360)) < rounding)
         return;
@@ -232,6 +240,7 @@ void QmlMap::setVorlLogoVisible(bool visible) {
 }
 
 void QmlMap::setMapRotation(double degrees, float x, float y) {
+    m_declared.catchUp();
     m_map->setRotation(degrees, x, y);
     tellMove();
 }
@@ -253,6 +262,7 @@ void QmlMap::zoom(double factor, const QVariant& point) {
 }
 
 void QmlMap::zoomToScale(double scale) {
+    m_declared.catchUp();
     qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
     warnUnlessPositive("zoomToScale", scale);
     if (scale > 0 && !m_map->isReady())
@@ -275,6 +285,7 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
 }
 
 void QmlMap::zoomToResolution(double resolution) {
+    m_declared.catchUp();
     qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
     warnUnlessPositive("zoomToResolution", resolution);
     if (resolution > 0 && !m_map->isReady())

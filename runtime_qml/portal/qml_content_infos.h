@@ -73,18 +73,24 @@ public:
 
     QString fileContentText() const { return rt().fileContentText(); }
     void setFileContentText(const QString& text) {
+        if (text == fileContentText())
+            return;
         rt().setFileContentText(text);
         emit fileContentTextChanged();
         emit fileContentPathChanged();
     }
     QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
     void setFileContentPath(const QUrl& url) {
+        if (contentPathOf(url) == rt().fileContentPath())
+            return;
         rt().setFileContentPath(contentPathOf(url));
         emit fileContentPathChanged();
         emit fileContentTextChanged();
     }
     QUrl thumbnailContentPath() const { return QUrl::fromLocalFile(rt().thumbnailContentPath()); }
     void setThumbnailContentPath(const QUrl& url) {
+        if (contentPathOf(url) == rt().thumbnailContentPath())
+            return;
         rt().setThumbnailContentPath(contentPathOf(url));
         emit thumbnailContentPathChanged();
     }

@@ -47,8 +47,9 @@ QmlUserCredentials* QmlPortal::credentials() const {
 }
 
 void QmlPortal::setCredentials(QmlUserCredentials* credentials) {
+    const auto former = m_portal->credentials();
     m_portal->setCredentials(credentials ? credentials->rtObject() : nullptr);
-    emit credentialsChanged();
+    tellIfOther(former, m_portal->credentials(), &QmlPortal::credentialsChanged);
 }
 
 QVariantMap QmlPortal::toJSON() const {

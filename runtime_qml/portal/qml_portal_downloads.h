@@ -15,8 +15,9 @@ public:
 
     QmlPortalInfo* info() const { return newScriptObject<QmlPortalInfo>(rt().portalInfo()); }
     void setInfo(QmlPortalInfo* value) {
+        const auto former = rt().portalInfo();
         rt().setInfo(QmlPortalInfo::rtValueOf(value));
-        emit infoChanged();
+        tellIfOther(former, rt().portalInfo(), &QmlPortalDownloadInfo::infoChanged);
     }
     // Without an `id` the portal's own description, else that of the organisation with this id.
     // `culture` and `region` choose the language of its texts.
@@ -44,7 +45,10 @@ public:
     void setItemInfo(QmlPortalItemInfo* value) {
         if (!value)
             return;
+        const auto former = rt().itemInfo();
         rt().setItemInfo(QmlPortalItemInfo::rtValueOf(value));
+        if (rt().itemInfo() == former)
+            return;
         emit itemInfoChanged();
         emit jsonChanged();
     }
@@ -72,8 +76,9 @@ public:
         return newScriptObject<QmlPortalGroupInfo>(rt().groupInfo());
     }
     void setGroupInfo(QmlPortalGroupInfo* value) {
+        const auto former = rt().groupInfo();
         rt().setGroupInfo(QmlPortalGroupInfo::rtValueOf(value));
-        emit groupInfoChanged();
+        tellIfOther(former, rt().groupInfo(), &QmlPortalDownloadGroupInfo::groupInfoChanged);
     }
     // Fails without an id.
     Q_INVOKABLE void downloadGroupInfo(const QString& id = {}) {
@@ -99,8 +104,9 @@ public:
     void setUserInfo(QmlPortalUserInfo* value) {
         if (!value)
             return;
+        const auto former = rt().userInfo();
         rt().setUserInfo(QmlPortalUserInfo::rtValueOf(value));
-        emit userInfoChanged();
+        tellIfOther(former, rt().userInfo(), &QmlPortalDownloadUserInfo::userInfoChanged);
     }
     // Without a name, the signed-in user's.
     Q_INVOKABLE void downloadUserInfo(const QString& username = {}) {

@@ -46,8 +46,9 @@ void QmlPortalTask::setPortal(QmlPortal* portal) {
 }
 
 void QmlPortalTask::setResponseFilename(const QUrl& url) {
+    const auto former = m_task->responseFilename();
     m_task->setResponseFilename(url.isEmpty() ? QString() : FileUtility::resolvedPath(url));
-    emit responseFilenameChanged();
+    tellIfOther(former, m_task->responseFilename(), &QmlPortalTask::responseFilenameChanged);
 }
 
 void QmlPortalTask::setJson(const QVariantMap& json) {

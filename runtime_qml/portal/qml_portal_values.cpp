@@ -38,6 +38,8 @@ QVariantMap QmlPortalRestValue::withoutToken(QVariantMap json) {
 }
 
 void QmlPortalRestValue::fromString(const QString& text) {
+    if (text == m_value->toString())
+        return;
     m_value->fromString(text);
     emitPropertiesChanged();
 }
@@ -66,6 +68,8 @@ void QmlPortalItemInfo::setExtent(QmlEnvelope* extent) {
     m_declared.note("extent", this, &QmlPortalItemInfo::setExtent, extent);
     const VorlRuntimeQt::Envelope envelope =
         extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope();
+    if (readsAlike(envelope, rt().extent()))
+        return;
     rt().setExtent(envelope);
     rt().setSpatialReference(envelope.spatialReference());
     emit extentChanged();
@@ -76,8 +80,11 @@ void QmlPortalItemInfo::setExtent(QmlEnvelope* extent) {
 void QmlPortalItemInfo::setSpatialReference(QmlSpatialReference* reference) {
     const bool given =
         acceptObject("spatialReference", &QmlPortalItemInfo::setSpatialReference, reference);
+    const VorlRuntimeQt::SpatialReference former = rt().spatialReference();
     rt().setSpatialReference(given ? reference->rtSpatialReference()
                                    : VorlRuntimeQt::SpatialReference());
+    if (rt().spatialReference() == former)
+        return;
     emit spatialReferenceChanged();
     emitDerivedChanged();
 }

@@ -31,6 +31,8 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
     qCDebug(QML_LAYER) << Q_FUNC_INFO << source;
     if (source && source == declarativePositionSource())
         return;
+    const bool hadSource = m_adapter;
+    const bool wasActive = m_adapter && m_isActive;
     delete std::exchange(m_adapter, nullptr);
 
     if (QmlPositionSource::canAdapt(source)) {
@@ -40,11 +42,18 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
                 &QmlPositionDisplay::onActiveChanged);
         connect(m_adapter, &QmlPositionSource::positionUpdated, this,
                 &QmlPositionDisplay::onPositionUpdated);
+        // It may end with its page.
+        connect(source, &QObject::destroyed, m_adapter,
+                [this] { setDeclarativePositionSource(nullptr); });
     } else if (source) {
         raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
     }
     showWhile(m_adapter && m_adapter->isActive());
-    emit positionSourceChanged();
+    const QPointer<QObject> alive(this);
+    if (wasActive && !m_adapter)
+        setMode(QmlEnums::AutoPanModeOff);
+    if (alive && (hadSource || m_adapter))
+        emit positionSourceChanged();
 }
 
 void QmlPositionDisplay::setCompass(QObject* compass) {
@@ -133,21 +142,24 @@ QmlPoint* QmlPositionDisplay::mapPoint() {
 }
 
 void QmlPositionDisplay::setShowAccuracy(bool show) {
-    m_showAccuracy = show;
+    const bool former = std::exchange(m_showAccuracy, show);
     m_display->setShowAccuracy(show && m_isActive);
-    emit showAccuracyChanged();
+    if (show != former)
+        emit showAccuracyChanged();
 }
 
 void QmlPositionDisplay::setShowPing(bool show) {
-    m_showPing = show;
+    const bool former = std::exchange(m_showPing, show);
     m_display->setShowPing(show && m_isActive);
-    emit showPingChanged();
+    if (show != former)
+        emit showPingChanged();
 }
 
 void QmlPositionDisplay::setShowPosition(bool show) {
-    m_showPosition = show;
+    const bool former = std::exchange(m_showPosition, show);
     m_display->setShowPosition(show && m_isActive);
-    emit showPositionChanged();
+    if (show != former)
+        emit showPositionChanged();
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::courseSymbol() const {
@@ -156,8 +168,9 @@ QmlMarkerSymbol* QmlPositionDisplay::courseSymbol() const {
 
 void QmlPositionDisplay::setCourseSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("courseSymbol", &QmlPositionDisplay::setCourseSymbol, symbol);
+    const auto former = m_display->courseSymbol();
     m_display->setCourseSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit courseSymbolChanged();
+    tellIfOther(former, m_display->courseSymbol(), &QmlPositionDisplay::courseSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::defaultSymbol() const {
@@ -166,8 +179,9 @@ QmlMarkerSymbol* QmlPositionDisplay::defaultSymbol() const {
 
 void QmlPositionDisplay::setDefaultSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("defaultSymbol", &QmlPositionDisplay::setDefaultSymbol, symbol);
+    const auto former = m_display->defaultSymbol();
     m_display->setDefaultSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit defaultSymbolChanged();
+    tellIfOther(former, m_display->defaultSymbol(), &QmlPositionDisplay::defaultSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::headingSymbol() const {
@@ -176,8 +190,9 @@ QmlMarkerSymbol* QmlPositionDisplay::headingSymbol() const {
 
 void QmlPositionDisplay::setHeadingSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("headingSymbol", &QmlPositionDisplay::setHeadingSymbol, symbol);
+    const auto former = m_display->headingSymbol();
     m_display->setHeadingSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit headingSymbolChanged();
+    tellIfOther(former, m_display->headingSymbol(), &QmlPositionDisplay::headingSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::pingSymbol() const {
@@ -186,8 +201,9 @@ QmlMarkerSymbol* QmlPositionDisplay::pingSymbol() const {
 
 void QmlPositionDisplay::setPingSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("pingSymbol", &QmlPositionDisplay::setPingSymbol, symbol);
+    const auto former = m_display->pingSymbol();
     m_display->setPingSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit pingSymbolChanged();
+    tellIfOther(former, m_display->pingSymbol(), &QmlPositionDisplay::pingSymbolChanged);
 }
 
 QmlFillSymbol* QmlPositionDisplay::accuracySymbol() const {
@@ -197,6 +213,7 @@ QmlFillSymbol* QmlPositionDisplay::accuracySymbol() const {
 void QmlPositionDisplay::setAccuracySymbol(QmlFillSymbol* symbol) {
     const bool given =
         acceptObject("accuracySymbol", &QmlPositionDisplay::setAccuracySymbol, symbol);
+    const auto former = m_display->accuracySymbol();
     m_display->setAccuracySymbol(given ? symbol->rtFillSymbol() : FillSymbol());
-    emit accuracySymbolChanged();
+    tellIfOther(former, m_display->accuracySymbol(), &QmlPositionDisplay::accuracySymbolChanged);
 }

@@ -31,13 +31,15 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
     qCDebug(QML_LAYER) << Q_FUNC_INFO << source;
     if (source && source == declarativePositionSource())
         return;
+    const bool hadSource = m_adapter;
     delete std::exchange(m_adapter, nullptr);
     if (QmlPositionSource::canAdapt(source))
         m_adapter = new QmlPositionSource(source, this);
     else if (source)
         raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
     rtPositionLayer()->setPositionSource(m_adapter);
-    emit positionSourceChanged();
+    if (hadSource || m_adapter)
+        emit positionSourceChanged();
 }
 
 QmlLineSymbol* QmlPositionLayer::trailSymbol() const {
@@ -46,8 +48,9 @@ QmlLineSymbol* QmlPositionLayer::trailSymbol() const {
 
 void QmlPositionLayer::setTrailSymbol(QmlLineSymbol* symbol) {
     const bool given = acceptObject("trailSymbol", &QmlPositionLayer::setTrailSymbol, symbol);
+    const auto former = rtPositionLayer()->trailSymbol();
     rtPositionLayer()->setTrailSymbol(given ? symbol->rtLineSymbol() : LineSymbol());
-    emit trailSymbolChanged();
+    tellIfOther(former, rtPositionLayer()->trailSymbol(), &QmlPositionLayer::trailSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionLayer::defaultSymbol() const {
@@ -57,8 +60,10 @@ QmlMarkerSymbol* QmlPositionLayer::defaultSymbol() const {
 
 void QmlPositionLayer::setDefaultSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("defaultSymbol", &QmlPositionLayer::setDefaultSymbol, symbol);
+    const auto former = rtPositionLayer()->defaultSymbol();
     rtPositionLayer()->setDefaultSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit defaultSymbolChanged();
+    tellIfOther(former, rtPositionLayer()->defaultSymbol(),
+                &QmlPositionLayer::defaultSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionLayer::courseSymbol() const {
@@ -68,8 +73,9 @@ QmlMarkerSymbol* QmlPositionLayer::courseSymbol() const {
 
 void QmlPositionLayer::setCourseSymbol(QmlMarkerSymbol* symbol) {
     const bool given = acceptObject("courseSymbol", &QmlPositionLayer::setCourseSymbol, symbol);
+    const auto former = rtPositionLayer()->courseSymbol();
     rtPositionLayer()->setCourseSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit courseSymbolChanged();
+    tellIfOther(former, rtPositionLayer()->courseSymbol(), &QmlPositionLayer::courseSymbolChanged);
 }
 
 QmlMarkerSymbol* QmlPositionLayer::trackPointSymbol() const {
@@ -80,6 +86,8 @@ QmlMarkerSymbol* QmlPositionLayer::trackPointSymbol() const {
 void QmlPositionLayer::setTrackPointSymbol(QmlMarkerSymbol* symbol) {
     const bool given =
         acceptObject("trackPointSymbol", &QmlPositionLayer::setTrackPointSymbol, symbol);
+    const auto former = rtPositionLayer()->trackPointSymbol();
     rtPositionLayer()->setTrackPointSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
-    emit trackPointSymbolChanged();
+    tellIfOther(former, rtPositionLayer()->trackPointSymbol(),
+                &QmlPositionLayer::trackPointSymbolChanged);
 }

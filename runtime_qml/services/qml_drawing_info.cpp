@@ -40,8 +40,9 @@ QmlSymbol* QmlLabelingInfo::symbol() const {
 
 void QmlLabelingInfo::setSymbol(QmlSymbol* symbol) {
     const bool given = acceptObject("symbol", &QmlLabelingInfo::setSymbol, symbol);
+    const auto former = m_object->symbol();
     m_object->setSymbol(given ? symbol->rtSymbol() : Symbol());
-    emit symbolChanged();
+    tellIfOther(former, m_object->symbol(), &QmlLabelingInfo::symbolChanged);
 }
 
 QmlRenderer* QmlDrawingInfo::renderer() const {
@@ -51,9 +52,11 @@ QmlRenderer* QmlDrawingInfo::renderer() const {
 void QmlDrawingInfo::setRenderer(QmlRenderer* renderer) {
     if (!renderer)
         setPropertyNullWarning("renderer");
+    const auto* const former = m_object->renderer();
     m_object->setRenderer(renderer ? renderer->rtRenderer() : nullptr);
     keepRendererOf(rtObject());
-    emit rendererChanged();
+    if (m_object->renderer() != former)
+        emit rendererChanged();
 }
 
 void QmlDrawingInfo::setOpacity(double opacity) {

@@ -11,8 +11,9 @@ QmlLayerSource* QmlLayerInfo::layerSource() const {
 void QmlLayerInfo::setLayerSource(QmlLayerSource* value) {
     if (!value)
         setPropertyNullWarning("layerSource");
-    linkPart(rtObject(), "layerSource", &LayerInfo::layerSource, &LayerInfo::setLayerSource, value);
-    emit layerSourceChanged();
+    if (linkPart(rtObject(), "layerSource", &LayerInfo::layerSource, &LayerInfo::setLayerSource,
+                 value))
+        emit layerSourceChanged();
 }
 
 QmlTimeOptions* QmlDynamicLayerInfo::timeOptions() const {
@@ -22,9 +23,9 @@ QmlTimeOptions* QmlDynamicLayerInfo::timeOptions() const {
 void QmlDynamicLayerInfo::setTimeOptions(QmlTimeOptions* value) {
     if (!value)
         setPropertyNullWarning("timeOptions");
-    linkPart(rtDynamicLayerInfo(), "timeOptions", &DynamicLayerInfo::timeOptions,
-             &DynamicLayerInfo::setTimeOptions, value);
-    emit timeOptionsChanged();
+    if (linkPart(rtDynamicLayerInfo(), "timeOptions", &DynamicLayerInfo::timeOptions,
+                 &DynamicLayerInfo::setTimeOptions, value))
+        emit timeOptionsChanged();
 }
 
 QmlDrawingInfo* QmlDynamicLayerInfo::drawingInfo() const {
@@ -34,9 +35,9 @@ QmlDrawingInfo* QmlDynamicLayerInfo::drawingInfo() const {
 void QmlDynamicLayerInfo::setDrawingInfo(QmlDrawingInfo* value) {
     if (!value)
         setPropertyNullWarning("drawingInfo");
-    linkPart(rtDynamicLayerInfo(), "drawingInfo", &DynamicLayerInfo::drawingInfo,
-             &DynamicLayerInfo::setDrawingInfo, value);
-    emit drawingInfoChanged();
+    if (linkPart(rtDynamicLayerInfo(), "drawingInfo", &DynamicLayerInfo::drawingInfo,
+                 &DynamicLayerInfo::setDrawingInfo, value))
+        emit drawingInfoChanged();
 }
 
 void QmlDynamicLayerInfo::resetToDefault() {
@@ -51,7 +52,7 @@ QmlTimeOptions* QmlLayerTimeOptions::timeOptions() const {
 void QmlLayerTimeOptions::setTimeOptions(QmlTimeOptions* value) {
     if (!value)
         setPropertyNullWarning("timeOptions");
-    linkPart(rtLayerTimeOptions(), "timeOptions", &LayerTimeOptions::timeOptions,
-             &LayerTimeOptions::setTimeOptions, value);
-    emit timeOptionsChanged();
+    if (linkPart(rtLayerTimeOptions(), "timeOptions", &LayerTimeOptions::timeOptions,
+                 &LayerTimeOptions::setTimeOptions, value))
+        emit timeOptionsChanged();
 }

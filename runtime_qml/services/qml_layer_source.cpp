@@ -22,9 +22,9 @@ QmlDataSource* QmlLayerDataSource::dataSource() const {
 void QmlLayerDataSource::setDataSource(QmlDataSource* value) {
     if (!value)
         setPropertyNullWarning("dataSource");
-    linkPart(as<LayerDataSource>(), "dataSource", &LayerDataSource::dataSource,
-             &LayerDataSource::setDataSource, value);
-    emit dataSourceChanged();
+    if (linkPart(as<LayerDataSource>(), "dataSource", &LayerDataSource::dataSource,
+                 &LayerDataSource::setDataSource, value))
+        emit dataSourceChanged();
 }
 
 QmlDataSource* QmlDataSourceFactory::create(DataSource* source, QObject* parent) {

@@ -13,8 +13,9 @@ QmlMapServiceLayerInfo* QmlMapServiceLayerInfo::parentLayer() const {
 
 void QmlMapServiceLayerInfo::setParentLayer(QmlMapServiceLayerInfo* layer) {
     const bool given = acceptObject("parentLayer", &QmlMapServiceLayerInfo::setParentLayer, layer);
+    const auto former = m_info->parentLayer();
     m_info->setParentLayer(given ? layer->rtObject() : nullptr);
-    emit parentLayerChanged();
+    tellIfOther(former, m_info->parentLayer(), &QmlMapServiceLayerInfo::parentLayerChanged);
 }
 
 QQmlListProperty<QmlMapServiceLayerInfo> QmlMapServiceLayerInfo::subLayerInfos() {

@@ -7,8 +7,9 @@ using VorlRuntimeQt::TileInfo;
 
 void QmlTileInfo::setOrigin(QmlPoint* origin) {
     const bool given = acceptObject("origin", &QmlTileInfo::setOrigin, origin);
+    const auto former = m_value.origin();
     m_value.setOrigin(given ? origin->rtPoint() : VorlRuntimeQt::Point());
-    emit originChanged();
+    tellIfOther(former, m_value.origin(), &QmlTileInfo::originChanged);
 }
 
 QQmlListProperty<QmlLOD> QmlTileInfo::lods() {

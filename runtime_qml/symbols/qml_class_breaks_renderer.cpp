@@ -19,8 +19,9 @@ QmlSymbol* QmlClassBreakInfo::symbol() const {
 
 void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {
     const bool given = acceptObject("symbol", &QmlClassBreakInfo::setSymbol, symbol);
+    const auto former = m_value.symbol();
     m_value.setSymbol(given ? symbol->rtSymbol() : Symbol());
-    emit symbolChanged();
+    tellIfOther(former, m_value.symbol(), &QmlClassBreakInfo::symbolChanged);
 }
 
 QmlClassBreaksRenderer::QmlClassBreaksRenderer(QObject* parent)
@@ -54,6 +55,8 @@ QmlSymbol* QmlClassBreaksRenderer::defaultSymbol() const {
 
 void QmlClassBreaksRenderer::setDefaultSymbol(QmlSymbol* symbol) {
     if (!acceptObject("defaultSymbol", &QmlClassBreaksRenderer::setDefaultSymbol, symbol))
+        return;
+    if (isSameSymbol(symbol->rtSymbol(), rt().defaultSymbol()))
         return;
     rt().setDefaultSymbol(symbol->rtSymbol());
     emit defaultSymbolChanged();

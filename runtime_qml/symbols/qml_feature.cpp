@@ -8,6 +8,8 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
+#include <algorithm>
+
 using namespace VorlRuntimeQt;
 
 namespace {
@@ -42,6 +44,23 @@ QVariant forScript(const QVariant& value) {
     const bool isWhole =
         value.userType() == QMetaType::LongLong || value.userType() == QMetaType::ULongLong;
     return isWhole && std::abs(value.toDouble()) >= 0x1p53 ? QVariant(value.toString()) : value;
+}
+
+// Not for two texts "5" and 5, which QVariant takes for equal.
+bool isSameValue(const QVariant& one, const QVariant& other) {
+    const auto isNumber = [](const QVariant& value) {
+        return value.userType() >= QMetaType::Int && value.userType() <= QMetaType::Double;
+    };
+    if (one.isNull() || other.isNull())
+        return one.isNull() && other.isNull();
+    if (one.userType() != other.userType() && !(isNumber(one) && isNumber(other)))
+        return false;
+    return one == other || (isNumber(one) && readsAlike(one.toDouble(), other.toDouble()));
+}
+
+bool areSameValues(const QVariantMap& some, const QVariantMap& others) {
+    return some.keys() == others.keys() &&
+           std::equal(some.begin(), some.end(), others.begin(), isSameValue);
 }
 
 // The attributes that a script has read last, of any feature.
@@ -152,7 +171,9 @@ void QmlFeature::setGeometry(QmlGeometry* geometry) {
     if (!m_feature)
         return;
     const bool given = acceptObject("geometry", &QmlFeature::setGeometry, geometry);
-    if (succeeds([&] { m_feature->setGeometry(given ? geometry->rtGeometry() : Geometry()); }))
+    // Two features that follow each other would go on without end.
+    if (given && !readsAlike(geometry->rtGeometry(), m_feature->geometry()) &&
+        succeeds([&] { m_feature->setGeometry(geometry->rtGeometry()); }))
         tell(&QmlFeature::geometryChanged);
 }
 
@@ -192,10 +213,12 @@ void QmlFeature::setAttributes(const QVariantMap& attributes) {
         return;
     QVariantMap values = attributes;
     const QString missing = makeStorable(values);
-    if (!succeeds([&] { m_feature->setAttributes(values); }))
+    const bool isOther = !areSameValues(values, m_feature->attributes());
+    if (isOther && !succeeds([&] { m_feature->setAttributes(values); }))
         return;
     const QPointer<QmlFeature> alive(this);
-    tell(&QmlFeature::attributesChanged);
+    if (isOther)
+        tell(&QmlFeature::attributesChanged);
     if (alive)
         tellLeftOut(missing);
 }
@@ -212,6 +235,10 @@ void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& val
     const QVariant plain = withoutInvalidDate(*m_feature, storable(value));
     if (!plain.isValid())
         return tellLeftOut(textOfLeftOut({fieldName}));
+    const QVariantMap former = m_feature->attributes();
+    if (const auto known = former.find(fieldName);
+        known != former.end() && isSameValue(*known, plain))
+        return;
     if (succeeds([&] { m_feature->setAttributeValue(fieldName, plain); }))
         tell(&QmlFeature::attributesChanged);
 }

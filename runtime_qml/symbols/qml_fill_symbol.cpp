@@ -10,6 +10,7 @@ QmlLineSymbol* QmlFillSymbol::outline() const {
 
 void QmlFillSymbol::setOutline(QmlLineSymbol* outline) {
     const bool given = acceptOutline(&QmlFillSymbol::setOutline, outline);
+    const auto former = rtFillSymbol().outline();
     rtFillSymbol().setOutline(given ? outline->rtLineSymbol() : LineSymbol());
-    emit outlineChanged();
+    tellIfOther(former, rtFillSymbol().outline(), &QmlFillSymbol::outlineChanged);
 }

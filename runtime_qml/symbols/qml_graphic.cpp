@@ -129,8 +129,11 @@ void QmlGraphic::setJson(const QVariantMap& json) {
 }
 
 void QmlGraphic::setGeometry(QmlGeometry* geometry) {
+    if (!rtGraphic())
+        return;
+    const Geometry former = rtGraphic()->geometry();
     QmlFeature::setGeometry(geometry);
-    if (rtGraphic())
+    if (rtGraphic() && !readsAlike(former, rtGraphic()->geometry()))
         emit objectChanged();
 }
 
@@ -143,6 +146,12 @@ void QmlGraphic::setSymbol(QmlSymbol* symbol) {
     if (!graphic)
         return;
     const bool given = acceptObject("symbol", &QmlGraphic::setSymbol, symbol);
+    // Two graphics that follow each other would go on without end. Thousands that nobody follows
+    // need no comparison.
+    const bool isHeard = isSignalConnected(QMetaMethod::fromSignal(&QmlGraphic::symbolChanged)) ||
+                         isSignalConnected(QMetaMethod::fromSignal(&QmlGraphic::objectChanged));
+    if (isHeard && isSameSymbol(given ? symbol->rtSymbol() : Symbol(), graphic->symbol()))
+        return;
     const bool isSet = succeeds([&] {
         if (given)
             graphic->setSymbol(symbol->rtSymbol());

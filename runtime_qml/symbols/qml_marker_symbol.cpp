@@ -37,8 +37,9 @@ QmlSimpleLineSymbol* QmlSimpleMarkerSymbol::outline() const {
 
 void QmlSimpleMarkerSymbol::setOutline(QmlSimpleLineSymbol* outline) {
     const bool given = acceptOutline(&QmlSimpleMarkerSymbol::setOutline, outline);
+    const auto former = m_symbol.outline();
     m_symbol.setOutline(given ? outline->rtLineSymbol() : LineSymbol());
-    emit outlineChanged();
+    tellIfOther(former, m_symbol.outline(), &QmlSimpleMarkerSymbol::outlineChanged);
 }
 
 QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol, QObject* parent)
@@ -47,12 +48,15 @@ QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol
 }
 
 void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
-    m_url = url;
-    if (!url.isEmpty()) {
+    if (m_url.isEmpty() && url == image()) // which only serves the picture that is there
+        return;
+    const QUrl former = std::exchange(m_url, url);
+    if (!url.isEmpty()) { // the file may have another picture by now
         resizing([&] { loadPicture(url); });
         servePicture();
     }
-    emit imageChanged();
+    if (url != former)
+        emit imageChanged();
 }
 
 QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,

@@ -77,6 +77,9 @@ QmlSimpleRenderer::QmlSimpleRenderer(QObject* parent) : QmlRenderer(new SimpleRe
 void QmlSimpleRenderer::setSymbol(QmlSymbol* symbol) {
     if (!acceptObject("symbol", &QmlSimpleRenderer::setSymbol, symbol))
         return;
-    static_cast<SimpleRenderer*>(rtRenderer())->setSymbol(symbol->rtSymbol());
+    auto& renderer = *static_cast<SimpleRenderer*>(rtRenderer());
+    if (isSameSymbol(symbol->rtSymbol(), renderer.symbol()))
+        return;
+    renderer.setSymbol(symbol->rtSymbol());
     emit symbolChanged();
 }

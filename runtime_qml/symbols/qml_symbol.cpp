@@ -15,6 +15,15 @@
 
 using namespace VorlRuntimeQt;
 
+bool VorlRuntimeQt::isSameSymbol(const Symbol& one, const Symbol& other) {
+    if (one.core() == other.core())
+        return true;
+    const MarkerSymbol marker(one), otherMarker(other);
+    return !one.isNull() && !other.isNull() && marker.xAnchor() == otherMarker.xAnchor() &&
+           marker.yAnchor() == otherMarker.yAnchor() &&
+           marker.alignment() == otherMarker.alignment() && one == other;
+}
+
 namespace {
 
 template <class Shape>

@@ -5,6 +5,12 @@
 
 class QmlSymbolImage;
 
+namespace VorlRuntimeQt {
+// Whether the two read alike in QML. The anchors and the alignment of a marker are no part of its
+// JSON.
+bool isSameSymbol(const Symbol& one, const Symbol& other);
+} // namespace VorlRuntimeQt
+
 // The QML type Symbol is what all kinds of symbol share. One that was read from a graphic or a
 // renderer is a copy, and changes nothing there until it is set again.
 class QmlSymbol : public QmlObject {

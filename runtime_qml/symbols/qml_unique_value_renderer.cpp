@@ -11,13 +11,14 @@ QmlSymbol* QmlUniqueValueInfo::symbol() const {
 
 void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {
     const bool given = acceptObject("symbol", &QmlUniqueValueInfo::setSymbol, symbol);
+    const auto former = m_value.symbol();
     m_value.setSymbol(given ? symbol->rtSymbol() : Symbol());
-    emit symbolChanged();
+    tellIfOther(former, m_value.symbol(), &QmlUniqueValueInfo::symbolChanged);
 }
 
 void QmlUniqueValueInfo::setJsonDelimiter(const QString& delimiter) {
-    m_jsonDelimiter = delimiter;
-    emit jsonDelimiterChanged();
+    if (std::exchange(m_jsonDelimiter, delimiter) != delimiter)
+        emit jsonDelimiterChanged();
 }
 
 QmlUniqueValueRenderer::QmlUniqueValueRenderer(QObject* parent)
@@ -36,6 +37,8 @@ QmlSymbol* QmlUniqueValueRenderer::defaultSymbol() const {
 
 void QmlUniqueValueRenderer::setDefaultSymbol(QmlSymbol* symbol) {
     if (!acceptObject("defaultSymbol", &QmlUniqueValueRenderer::setDefaultSymbol, symbol))
+        return;
+    if (isSameSymbol(symbol->rtSymbol(), rt().defaultSymbol()))
         return;
     rt().setDefaultSymbol(symbol->rtSymbol());
     emit defaultSymbolChanged();

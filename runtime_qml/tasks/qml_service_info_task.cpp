@@ -30,8 +30,9 @@ QString QmlServiceInfoTask::url() const {
 }
 
 void QmlServiceInfoTask::setUrl(const QString& url) {
+    const QString former = this->url();
     useTask(new ServiceInfoTask(url, m_task->credentials(), this));
-    emit urlChanged();
+    tellIfOther(former, this->url(), &QmlServiceInfoTask::urlChanged);
 }
 
 QmlUserCredentials* QmlServiceInfoTask::credentials() const {
@@ -41,8 +42,9 @@ QmlUserCredentials* QmlServiceInfoTask::credentials() const {
 void QmlServiceInfoTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         setPropertyNullWarning("credentials");
+    const auto former = m_task->credentials();
     m_task->setCredentials(credentials ? credentials->rtObject() : nullptr);
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlServiceInfoTask::credentialsChanged);
 }
 
 void QmlServiceInfoTask::fetchMapServiceInfo() {

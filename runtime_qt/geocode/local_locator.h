@@ -18,6 +18,7 @@ public:
 
     bool isEmpty() const { return false; }
     void clear() { *this = {}; }
+    bool operator==(const LocatorSettings&) const = default;
 
 private:
     bool preload_dictionaries_ = false;

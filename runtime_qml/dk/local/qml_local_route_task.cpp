@@ -20,11 +20,14 @@ void QmlLocalRouteTask::open(const QString& database, const QString& network) {
 void QmlLocalRouteTask::setDatabase(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path);
     // The file may have come since, or another one may have taken its place.
-    if (resolved == database() && m_task->isValid() && m_task->isCurrent())
+    const bool wasValid = m_task->isValid();
+    const bool isOther = resolved != database();
+    if (!isOther && wasValid && m_task->isCurrent())
         return;
     qCDebug(QML_DK) << Q_FUNC_INFO << path << resolved;
     open(resolved, network());
-    emit databaseChanged();
+    if (isOther || wasValid || m_task->isValid())
+        emit databaseChanged();
 }
 
 void QmlLocalRouteTask::setNetwork(const QString& name) {
@@ -48,6 +51,8 @@ void QmlLocalRouteTask::solve(QmlLocalRouteTaskParameters* parameters) {
 void QmlLocalRouteTaskParameters::setTask(QmlLocalRouteTask* task) {
     using Self = QmlLocalRouteTaskParameters;
     qCDebug(QML_DK) << Q_FUNC_INFO << task;
+    if (task == m_task)
+        return;
     if (m_task)
         m_task->disconnect(this);
     m_task = LentParts::lend(this, "task", task, 20); // each has a file open

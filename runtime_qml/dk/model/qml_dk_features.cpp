@@ -77,8 +77,12 @@ void QmlDKFeaturesAsFeature::setUrl(const QString& url) {
 void QmlDKFeaturesAsLayer::setSpatialFilter(QmlSpatialFilter* filter) {
     const bool given =
         acceptObject("spatialFilter", &QmlDKFeaturesAsLayer::setSpatialFilter, filter);
-    m_features->setSpatialFilter(given ? filter->rtValue() : SpatialFilter());
-    emit spatialFilterChanged();
+    const SpatialFilter former = m_features->spatialFilter();
+    const SpatialFilter current = given ? filter->rtValue() : SpatialFilter();
+    m_features->setSpatialFilter(current);
+    if (current.spatialRelationship() != former.spatialRelationship() ||
+        !readsAlike(current.geometry(), former.geometry()))
+        emit spatialFilterChanged();
 }
 
 QmlDKFeatures* QmlDKFeaturesFactory::create(DKFeatures* features, QObject* parent) {

@@ -10,82 +10,85 @@ QmlDKTaskParameters::QmlDKTaskParameters(Runtime* parameters, QObject* parent)
 }
 
 void QmlDKTaskParameters::setReturnZ(bool value) {
-    assign(&Runtime::setReturnZ, value, &QmlDKTaskParameters::returnZChanged);
+    assign(&Runtime::isReturnZ, &Runtime::setReturnZ, value, &QmlDKTaskParameters::returnZChanged);
 }
 
 void QmlDKTaskParameters::setUseHierarchy(bool value) {
-    assign(&Runtime::setUseHierarchy, value, &QmlDKTaskParameters::useHierarchyChanged);
+    assign(&Runtime::useHierarchy, &Runtime::setUseHierarchy, value,
+           &QmlDKTaskParameters::useHierarchyChanged);
 }
 
 void QmlDKTaskParameters::setOutputGeometryPrecision(double value) {
-    assign(&Runtime::setOutputGeometryPrecision, value,
+    assign(&Runtime::outputGeometryPrecision, &Runtime::setOutputGeometryPrecision, value,
            &QmlDKTaskParameters::outputGeometryPrecisionChanged);
 }
 
 void QmlDKTaskParameters::setOutputGeometryPrecisionUnits(QmlEnums::VorlUnit value) {
-    assign(&Runtime::setOutputGeometryPrecisionUnits, value,
+    assign(&Runtime::outputGeometryPrecisionUnits, &Runtime::setOutputGeometryPrecisionUnits, value,
            &QmlDKTaskParameters::outputGeometryPrecisionUnitsChanged);
 }
 
 void QmlDKTaskParameters::setRestrictUTurns(QmlEnums::UTurnRestriction value) {
-    assign(&Runtime::setRestrictUTurns, value, &QmlDKTaskParameters::restrictUTurnsChanged);
+    assign(&Runtime::restrictUTurns, &Runtime::setRestrictUTurns, value,
+           &QmlDKTaskParameters::restrictUTurnsChanged);
 }
 
 void QmlDKTaskParameters::setRestrictionAttributeNames(const QStringList& value) {
-    assign(&Runtime::setRestrictionAttributeNames, value,
+    assign(&Runtime::restrictionAttributeNames, &Runtime::setRestrictionAttributeNames, value,
            &QmlDKTaskParameters::restrictionAttributeNamesChanged);
 }
 
 void QmlDKTaskParameters::setImpedanceAttributeName(const QString& value) {
-    assign(&Runtime::setImpedanceAttributeName, value,
+    assign(&Runtime::impedanceAttributeName, &Runtime::setImpedanceAttributeName, value,
            &QmlDKTaskParameters::impedanceAttributeNameChanged);
 }
 
 void QmlDKTaskParameters::setAccumulateAttributeNames(const QStringList& value) {
-    assign(&Runtime::setAccumulateAttributeNames, value,
+    assign(&Runtime::accumulateAttributeNames, &Runtime::setAccumulateAttributeNames, value,
            &QmlDKTaskParameters::accumulateAttributeNamesChanged);
 }
 
 void QmlDKTaskParameters::setOutputLines(QmlEnums::DKOutputLine value) {
-    assign(&Runtime::setOutputLines, value, &QmlDKTaskParameters::outputLinesChanged);
+    assign(&Runtime::outputLines, &Runtime::setOutputLines, value,
+           &QmlDKTaskParameters::outputLinesChanged);
 }
 
 void QmlDKTaskParameters::setOutSpatialReference(QmlSpatialReference* value) {
     const bool given =
         acceptObject("outSpatialReference", &QmlDKTaskParameters::setOutSpatialReference, value);
-    assign(&Runtime::setOutSpatialReference,
+    assign(&Runtime::outSpatialReference, &Runtime::setOutSpatialReference,
            given ? value->rtSpatialReference() : VorlRuntimeQt::SpatialReference(),
            &QmlDKTaskParameters::outSpatialReferenceChanged);
 }
 
 void QmlDKTaskParameters::setReturnPointBarriers(bool value) {
-    assign(&Runtime::setReturnPointBarriers, value,
+    assign(&Runtime::isReturnPointBarriers, &Runtime::setReturnPointBarriers, value,
            &QmlDKTaskParameters::returnPointBarriersChanged);
 }
 
 void QmlDKTaskParameters::setReturnPolylineBarriers(bool value) {
-    assign(&Runtime::setReturnPolylineBarriers, value,
+    assign(&Runtime::isReturnPolylineBarriers, &Runtime::setReturnPolylineBarriers, value,
            &QmlDKTaskParameters::returnPolylineBarriersChanged);
 }
 
 void QmlDKTaskParameters::setReturnPolygonBarriers(bool value) {
-    assign(&Runtime::setReturnPolygonBarriers, value,
+    assign(&Runtime::isReturnPolygonBarriers, &Runtime::setReturnPolygonBarriers, value,
            &QmlDKTaskParameters::returnPolygonBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPointBarriers(QmlDKFeatures* value) {
-    assignFeatures("pointBarriers", &Runtime::setPointBarriers, value,
+    assignFeatures("pointBarriers", &Runtime::pointBarriers, &Runtime::setPointBarriers, value,
                    &QmlDKTaskParameters::pointBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPolylineBarriers(QmlDKFeatures* value) {
-    assignFeatures("polylineBarriers", &Runtime::setPolylineBarriers, value,
-                   &QmlDKTaskParameters::polylineBarriersChanged);
+    assignFeatures("polylineBarriers", &Runtime::polylineBarriers, &Runtime::setPolylineBarriers,
+                   value, &QmlDKTaskParameters::polylineBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPolygonBarriers(QmlDKFeatures* value) {
-    assignFeatures("polygonBarriers", &Runtime::setPolygonBarriers, value,
-                   &QmlDKTaskParameters::polygonBarriersChanged);
+    assignFeatures("polygonBarriers", &Runtime::polygonBarriers, &Runtime::setPolygonBarriers,
+                   value, &QmlDKTaskParameters::polygonBarriersChanged);
 }
 
 VorlRuntimeQt::DKFeatures* QmlDKTaskParameters::keepFeatures(const char* property,

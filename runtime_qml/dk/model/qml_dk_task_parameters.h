@@ -164,10 +164,12 @@ protected:
     // Takes over the runtime's parameters, so that they outlive the task that made them.
     QmlDKTaskParameters(Runtime* parameters, QObject* parent);
 
-    // Like `change`, but it sets and emits whatever the value was.
-    template <class Parameters, class Target, class Value, class Owner>
-    void assign(void (Parameters::*set)(Target), const Value& value, void (Owner::*changed)()) {
+    // Like `change`, but it sets the value whatever it was.
+    template <class Parameters, class Getter, class Target, class Value, class Owner>
+    void assign(Getter get, void (Parameters::*set)(Target), const Value& value,
+                void (Owner::*changed)()) {
         auto* const parameters = static_cast<Parameters*>(m_parameters);
+        const auto former = (parameters->*get)();
         if constexpr (std::is_enum_v<Value>) {
             if (!acceptEnum(value))
                 return;
@@ -175,12 +177,13 @@ protected:
         } else {
             (parameters->*set)(value);
         }
-        emit(static_cast<Owner*>(this)->*changed)();
+        tellIfOther(former, (parameters->*get)(), changed);
     }
 
-    template <class Setter, class Signal>
-    void assignFeatures(const char* property, Setter set, QmlDKFeatures* features, Signal changed) {
-        assign(set, keepFeatures(property, features), changed);
+    template <class Getter, class Setter, class Signal>
+    void assignFeatures(const char* property, Getter get, Setter set, QmlDKFeatures* features,
+                        Signal changed) {
+        assign(get, set, keepFeatures(property, features), changed);
     }
 
     // For the types that have a JSON form.

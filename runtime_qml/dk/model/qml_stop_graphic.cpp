@@ -8,29 +8,31 @@ QmlStopGraphic::QmlStopGraphic(QObject* parent) : QmlStopGraphic(new Runtime, pa
 void QmlStopGraphic::setAttributes(const QVariantMap& attributes) {
     QVariantMap all = isInitializing() ? this->attributes() : QVariantMap();
     all.insert(attributes);
+    const QVariantMap former = this->attributes();
     QmlGraphic::setAttributes(all);
-    if (rtStop())
+    if (rtStop() && this->attributes() != former)
         emitPropertiesChanged(QmlGraphic::staticMetaObject);
 }
 
-template <class Setter, class Value>
-void QmlStopGraphic::write(Setter set, const Value& value, void (QmlStopGraphic::*changed)()) {
-    if (rtStop() && succeeds([&] { (rtStop()->*set)(value); })) {
+template <class Getter, class Setter, class Value>
+void QmlStopGraphic::write(Getter get, Setter set, const Value& value,
+                           void (QmlStopGraphic::*changed)()) {
+    if (rtStop() && (rtStop()->*get)() != value && succeeds([&] { (rtStop()->*set)(value); })) {
         emit(this->*changed)();
         emit attributesChanged();
     }
 }
 
 void QmlStopGraphic::setName(const QString& name) {
-    write(&Runtime::setName, name, &QmlStopGraphic::nameChanged);
+    write(&Runtime::name, &Runtime::setName, name, &QmlStopGraphic::nameChanged);
 }
 
 void QmlStopGraphic::setRouteName(const QString& name) {
-    write(&Runtime::setRouteName, name, &QmlStopGraphic::routeNameChanged);
+    write(&Runtime::routeName, &Runtime::setRouteName, name, &QmlStopGraphic::routeNameChanged);
 }
 
 void QmlStopGraphic::setSequence(int sequence) {
-    write(&Runtime::setSequence, sequence, &QmlStopGraphic::sequenceChanged);
+    write(&Runtime::sequence, &Runtime::setSequence, sequence, &QmlStopGraphic::sequenceChanged);
 }
 
 QString QmlStopGraphic::timeWindowStart() const {
@@ -38,7 +40,8 @@ QString QmlStopGraphic::timeWindowStart() const {
 }
 
 void QmlStopGraphic::setTimeWindowStart(const QString& time) {
-    write(&Runtime::setTimeWindowStart, time.toLongLong(), &QmlStopGraphic::timeWindowStartChanged);
+    write(&Runtime::timeWindowStart, &Runtime::setTimeWindowStart, time.toLongLong(),
+          &QmlStopGraphic::timeWindowStartChanged);
 }
 
 QString QmlStopGraphic::timeWindowEnd() const {
@@ -46,5 +49,6 @@ QString QmlStopGraphic::timeWindowEnd() const {
 }
 
 void QmlStopGraphic::setTimeWindowEnd(const QString& time) {
-    write(&Runtime::setTimeWindowEnd, time.toLongLong(), &QmlStopGraphic::timeWindowEndChanged);
+    write(&Runtime::timeWindowEnd, &Runtime::setTimeWindowEnd, time.toLongLong(),
+          &QmlStopGraphic::timeWindowEndChanged);
 }

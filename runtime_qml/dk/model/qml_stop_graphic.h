@@ -55,6 +55,6 @@ signals:
     void timeWindowEndChanged();
 
 private:
-    template <class Setter, class Value>
-    void write(Setter set, const Value& value, void (QmlStopGraphic::*changed)());
+    template <class Getter, class Setter, class Value>
+    void write(Getter get, Setter set, const Value& value, void (QmlStopGraphic::*changed)());
 };

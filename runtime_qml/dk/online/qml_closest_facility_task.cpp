@@ -13,8 +13,9 @@ void QmlClosestFacilityTask::useTask(ClosestFacilityTask* task) {
 }
 
 void QmlClosestFacilityTask::setUrl(const QString& url) {
+    const QString former = this->url();
     useTask(new ClosestFacilityTask(url, m_task->credentials(), this));
-    emit urlChanged();
+    tellIfOther(former, this->url(), &QmlClosestFacilityTask::urlChanged);
 }
 
 QmlUserCredentials* QmlClosestFacilityTask::credentials() const {
@@ -24,8 +25,9 @@ QmlUserCredentials* QmlClosestFacilityTask::credentials() const {
 void QmlClosestFacilityTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(new ClosestFacilityTask(url(), credentials->rtObject(), this));
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlClosestFacilityTask::credentialsChanged);
 }
 
 void QmlClosestFacilityTask::solve(QmlClosestFacilityTaskParameters* parameters) {

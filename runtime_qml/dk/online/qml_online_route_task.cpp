@@ -14,8 +14,9 @@ void QmlOnlineRouteTask::useTask(OnlineRouteTask* task) {
 }
 
 void QmlOnlineRouteTask::setUrl(const QString& url) {
+    const QString former = this->url();
     useTask(new OnlineRouteTask(url, m_task->credentials(), this));
-    emit urlChanged();
+    tellIfOther(former, this->url(), &QmlOnlineRouteTask::urlChanged);
 }
 
 QmlUserCredentials* QmlOnlineRouteTask::credentials() const {
@@ -25,8 +26,9 @@ QmlUserCredentials* QmlOnlineRouteTask::credentials() const {
 void QmlOnlineRouteTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(new OnlineRouteTask(url(), credentials->rtObject(), this));
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlOnlineRouteTask::credentialsChanged);
 }
 
 void QmlOnlineRouteTask::solve(QmlOnlineRouteTaskParameters* parameters) {

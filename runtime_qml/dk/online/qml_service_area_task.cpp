@@ -13,8 +13,9 @@ void QmlServiceAreaTask::useTask(ServiceAreaTask* task) {
 }
 
 void QmlServiceAreaTask::setUrl(const QString& url) {
+    const QString former = this->url();
     useTask(new ServiceAreaTask(url, m_task->credentials(), this));
-    emit urlChanged();
+    tellIfOther(former, this->url(), &QmlServiceAreaTask::urlChanged);
 }
 
 QmlUserCredentials* QmlServiceAreaTask::credentials() const {
@@ -24,8 +25,9 @@ QmlUserCredentials* QmlServiceAreaTask::credentials() const {
 void QmlServiceAreaTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(new ServiceAreaTask(url(), credentials->rtObject(), this));
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlServiceAreaTask::credentialsChanged);
 }
 
 void QmlServiceAreaTask::solve(QmlServiceAreaTaskParameters* parameters) {

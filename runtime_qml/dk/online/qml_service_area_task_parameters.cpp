@@ -1,7 +1,7 @@
 #include "runtime_qml/dk/online/qml_service_area_task_parameters.h"
 
 void QmlServiceAreaTaskParameters::setFacilities(QmlDKFeatures* value) {
-    assignFeatures("facilities", &Runtime::setFacilities, value,
+    assignFeatures("facilities", &Runtime::facilities, &Runtime::setFacilities, value,
                    &QmlServiceAreaTaskParameters::facilitiesChanged);
 }
 
@@ -51,6 +51,6 @@ void QmlServiceAreaTaskParameters::setIsReturnFacilities(bool value) {
 
 void QmlServiceAreaTaskParameters::setTimeOfDay(const QString& value) {
     if (value != timeOfDay())
-        assign(&Runtime::setTimeOfDay, value.toLongLong(),
+        assign(&Runtime::timeOfDay, &Runtime::setTimeOfDay, value.toLongLong(),
                &QmlServiceAreaTaskParameters::timeOfDayChanged);
 }

@@ -102,7 +102,10 @@ QUrl OnlineTable::url() const {
 void OnlineTable::setUrl(const QUrl& url) {
     if (!accepts("Cannot set the URL on an already initialized GeodatabaseFeatureServiceTable"))
         return;
+    const auto former = serviceTable().url();
     serviceTable().setUrl(url.toString());
+    if (serviceTable().url() == former)
+        return;
     emit urlChanged();
     emit validChanged();
 }
@@ -119,8 +122,9 @@ void OnlineTable::setCredentials(QmlUserCredentials* credentials) {
         return;
     if (QJSEngine* engine = qjsEngine(credentials))
         m_credentials = engine->toScriptValue<QObject*>(credentials);
+    const auto former = serviceTable().credentials();
     serviceTable().setCredentials(credentials->rtObject());
-    emit credentialsChanged();
+    tellIfOther(former, serviceTable().credentials(), &OnlineTable::credentialsChanged);
 }
 
 QmlSpatialReference* OnlineTable::spatialReference() {
@@ -135,8 +139,10 @@ void OnlineTable::setSpatialReference(QmlSpatialReference* reference) {
         !reference)
         return;
     m_declared.note("spatialReference", this, &OnlineTable::setSpatialReference, reference);
+    const auto former = serviceTable().requestedSpatialReference();
     serviceTable().setSpatialReference(reference->rtSpatialReference());
-    emit spatialReferenceChanged();
+    tellIfOther(former, serviceTable().requestedSpatialReference(),
+                &OnlineTable::spatialReferenceChanged);
 }
 
 bool OnlineTable::useAdvancedSymbology() const {
@@ -147,8 +153,10 @@ void OnlineTable::setUseAdvancedSymbology(bool use) {
     if (!accepts("Cannot set advanced symbology on an already initialized "
                  "GeodatabaseFeatureServiceTable"))
         return;
+    const auto former = serviceTable().isUseAdvancedSymbology();
     serviceTable().setUseAdvancedSymbology(use);
-    emit useAdvancedSymbologyChanged();
+    tellIfOther(former, serviceTable().isUseAdvancedSymbology(),
+                &OnlineTable::useAdvancedSymbologyChanged);
 }
 
 QString OnlineTable::definitionExpression() const {

@@ -45,16 +45,19 @@ void QmlGenerateGeodatabaseParameters::clearQueries() {
 
 void QmlGenerateGeodatabaseParameters::setExtent(QmlGeometry* extent) {
     m_declared.note("extent", this, &Self::setExtent, extent);
+    const auto former = m_value.extent();
     m_value.setExtent(extent ? extent->rtGeometry() : VorlRuntimeQt::Geometry());
-    emit extentChanged();
+    tellIfOther(former, m_value.extent(), &QmlGenerateGeodatabaseParameters::extentChanged);
 }
 
 void QmlGenerateGeodatabaseParameters::setOutSpatialReference(QmlSpatialReference* reference) {
     const bool given =
         acceptObject("outSpatialReference", &Self::setOutSpatialReference, reference);
+    const auto former = m_value.outSpatialReference();
     m_value.setOutSpatialReference(given ? reference->rtSpatialReference()
                                          : VorlRuntimeQt::SpatialReference());
-    emit outSpatialReferenceChanged();
+    tellIfOther(former, m_value.outSpatialReference(),
+                &QmlGenerateGeodatabaseParameters::outSpatialReferenceChanged);
 }
 
 // The model that is read while none is set has to be sent too, once it is chosen.

@@ -66,9 +66,11 @@ void QmlGeodatabaseSyncTask::setCredentials(QmlUserCredentials* credentials) {
         own = new QmlUserCredentials(this);
         own->setUserCredentials(credentials);
     }
+    const QObject* const former = m_credentials;
     m_credentials = own;
     useTask(url(), credentials->rtObject());
-    emit credentialsChanged();
+    if (own != former)
+        emit credentialsChanged();
 }
 
 QString QmlGeodatabaseSyncTask::recoveryDir() const {

@@ -194,7 +194,9 @@ MapTestCase {
         layer.selectFeature("1")
         compare([layer.selectionIds, changes], [["2"], 2])
         layer.unselectFeature("1")
-        compare([layer.selectionIds, changes], [["2"], 2])
+        layer.setFeatureVisible("1", false)
+        layer.featureTable = layer.featureTable // as a binding does that is evaluated anew
+        compare([layer.selectionIds, layer.featureVisible("1"), changes], [["2"], false, 2])
     }
 
     function test_whatIsDeletedLeavesTheSelection() {

@@ -58,6 +58,7 @@ MapTestCase {
             readonly property string id: one.uniqueId
             readonly property var bound: [one.selected, one.visible, one.drawOrder, numberOfGraphics]
             readonly property var orders: [minDrawOrder, maxDrawOrder]
+            readonly property int chosen: selectionIds.length
             readonly property var content: [one.geometry ? one.geometry.x : 0,
                                             one.symbol ? one.symbol.size : 0, one.attributes.a]
 
@@ -222,6 +223,7 @@ MapTestCase {
             change()
             compare(layer.bound, expected, String(change))
             compare(layer.orders, [layer.minDrawOrder, layer.maxDrawOrder], String(change))
+            compare(layer.chosen, Number(expected[0]), String(change))
         }
         compare(changes.count, 6)
 
@@ -231,6 +233,8 @@ MapTestCase {
         other.symbol = filled.symbol
         other.setAttributeValue("a", 6)
         compare([layer.content, told.map(spy => spy.count)], [[3, 5, 6], [1, 1, 1]])
+        layer.removeAllGraphics()
+        compare(layer.chosen, 0)
     }
 
     function test_orderSelectionAndOpacity(data) {

@@ -382,6 +382,12 @@ MapTestCase {
         mouseRelease(map, 30, 40)
         hears(() => mouseWheel(map, 50, 60, 0, -120), ["wheel 50 60 -120"])
         hears(() => keyClick("a"), [`key ${Qt.Key_A} a`, `keyUp ${Qt.Key_A}`])
+
+        const clicks = spyOn(map, "mouseClicked")
+        mouseClick(map, 10, 20)
+        tryCompare(clicks, "count", 1)
+        gc()
+        compare([clicks.signalArguments[0][0].x, clicks.signalArguments[0][0].y], [10, 20])
     }
 
     function test_aPressThatHidesTheMapIsOver_data() {

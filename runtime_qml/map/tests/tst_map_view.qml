@@ -506,6 +506,31 @@ MapTestCase {
         }
     }
 
+    // What a script asks for after a change of the bound extent holds.
+    function test_aCallFollowsTheBoundExtent_data() {
+        return [
+            {tag: "mapScale", act: map => map.mapScale = 1e8, wants: [45, 1e8]},
+            {tag: "zoomToScale", act: map => map.zoomToScale(1e8), wants: [45, 1e8]},
+            {tag: "panTo", act: map => map.panTo({x: 0, y: 0}), wants: [0]},
+            {tag: "extent", act: map => map.extent = envelope(-edge / 9, -edge / 9, edge / 9, edge / 9), wants: [0]},
+        ]
+    }
+
+    function test_aCallFollowsTheBoundExtent(row) {
+        east = 60
+        const map = readyMap(northEastMap)
+        map.animationMode = Enums.AnimationModeNoAnimation
+        east = 90
+        row.act(map)
+        for (let i = 0; i < 2; ++i) {
+            const degrees = map.extent.center.x / edge * 180
+            fuzzyCompare(degrees, row.wants[0], 0.1)
+            if (row.wants[1])
+                fuzzyCompare(map.mapScale, row.wants[1], 1)
+            wait(50)
+        }
+    }
+
     function test_bindingsFollowTheView() {
         const map = readyMap(worldMap)
         const start = map.mapScale

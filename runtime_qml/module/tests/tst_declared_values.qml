@@ -51,6 +51,10 @@ TestCase {
     Map {
         id: map
         extent: Envelope { xMin: at; yMin: 0; xMax: at + 10; yMax: 10 }
+        positionDisplay {
+            accuracySymbol: SimpleFillSymbol { color: tint }
+            defaultSymbol: SimpleMarkerSymbol { size: at }
+        }
     }
     Component {
         id: graphics
@@ -145,6 +149,8 @@ TestCase {
             compare([filter.geometry.x, search.searchExtent.xMin, download.extent.xMin], [next, next, next])
             compare(download.layerQueries[0].where, "kind = '" + kind + "'")
             verify(Qt.colorEqual(renderer.symbol.outline.color, tint))
+            verify(Qt.colorEqual(map.positionDisplay.accuracySymbol.color, tint))
+            compare(map.positionDisplay.defaultSymbol.size, next)
             compare(classes.uniqueValues.length, 2)
             for (const info of [classes.uniqueValues[0], classes.uniqueValues[1], breaks.classBreaks[0]])
                 verify(Qt.colorEqual(info.symbol.color, tint))

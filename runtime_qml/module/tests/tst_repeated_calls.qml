@@ -34,4 +34,32 @@ TestCase {
         compare(told, row.signals)
         object.destroy()
     }
+
+    Component { id: graphics; Graphic { geometry: Point { x: 1; y: 2 } } }
+
+    function test_twoThatFollowEachOtherComeToRest_data() {
+        return [
+            ["attributes", () => ({ name: "Bird", size: 5, weight: 1.5, seen: new Date(2026, 0, 1), rare: true, note: null })],
+            ["geometry", () => KartixRuntime.createObject("Polyline", { json: { paths: [[[1, 2], [3, 4]]] } })],
+            ["json", () => ({ geometry: { x: 3, y: 4 }, attributes: { size: 5 } })],
+            ["symbol", () => KartixRuntime.createObject("SimpleMarkerSymbol", { color: "red", xAnchor: 0.2 })],
+        ].map(([tag, value]) => ({ tag, value }))
+    }
+
+    function test_twoThatFollowEachOtherComeToRest(row) {
+        const [one, other] = [0, 1].map(() => createTemporaryObject(graphics, test))
+        let changes = 0
+        const follow = (leader, follower) => {
+            for (const part of row.tag === "json" ? ["geometry", "attributes"] : [row.tag])
+                leader[part + "Changed"].connect(() => {
+                    if (++changes < 20)
+                        follower[row.tag] = leader[row.tag]
+                })
+        }
+        follow(one, other)
+        follow(other, one)
+        one[row.tag] = row.value()
+        verify(changes > 1 && changes < 9, changes)
+        compare(JSON.stringify(other[row.tag]), JSON.stringify(one[row.tag]))
+    }
 }

@@ -1,5 +1,7 @@
 // Sets each property of each type, and calls each of its methods, and looks for properties that
-// then read differently although their signal was silent: bindings would show the old value.
+// then read differently although their signal was silent: bindings would show the old value. The
+// other way round, what is written as it was read tells nothing, or two objects that follow each
+// other would go on without end.
 
 #include <QColor>
 #include <QDateTime>
@@ -34,6 +36,7 @@ public:
         }
     }
     bool hasHeard(int signal) const { return m_heard.contains(signal); }
+    bool hasHeardAny() const { return !m_heard.empty(); }
 
 private slots:
     void hear() { m_heard.insert(senderSignalIndex()); }
@@ -52,6 +55,27 @@ const std::map<QByteArray, QByteArray> examples{{"QmlGeometry", "QmlPoint"},
 
 // The value has the time in it.
 constexpr char excepted[] = "Geodatabase.registerParameters";
+
+// These tell something when they are written as they were read.
+const std::set<QString> repeated{
+    "Geodatabase.path", // looks for the file once more, as the next ones do
+    "KartixLocalTiledLayer.path",
+    "KartixLocalTiledLayer.url",
+    "KartixLocalTiledLayer.credentials",
+    "Map.fullExtent",      // moves the view there
+    "Map.keyboardEnabled", // is switched on by whoever listens to keys
+    "Point.point",         // as `setXY` does
+    "Point.vector2D",
+    "Point.vector3D",
+    "Point.vector4D",
+    "SpatialReference.unit", // makes it a local system
+    // These give another form of what they were given.
+    "ClosestFacilityTaskParameters.json",
+    "Envelope.rect",
+    "Line.startXYZ",
+    "MapServiceLayerInfo.parentLayer",
+    "ServiceAreaTaskParameters.json",
+};
 
 } // namespace
 
@@ -78,8 +102,10 @@ private slots:
 
     void tell_data() {
         QTest::addColumn<QByteArray>("name");
-        for (const auto& [name, type] : m_types)
-            QTest::newRow(qPrintable(type)) << name;
+        for (const auto& [name, type] : m_types) {
+            if (!type.isEmpty())
+                QTest::newRow(qPrintable(type)) << name;
+        }
     }
 
     void tell() {
@@ -111,6 +137,42 @@ private slots:
             }
         }
         delete object;
+    }
+
+    void writeAsRead_data() {
+        tell_data();
+    }
+
+    void writeAsRead() {
+        QFETCH(QByteArray, name);
+        QObject* const object = make(name);
+        QVERIFY(object);
+        const QMetaObject& type = *object->metaObject();
+        QStringList told;
+        for (const int variant : {-1, 0}) { // as it begins, and with a value
+            for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i) {
+                const QMetaProperty property = type.property(i);
+                if (!property.isWritable() || type.indexOfProperty(property.name()) != i)
+                    continue;
+                if (variant >= 0 && !property.isEnumType())
+                    property.write(object,
+                                   argument(property.typeName(), property.userType(), variant));
+                const QVariant value = property.read(object);
+                if (value.userType() == QMetaType::QVariantMap && value.toMap().isEmpty())
+                    continue; // as JSON reads that can only be written
+                if (auto* const part = value.value<QObject*>(); part && !part->parent())
+                    part->setParent(this);
+                const Listener listener(object);
+                property.write(object, value);
+                const QString member =
+                    QString("%1.%2").arg(QTest::currentDataTag(), property.name());
+                if (listener.hasHeardAny() && !repeated.contains(member))
+                    told << property.name();
+            }
+        }
+        told.removeDuplicates();
+        delete object;
+        QCOMPARE(told.join(" "), QString());
     }
 
 private:

@@ -69,6 +69,7 @@ MapTestCase {
 
     Compass { id: compass }
     Component { id: sourceComponent; PositionSource {} }
+    Component { id: logComponent; PositionSource { nmeaSource: "data/eastwards.nmea"; active: true } }
     Component { id: compassComponent; Compass {} }
 
     // EPSG:6360 counts in US survey feet of 1200/3937 m.
@@ -195,6 +196,21 @@ MapTestCase {
         map.positionDisplay.showPosition = true
         map.positionDisplay.positionSource = map.source
         showsAt(map, 128, 128, "#ff0000")
+    }
+
+    function test_aSourceMayEndWithItsPage() {
+        const map = mapAtTheStart()
+        const display = map.positionDisplay
+        const source = logComponent.createObject(this)
+        display.positionSource = source
+        showsAt(map, 239, 128, "#ff0000")
+        display.mode = Enums.AutoPanModeDefault
+        const changes = spyOn(display, "positionSourceChanged")
+        source.destroy()
+        tryCompare(changes, "count", 1)
+        compare([display.positionSource, display.mode], [null, Enums.AutoPanModeOff])
+        showsAt(map, 239, 128, paper)
+        showsAt(map, 128, 128, paper)
     }
 
     function test_refusesOtherObjectsAndOutlivesAReset() {

@@ -25,6 +25,7 @@ void QmlExportTileCacheParameters::setJson(const QVariantMap& json) {
 
 void QmlExportTileCacheParameters::setExtent(QmlGeometry* extent) {
     m_declared.note("extent", this, &QmlExportTileCacheParameters::setExtent, extent);
+    const auto former = m_value.extent();
     m_value.setExtent(extent ? extent->rtGeometry() : VorlRuntimeQt::Geometry());
-    emit extentChanged();
+    tellIfOther(former, m_value.extent(), &QmlExportTileCacheParameters::extentChanged);
 }

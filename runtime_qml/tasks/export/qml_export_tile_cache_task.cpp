@@ -59,8 +59,9 @@ QString QmlExportTileCacheTask::url() const {
 }
 
 void QmlExportTileCacheTask::setUrl(const QString& url) {
+    const QString former = this->url();
     useTask(url, m_task->credentials());
-    emit urlChanged();
+    tellIfOther(former, this->url(), &QmlExportTileCacheTask::urlChanged);
 }
 
 QmlUserCredentials* QmlExportTileCacheTask::credentials() const {
@@ -70,8 +71,9 @@ QmlUserCredentials* QmlExportTileCacheTask::credentials() const {
 void QmlExportTileCacheTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(url(), credentials->rtObject());
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlExportTileCacheTask::credentialsChanged);
 }
 
 QString QmlExportTileCacheTask::recoveryDir() const {

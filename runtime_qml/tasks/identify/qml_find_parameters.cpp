@@ -8,8 +8,9 @@ using namespace VorlRuntimeQt;
 void QmlFindParameters::setOutputSpatialRef(QmlSpatialReference* reference) {
     const bool given =
         acceptObject("outputSpatialRef", &QmlFindParameters::setOutputSpatialRef, reference);
+    const auto former = m_value.outputSpatialRef();
     m_value.setOutputSpatialRef(given ? reference->rtSpatialReference() : SpatialReference());
-    emit outputSpatialRefChanged();
+    tellIfOther(former, m_value.outputSpatialRef(), &QmlFindParameters::outputSpatialRefChanged);
 }
 
 QVariantMap QmlFindParameters::layerDefinitions() const {
@@ -17,8 +18,9 @@ QVariantMap QmlFindParameters::layerDefinitions() const {
 }
 
 void QmlFindParameters::setLayerDefinitions(const QVariantMap& definitions) {
+    const auto former = m_value.layerDefs();
     m_value.setLayerDefs(LayerDefinitions::byId(definitions));
-    emit layerDefinitionsChanged();
+    tellIfOther(former, m_value.layerDefs(), &QmlFindParameters::layerDefinitionsChanged);
 }
 
 QQmlListProperty<QmlLayerInfo> QmlFindParameters::dynamicLayers() {

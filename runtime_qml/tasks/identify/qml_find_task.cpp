@@ -29,8 +29,9 @@ QmlUserCredentials* QmlFindTask::credentials() const {
 void QmlFindTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(url(), credentials->rtObject());
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlFindTask::credentialsChanged);
 }
 
 void QmlFindTask::execute(const QVariant& parameters) {

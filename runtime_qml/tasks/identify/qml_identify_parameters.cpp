@@ -12,14 +12,16 @@ IdentifyParameters QmlIdentifyParameters::rtIdentifyParameters(const QVariant& a
 
 void QmlIdentifyParameters::setGeometry(QmlGeometry* geometry) {
     m_declared.note("geometry", this, &QmlIdentifyParameters::setGeometry, geometry);
+    const auto former = m_value.geometry();
     m_value.setGeometry(geometry ? geometry->rtGeometry() : Geometry());
-    emit geometryChanged();
+    tellIfOther(former, m_value.geometry(), &QmlIdentifyParameters::geometryChanged);
 }
 
 void QmlIdentifyParameters::setMapExtent(QmlEnvelope* extent) {
     m_declared.note("mapExtent", this, &QmlIdentifyParameters::setMapExtent, extent);
+    const auto former = m_value.mapExtent();
     m_value.setMapExtent(extent ? extent->rtEnvelope() : Envelope());
-    emit mapExtentChanged();
+    tellIfOther(former, m_value.mapExtent(), &QmlIdentifyParameters::mapExtentChanged);
 }
 
 void QmlIdentifyParameters::setTolerance(double pixels) {
@@ -34,13 +36,15 @@ void QmlIdentifyParameters::setTolerance(double pixels) {
 void QmlIdentifyParameters::setLayerMode(QmlEnums::LayerMode mode) {
     if (!acceptEnum(mode))
         return;
+    const auto former = m_value.layerMode();
     m_value.setLayerMode(enumCast<LayerMode>(mode));
-    emit layerModeChanged();
+    tellIfOther(former, m_value.layerMode(), &QmlIdentifyParameters::layerModeChanged);
 }
 
 void QmlIdentifyParameters::setLayers(const QList<int>& ids) {
+    const auto former = m_value.layers();
     m_value.setLayers(ids);
-    emit layersChanged();
+    tellIfOther(former, m_value.layers(), &QmlIdentifyParameters::layersChanged);
 }
 
 QVariantMap QmlIdentifyParameters::layerDefinitions() const {
@@ -48,8 +52,9 @@ QVariantMap QmlIdentifyParameters::layerDefinitions() const {
 }
 
 void QmlIdentifyParameters::setLayerDefinitions(const QVariantMap& definitions) {
+    const auto former = m_value.layerDefs();
     m_value.setLayerDefs(LayerDefinitions::byId(definitions));
-    emit layerDefinitionsChanged();
+    tellIfOther(former, m_value.layerDefs(), &QmlIdentifyParameters::layerDefinitionsChanged);
 }
 
 QmlTimeExtent* QmlIdentifyParameters::timeExtent() const {
@@ -57,6 +62,7 @@ QmlTimeExtent* QmlIdentifyParameters::timeExtent() const {
 }
 
 void QmlIdentifyParameters::setTimeExtent(QmlTimeExtent* extent) {
+    const auto* const former = m_value.time();
     const auto set = [this](TimeExtent* time) { m_value.setTime(time); };
     if (extent) {
         m_time.emplace(
@@ -66,7 +72,8 @@ void QmlIdentifyParameters::setTimeExtent(QmlTimeExtent* extent) {
         m_time.reset();
         set(nullptr);
     }
-    emit timeExtentChanged();
+    if (m_value.time() != former)
+        emit timeExtentChanged();
 }
 
 QQmlListProperty<QmlLayerInfo> QmlIdentifyParameters::dynamicLayers() {

@@ -24,8 +24,9 @@ QmlUserCredentials* QmlIdentifyTask::credentials() const {
 void QmlIdentifyTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         setPropertyNullWarning("credentials");
+    const auto former = m_task->credentials();
     m_task->setCredentials(credentials ? credentials->rtObject() : nullptr);
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlIdentifyTask::credentialsChanged);
 }
 
 void QmlIdentifyTask::execute(const QVariant& parameters) {

@@ -124,8 +124,9 @@ QmlGeometry* QmlQuery::geometry() const {
 
 void QmlQuery::setGeometry(QmlGeometry* geometry) {
     m_declared.note("geometry", this, &QmlQuery::setGeometry, geometry);
+    const auto former = m_value.geometry();
     m_value.setGeometry(geometry ? geometry->rtGeometry() : Geometry());
-    emit geometryChanged();
+    tellIfOther(former, m_value.geometry(), &QmlQuery::geometryChanged);
 }
 
 QString QmlQuery::spatialRelationshipString() const {
@@ -150,8 +151,9 @@ QmlSpatialReference* QmlQuery::outSpatialReference() const {
 void QmlQuery::setOutSpatialReference(QmlSpatialReference* reference) {
     const bool given =
         acceptObject("outSpatialReference", &QmlQuery::setOutSpatialReference, reference);
+    const auto former = m_value.outSpatialReference();
     m_value.setOutSpatialReference(given ? reference->rtSpatialReference() : SpatialReference());
-    emit outSpatialReferenceChanged();
+    tellIfOther(former, m_value.outSpatialReference(), &QmlQuery::outSpatialReferenceChanged);
 }
 
 QmlDynamicLayerInfo* QmlQuery::dynamicLayerInfo() const {
@@ -159,6 +161,7 @@ QmlDynamicLayerInfo* QmlQuery::dynamicLayerInfo() const {
 }
 
 void QmlQuery::setDynamicLayerInfo(QmlDynamicLayerInfo* value) {
+    const auto* const former = m_value.dynamicLayerInfo();
     const auto set = [this](LayerInfo* info) {
         m_value.setDynamicLayerInfo(static_cast<DynamicLayerInfo*>(info));
     };
@@ -170,7 +173,8 @@ void QmlQuery::setDynamicLayerInfo(QmlDynamicLayerInfo* value) {
         m_layerLink.reset();
         set(nullptr);
     }
-    emit dynamicLayerInfoChanged();
+    if (m_value.dynamicLayerInfo() != former)
+        emit dynamicLayerInfoChanged();
 }
 
 QmlTimeExtent* QmlQuery::timeExtent() const {
@@ -178,6 +182,7 @@ QmlTimeExtent* QmlQuery::timeExtent() const {
 }
 
 void QmlQuery::setTimeExtent(QmlTimeExtent* value) {
+    const auto* const former = m_value.timeExtent();
     const auto set = [this](TimeExtent* extent) { m_value.setTimeExtent(extent); };
     if (value) {
         m_timeLink.emplace(
@@ -187,7 +192,8 @@ void QmlQuery::setTimeExtent(QmlTimeExtent* value) {
         m_timeLink.reset();
         set(nullptr);
     }
-    emit timeExtentChanged();
+    if (m_value.timeExtent() != former)
+        emit timeExtentChanged();
 }
 
 QVariantList QmlQuery::orderByFields() const {
@@ -209,8 +215,9 @@ void QmlQuery::setOrderByFields(const QVariantList& entries) {
         else
             qWarning() << "A query cannot be ordered by" << plain;
     }
+    const auto former = m_value.orderByFields();
     m_value.setOrderByFields(order);
-    emit orderByFieldsChanged();
+    tellIfOther(former, m_value.orderByFields(), &QmlQuery::orderByFieldsChanged);
 }
 
 QQmlListProperty<QmlOutStatistics> QmlQuery::outStatistics() {

@@ -42,8 +42,9 @@ QmlUserCredentials* QmlQueryTask::credentials() const {
 void QmlQueryTask::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials)
         return;
+    const auto* const former = m_task->credentials();
     useTask(new QueryTask(url(), credentials->rtObject(), this));
-    emit credentialsChanged();
+    tellIfOther(former, m_task->credentials(), &QmlQueryTask::credentialsChanged);
 }
 
 void QmlQueryTask::execute(const QVariant& query) {

@@ -10,8 +10,9 @@ QStringList QmlQueryRelatedRecordsParameters::objectIds() const {
 }
 
 void QmlQueryRelatedRecordsParameters::setObjectIds(const QStringList& ids) {
+    const auto former = m_value.objectIds();
     m_value.setObjectIds(Utility::fromQStringList(ids));
-    emit objectIdsChanged();
+    tellIfOther(former, m_value.objectIds(), &QmlQueryRelatedRecordsParameters::objectIdsChanged);
 }
 
 QmlSpatialReference* QmlQueryRelatedRecordsParameters::outSpatialReference() const {
@@ -22,8 +23,10 @@ void QmlQueryRelatedRecordsParameters::setOutSpatialReference(QmlSpatialReferenc
     const bool given =
         acceptObject("outSpatialReference",
                      &QmlQueryRelatedRecordsParameters::setOutSpatialReference, reference);
+    const auto former = m_value.outSpatialReference();
     m_value.setOutSpatialReference(given ? reference->rtSpatialReference() : SpatialReference());
-    emit outSpatialReferenceChanged();
+    tellIfOther(former, m_value.outSpatialReference(),
+                &QmlQueryRelatedRecordsParameters::outSpatialReferenceChanged);
 }
 
 void QmlRelatedRecordGroup::setJson(const QVariantMap& json) {

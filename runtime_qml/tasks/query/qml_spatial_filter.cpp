@@ -10,9 +10,10 @@ QmlGeometry* QmlSpatialFilter::geometry() const {
 
 void QmlSpatialFilter::setGeometry(QmlGeometry* geometry) {
     m_declared.note("geometry", this, &QmlSpatialFilter::setGeometry, geometry);
+    const Geometry former = m_value.geometry();
     m_value.setGeometry(geometry ? geometry->rtGeometry() : Geometry());
     qCDebug(QML_TASK) << Q_FUNC_INFO << int(m_value.geometry().geometryType());
-    emit geometryChanged();
+    tellIfOther(former, m_value.geometry(), &QmlSpatialFilter::geometryChanged);
 }
 
 QString QmlSpatialFilter::spatialRelationshipString() const {
