@@ -52,6 +52,30 @@ constexpr Weights_of_words c_words_by_house{14, 40, 25, 100};
 constexpr Weights_of_words c_words_by_missing_house{5.6F, 30, 14, 30};
 constexpr Weights_of_words c_words_by_name{200, 200, 0, 0};
 
+// What people call the places of a type, whatever these bear as a name.
+struct Kind {
+    std::string_view type;
+    std::vector<std::string> words;
+};
+
+const Kind c_kinds[] = {
+    {"bakery", {"bakery", "baker", "Bäckerei", "Bäcker"}},
+    {"bank", {"bank", "Sparkasse"}},
+    {"cafe", {"coffee shop", "café"}},
+    {"dentist", {"dentist", "Zahnarzt"}},
+    {"doctors", {"doctor", "Arzt"}},
+    {"fuel", {"petrol station", "gas station", "Tankstelle"}},
+    {"hairdresser", {"hairdresser", "Friseur"}},
+    {"parking", {"parking lot", "car park", "Parkplatz", "Parkhaus"}},
+    {"pharmacy", {"pharmacy", "Apotheke"}},
+    {"supermarket", {"supermarket", "Supermarkt"}},
+};
+
+std::vector<std::string> words_for(std::string_view type) {
+    const auto kind = std::ranges::find(c_kinds, type, &Kind::type);
+    return kind == std::end(c_kinds) ? std::vector<std::string>() : kind->words;
+}
+
 // A Reading is one way of saying what to look for, apart from its zone.
 struct Reading {
     std::string symbol;
@@ -577,6 +601,14 @@ Description describe_places(std::span<const Place> places, const Regions& region
             streets.insert(place.name);
     add_forms(description.fields[0], [streets](const std::string& name) {
         return streets.contains(name) ? std::vector<std::string>() : words_of(name);
+    });
+    std::map<std::string, std::vector<std::string>> kinds;
+    for (const Place& place : places)
+        if (!streets.contains(place.name)) // or the street would be found too
+            std::ranges::move(words_for(place.type), std::back_inserter(kinds[place.name]));
+    add_forms(description.fields[0], [kinds](const std::string& name) {
+        const auto words = kinds.find(name);
+        return words == kinds.end() ? std::vector<std::string>() : words->second;
     });
     description.fields[0].word_separators = c_word_separators;
     description.fields.push_back({.name = "Type", .indexed = false});

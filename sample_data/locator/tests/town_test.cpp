@@ -250,6 +250,21 @@ TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
               house);
 }
 
+TEST(Town, places_are_found_by_what_they_are) {
+    for (const auto& [typed, name] : {std::pair("bakery", "Hatscher"),
+                                      {"Bäcker", "Hatscher"},
+                                      {"petrol station", "Aral"},
+                                      {"Parkhaus", "Parkdeck"}}) {
+        std::set<std::string> names, types;
+        for (const Address_candidate& candidate : find(*town().all, typed)) {
+            names.insert(candidate.attributes.at("Name"));
+            types.insert(candidate.attributes.at("Type"));
+        }
+        EXPECT_TRUE(names.contains(name)) << typed;
+        EXPECT_FALSE(types.contains("street")) << typed;
+    }
+}
+
 TEST(Town, a_misspelt_kind_finds_as_many_places) {
     const auto names_of = [](const char* typed) {
         std::set<std::string> names;
