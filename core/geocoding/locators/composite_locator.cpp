@@ -163,13 +163,15 @@ void Composite_locator::load_members_(const std::string& path,
         if (properties.contains(prefix + ".Enabled") &&
             !Prop::get_property_bool(properties, prefix + ".Enabled"))
             continue;
+        if (++family->members > Locator_family::most_members)
+            throw_invalid_composite("It has too many members.");
         try {
             std::unique_ptr<Geocoder> locator =
                 create_locator(member_path(path, properties, prefix), settings, true, family);
             members_.push_back(
                 {std::move(locator), property_values(properties, prefix + ".Input"), id});
         } catch (const std::exception& error) {
-            if (!skip_bad)
+            if (!skip_bad || family->members > Locator_family::most_members)
                 throw_unopened_member(id, error);
         }
     }

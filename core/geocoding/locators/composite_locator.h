@@ -11,7 +11,8 @@ namespace Vorl_runtimecore::Geocoding {
 class Composite_locator final : public Geocoder {
 public:
     // Throws Invalid_locator_properties_exception for lists of fields that differ in length, and,
-    // unless the file says to skip it, for a member that cannot be opened or contains this one.
+    // unless the file says to skip it, for a member that cannot be opened or contains this one. Too
+    // many members in all are never skipped.
     Composite_locator(const std::string& path, const Locator_property_map& properties,
                       const Geocoder_settings& settings,
                       const std::shared_ptr<Locator_family>& family);

@@ -15,6 +15,11 @@ struct Locator_family {
     std::shared_ptr<Memory_manager> memory_manager = std::make_shared<Memory_manager_impl>();
     std::mutex mutex;
 
+    // All members, with those of members. A few small composites that each name the next one
+    // several times would otherwise take all memory.
+    static constexpr int most_members = 256;
+    int members = 0;
+
     // The canonical paths of the composites that are being opened, the outermost first.
     std::vector<std::string> opening;
 };

@@ -112,4 +112,21 @@ TEST_F(CompositeLocator, MayHoldAnotherTwice) {
     EXPECT_EQ(finders_of(search_line(*locator, "Mill")), "XY");
 }
 
+// Else a few small files fill the memory.
+TEST_F(CompositeLocator, RefusesTooManyMembersInAll) {
+    write_text("0", "CL.Locator = A\nCL.A.Name = near");
+    for (int level = 1; level <= 30; ++level) {
+        std::string text = "CL.SkipBadLocators = true\n";
+        for (const std::string id : {"A", "B", "C"})
+            text +=
+                "CL.Locator = " + id + "\nCL." + id + ".Name = " + std::to_string(level - 1) + '\n';
+        write_text(std::to_string(level), text);
+    }
+    const auto open = [&](const char* name) {
+        return Geocoder::create((folder_.path() / name).string());
+    };
+    open("3.loc");
+    EXPECT_THROW(open("30.loc"), Geocoding::Invalid_locator_properties_exception);
+}
+
 } // namespace Locator_tests
