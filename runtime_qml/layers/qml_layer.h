@@ -104,7 +104,7 @@ public:
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
     // With whose rights the service is asked. A layer that has failed tries again with them; one
-    // that is initializing ignores them. Null is ignored.
+    // that is initializing or initialized ignores them. Null is ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 

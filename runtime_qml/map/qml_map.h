@@ -111,8 +111,8 @@ public:
     // Takes what `objects` takes, for an alias in an item around the map. It reads as the items and
     // other objects that are no layers.
     QQmlListProperty<QObject> data();
-    // A map begins to initialize with its first layer. It is ready when it has a size and a spatial
-    // reference.
+    // A map begins to initialize with the first layer that is declared in it or given to
+    // `addLayer`. It is ready when it has a size and a spatial reference.
     QmlEnums::MapStatus status() const { return m_status; }
     // From 0 to 1: how much the map shows of what it should. At 1 everything is drawn that can be
     // had, with its labels, so that a picture of it is whole; what waits for the network does not

@@ -19,7 +19,7 @@ class QmlPositionDisplay : public QmlObject {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "positionSource")
     // The PositionSource of Qt Positioning that tells the position, or null. While it is not active
-    // nothing shows, and the mode becomes off.
+    // nothing shows. When it stops, the mode becomes off.
     Q_PROPERTY(QObject* positionSource READ declarativePositionSource WRITE
                    setDeclarativePositionSource NOTIFY positionSourceChanged)
     Q_PROPERTY(QObject* compass READ compass WRITE setCompass NOTIFY compassChanged)
@@ -63,8 +63,10 @@ public:
     void setCompass(QObject* compass);
 
     // Whether the map follows the position: not at all, as at first; by centring it whenever it
-    // comes near the edge; or always, with the course or the compass's heading at the top. When
-    // anything else moves the map, it becomes off.
+    // comes near the edge; or always, with the course or the compass's heading at the top. It
+    // becomes off when the user pans the map, or the app calls a method that pans or zooms it, and
+    // in the last two modes also when the map is turned. Writing the `extent` leaves it on: the map
+    // comes back as soon as the device moves.
     QmlEnums::AutoPanMode mode() const {
         return enumCast<QmlEnums::AutoPanMode>(m_display->mode());
     }
