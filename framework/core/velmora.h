@@ -168,9 +168,10 @@ public:
     Q_INVOKABLE void clearComponentCache();
     // Forgets the loaded QML files that no object uses.
     Q_INVOKABLE void trimComponentCache();
-    // Puts a folder first in `importPathList`.
+    // Puts a folder first in `importPathList`, unless it is in there already. One that is missing
+    // is left out.
     Q_INVOKABLE void addImportPath(const QString& path);
-    // Takes a folder out of `importPathList`.
+    // Takes a folder out of `importPathList`. The path has to be the one that stands there.
     Q_INVOKABLE void removeImportPath(const QString& path);
     // Deletes at once what no script refers to any more. Without it, that happens from time to
     // time.

@@ -103,8 +103,8 @@ public:
     // Whether the other URL is on the same host and its path lies below this one.
     Q_INVOKABLE bool isParentOf(const QUrl& url) const { return m_url.isParentOf(url); }
     // Takes what people type: "example.com" becomes "http://example.com". With a
-    // `workingDirectory`, the name of a file in it becomes its URL. Returns whether the new URL is
-    // valid.
+    // `workingDirectory`, it is the name of a file there, unless it begins like "http:". Returns
+    // whether the new URL is valid.
     Q_INVOKABLE bool fromUserInput(const QString& userInput,
                                    const QString& workingDirectory = QString());
     // Takes the text as it stands. Returns whether the new URL is valid.

@@ -48,10 +48,11 @@ Item {
     property int expiryModeSignOut: 1
     // A value for `expiryMode`: signs in anew with the same name and password.
     property int expiryModeSignIn: 2
-    // The portal's description of itself, some time after the sign-in; undefined without one.
+    // The portal's description of itself, some time after the sign-in; undefined before that, and
+    // an empty object if none has come.
     property var info
-    // The portal's description of the user, some time after the sign-in; null or undefined without
-    // one.
+    // The portal's description of the user, some time after the sign-in; null or undefined before
+    // that, and an empty object if none has come.
     property var user
     // The user's picture, for an Image; empty without one. It holds the picture itself, so that the
     // token is in no address.

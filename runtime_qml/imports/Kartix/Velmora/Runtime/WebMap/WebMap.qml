@@ -50,17 +50,18 @@ Map {
     property alias northArrow: northArrow
     // How many layers the web map names, with those of its base map.
     property int webmapLayersCount: 0
-    // How many layers have been added above the base map. It counts on when another web map is
-    // loaded.
+    // How many layers were to be added above the base map, those that failed too. It counts on when
+    // another web map is loaded.
     property int operationalLayersCount: 0
-    // How many layers of base maps have been added. It counts on when another web map is loaded.
+    // How many layers of base maps were to be added, those that failed too. It counts on when
+    // another web map is loaded.
     property int basemapLayersCount: 0
     // The width that a pixel of the screen stands for, in the map's metres. In Web Mercator the
     // ground has as many only at the equator: elsewhere multiply it by the latitude's cosine.
     readonly property real pixelSize: mapScale / Screen.pixelDensity / 1000
 
-    // The web map, or its base map, cannot be shown. The message says why. Where it is no more than
-    // "Network Error 1", the details do.
+    // The web map, its base map or some of its layers cannot be shown. The message says why. Where it
+    // is no more than "Network Error 1", the details do.
     signal webMapError(var message, string details)
 
     // Downloads the web map with this id and shows it. Gives up what an earlier call has loaded, or
@@ -100,8 +101,9 @@ Map {
         internal.addAll(JS.listAt(webMapInfo, "operationalLayers"), group, addOperationalLayer)
     }
 
-    // Adds the layer for one entry of a base map, to the GroupLayer or, for null, to the map. In
-    // place of a kind that it doesn't know it adds a street map, and `webMapError` tells.
+    // Adds the layer for one entry of a base map, to the GroupLayer or, for null, to the map. For an
+    // entry without an address it adds a street map. `webMapError` tells of that, and of an unknown
+    // kind.
     function addBaseMapLayer(groupLayer, baseMapLayer) {
         debug(baseMapLayer)
         ++basemapLayersCount
@@ -131,7 +133,8 @@ Map {
     }
 
     // Adds the layer for one entry of the web map's `operationalLayers`, to the GroupLayer or, for
-    // null, to the map. An unknown kind only gives a warning.
+    // null, to the map. A feature collection always goes to the map. An unknown kind only gives a
+    // warning.
     function addOperationalLayer(groupLayer, operationalLayer) {
         debug(operationalLayer)
         ++operationalLayersCount
@@ -146,7 +149,8 @@ Map {
                     layer[limit] = settings[limit]
     }
 
-    // The layer for an entry of the web map, or null if its kind is unknown.
+    // The layer for an entry of the web map, or null if its kind is unknown or its address is not
+    // that of a service.
     function createOperationalLayer(layerInfo) {
         const type = JS.layerTypeOf(layerInfo)
         const url = JS.ifString(layerInfo.url)

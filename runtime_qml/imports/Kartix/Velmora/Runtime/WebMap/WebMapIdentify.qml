@@ -6,6 +6,7 @@ import "WebMap.js" as JS
 import "defaults.js" as Defaults
 
 // Finds what lies under a click on a WebMap: an address, and the features of layers that have popups.
+// A layer of a service gives three features at most, one of a feature collection ten.
 Item {
     id: root
 
@@ -23,7 +24,8 @@ Item {
     readonly property int categoryAddress: -1
     // The names of attributes that may label a hit where the layer doesn't tell, in small letters.
     property var defaultLabelFields: ["title", "name", "label"]
-    // How far from the click a feature may lie, in pixels, where `identify` isn't told.
+    // How far from the click a feature may lie, in pixels, where `identify` isn't told. For layers
+    // of services, the display's scale factor multiplies every tolerance.
     property int defaultTolerance: 10
 
     // Empties the `model`. Answers that are still to come are dropped too.

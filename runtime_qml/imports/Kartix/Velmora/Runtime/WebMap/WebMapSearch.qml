@@ -94,13 +94,13 @@ Item {
     }
 
     // Looks up the place, or the places, behind a suggestion of the `model`, whose "info" has the
-    // `magicKey`. `resultUpdated` follows.
+    // `magicKey`. `resultUpdated` follows, or an `errorText`.
     function updateSuggestion(text, magicKey) {
         internal.magicKey = magicKey
         suggestions.find(text, magicKey)
     }
 
-    // Looks for places with the `searchText`, and adds them to the `model`.
+    // Looks for places with the `searchText`, and adds up to ten to the `model`.
     function executePlaceSearch() {
         webMap.debug("Searching " + searchText)
         internal.placesError = ""
@@ -113,7 +113,7 @@ Item {
         })
     }
 
-    // Looks for features with the `searchText`, and adds them to the `model`.
+    // Looks for features with the `searchText`, and adds up to ten of each layer to the `model`.
     function executeLayersSearch() {
         internal.layersError = ""
         JS.listAt(info, "layers").forEach(internal.searchLayer)
