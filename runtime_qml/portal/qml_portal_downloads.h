@@ -20,7 +20,8 @@ public:
         tellIfOther(former, rt().portalInfo(), &QmlPortalDownloadInfo::infoChanged);
     }
     // Without an `id` the portal's own description, else that of the organisation with this id.
-    // `culture` and `region` choose the language of its texts.
+    // `culture` and `region` choose the language of its texts. While a download is under way,
+    // another call does nothing.
     Q_INVOKABLE void downloadInfo(const QString& id = {}, const QString& culture = {},
                                   const QString& region = {}) {
         startRequest([&] { rt().downloadInfo(id, culture, region); });

@@ -104,7 +104,8 @@ public:
     explicit QmlRoutingResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr)
         : QmlResultWithRoutes(result, parent) {}
 
-    // With `returnStops`: the stops as they were given, with the attributes "Sequence" and, if the
-    // route has times, "ArriveTime" and "DepartTime".
+    // With `returnStops`: the stops in the order in which they were given, with the attributes
+    // "Name", "Sequence" and, if the route has times, "ArriveTime" and "DepartTime". A local solve
+    // leaves out the attributes that it has no use for.
     QmlFeatureSet* stops() const { return wrap(static_cast<Runtime*>(rtDKResult())->stops()); }
 };

@@ -82,7 +82,7 @@ public:
         return Runtime::UTurnRestrictionToString(m_parameters->restrictUTurns());
     }
     // The restrictions to heed, by the names in the network description. Those that are left out
-    // don't count.
+    // don't count, but an empty list leaves the choice to a service.
     QStringList restrictionAttributeNames() const {
         return m_parameters->restrictionAttributeNames();
     }
@@ -90,13 +90,14 @@ public:
     // The cost that the solve minimizes.
     QString impedanceAttributeName() const { return m_parameters->impedanceAttributeName(); }
     void setImpedanceAttributeName(const QString& value);
-    // The costs that it adds up besides. A solve adds a time and a distance where they are missing.
+    // The costs that it adds up besides. A solve for routes adds a time and a distance where they
+    // are missing.
     QStringList accumulateAttributeNames() const {
         return m_parameters->accumulateAttributeNames();
     }
     void setAccumulateAttributeNames(const QStringList& value);
     // Whether routes come with no lines, with straight ones between the stops, or along the
-    // streets.
+    // streets. A ClosestFacilityTask leaves it to the service.
     QmlEnums::DKOutputLine outputLines() const {
         return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines());
     }

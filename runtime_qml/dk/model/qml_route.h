@@ -131,9 +131,10 @@ public:
 
     // The route's line, ready for a graphics layer. It may outlive the route.
     QmlGraphic* route();
-    // The service's number of the route; 0 for a local one.
+    // The service's number of the route, from its directions. 0 without them and for a local route.
     int routeId() const { return m_value.routeId(); }
-    // The service's name of the route; empty for a local one.
+    // The service's name of the route, from its directions. Empty without them and for a local
+    // route.
     QString routeName() const { return m_value.routeName(); }
 
     // The whole time, with waiting.
@@ -144,16 +145,17 @@ public:
     double totalMiles() const { return m_value.totalMiles(); }
     // The length of the route.
     double totalKilometers() const { return m_value.totalKilometers(); }
-    // How long the route waits for the stops' time windows to open.
+    // How long a local route waits for the stops' time windows to open. 0 for a service's.
     double totalWaitMinutes() const { return m_value.totalWaitMinutes(); }
-    // By how much the route misses the stops' time windows.
+    // By how much a local route misses the stops' time windows. 0 for a service's.
     double totalViolationMinutes() const { return m_value.totalViolationMinutes(); }
-    // Only a service tells it; a local route has 0.
+    // Always 0: neither services nor local solves tell it.
     double totalStopMinutes() const { return m_value.totalStopMinutes(); }
     // In the units of that cost attribute; 0 for one that the solve did not add up.
     Q_INVOKABLE double totalCost(const QString& name) const { return m_value.totalCost(name); }
 
-    // The area that the route lies in.
+    // The area that the route lies in. A service tells it only with directions, and a local route
+    // without a line has none.
     QmlEnvelope* envelope() const { return newScriptObject<QmlEnvelope>(m_value.envelope()); }
     // With `returnDirections`, the maneuvers from the start to the end.
     QQmlListProperty<QmlRoutingDirection> routingDirections() {

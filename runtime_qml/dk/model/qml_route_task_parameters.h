@@ -38,7 +38,8 @@ public:
 
     Runtime* rtRouteTaskParameters() const { return static_cast<Runtime*>(rtDKTaskParameters()); }
 
-    // Whether the routes come with directions. At first false.
+    // Whether the routes come with directions. At first true for a service, and false for a local
+    // solve.
     bool returnDirections() const { return rtRouteTaskParameters()->isReturnDirections(); }
     void setReturnDirections(bool value);
     // Whether a service's result has `routes`, as at first. A local one always has its route.

@@ -27,10 +27,9 @@ public:
     // The positions of what it concerns in the parameters' list of that kind.
     QList<int> details() const { return m_condition->details(); }
 
-    // The condition's texts in English, with the names that the parameters give to what it
-    // concerns.
     Q_INVOKABLE QStringList
-    // None for null.
+    // The condition's texts in English, with the names that the parameters give to what it
+    // concerns. None for null.
     messagesForCondition(QmlRouteTaskParameters* routeTaskParameters) const {
         return m_condition->messagesForCondition(
             routeTaskParameters ? routeTaskParameters->rtRouteTaskParameters() : nullptr);
