@@ -7,8 +7,9 @@ namespace VorlRuntimeQt {
 class Field;
 }
 
-// The QML type Feature is a geometry with named attribute values. Once its layer or table has
-// removed it, it reads as empty, and writes and emits nothing.
+// The QML type Feature is a geometry with named attribute values. One that a layer has made and
+// removed reads as empty, and writes and emits nothing. One that was read from a table stays as it
+// is when the table deletes its row.
 class QmlFeature : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString uniqueId READ uniqueId CONSTANT)
