@@ -23,7 +23,8 @@ inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
 // The QML type RuntimeObject is the base of nearly all types of this module. Many of them have a
 // member `json`, which is the object as plain script data, to store it or to send it: what is
 // written there is read into the object. Objects in that count as their own `json`. Where it can
-// only be written, reading gives an empty object and logs a warning.
+// only be written, reading gives an empty object, and a warning if `KartixRuntime.loggingEnabled`
+// is on.
 //
 // Most wrappers are made anew for every hand-over and left to the script's collector. Those of the
 // caching kind are one for each runtime object, so that QML sees a stable identity. Such a class

@@ -9,9 +9,8 @@
 #include "runtime_qml/services/qml_time_info.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
-// The QML type FeatureLayerInfo describes one layer or table of a feature service. One from the
-// `layers` of a FeatureServiceInfo knows little more than its id and name. Its JSON can only be
-// written, and only once it has a `url`.
+// The QML type FeatureLayerInfo describes one layer or table of a feature service. Its JSON can
+// only be written, and only once it has a `url`.
 //
 // These tell what the service can do with the layer:
 // - `allowGeometryUpdates`: change where features lie. True if it doesn't say.
@@ -46,7 +45,7 @@ class QmlFeatureLayerInfo : public QmlObject {
     Q_PROPERTY(double maxScale READ maxScale NOTIFY layerInfoChanged)
     // Whether a map shows the layer at first.
     Q_PROPERTY(bool defaultVisible READ defaultVisible NOTIFY layerInfoChanged)
-    // The `featureLayerId` of the group that the layer is in.
+    // The `featureLayerId` of the group that the layer is in, -1 for none.
     Q_PROPERTY(int parentLayerId READ parentLayerId NOTIFY layerInfoChanged)
     // The `featureLayerId` of each member, for a group.
     Q_PROPERTY(QList<int> subLayerIds READ subLayerIds NOTIFY layerInfoChanged)

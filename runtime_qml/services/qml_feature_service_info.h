@@ -107,7 +107,8 @@ class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo>
     Q_PROPERTY(QmlSyncCapabilities* syncCapabilities READ syncCapabilities NOTIFY changed)
     // Whether it records its editors.
     Q_PROPERTY(QmlEditorTrackingInfo* editorTrackingInfo READ editorTrackingInfo NOTIFY changed)
-    // These descriptions know little more than their ids and names.
+    // The whole description of each layer, which the ServiceInfoTask has fetched along with the
+    // service's.
     Q_PROPERTY(QQmlListProperty<QmlFeatureLayerInfo> layers READ layers NOTIFY changed)
     // The layers without geometry.
     Q_PROPERTY(QQmlListProperty<QmlTable> tables READ tables NOTIFY changed)

@@ -48,7 +48,7 @@ class QmlIdentifyResult : public QmlHit<VorlRuntimeQt::IdentifyResult> {
     // The value of that attribute.
     Q_PROPERTY(QVariant value READ value CONSTANT)
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
-    // has made.
+    // has made, until its `json` is written.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
@@ -68,7 +68,7 @@ class QmlFindResult : public QmlHit<VorlRuntimeQt::FindResult> {
     // The text of that attribute.
     Q_PROPERTY(QVariant value READ value CONSTANT)
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
-    // has made.
+    // has made, until its `json` is written.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
 
