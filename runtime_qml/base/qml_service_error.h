@@ -8,7 +8,8 @@ class QmlServiceError : public QmlValue<VorlRuntimeQt::ServiceError> {
     Q_OBJECT
     // A service's own code (498 and 499 ask for a new sign-in), Qt's number for a network error, or
     // -1 for none. Of a server that is out of order the number may be 401, 403 or 499, too: then
-    // `details` begins "Error transferring". 200 stands for a server that wants an HTTP login.
+    // `details` begins "Error transferring". 200 stands for a server that wants an HTTP login. What
+    // a PortalTask refuses by itself, such as a call without a `portal`, has a number from 1 to 10.
     Q_PROPERTY(int code READ code CONSTANT)
     // What went wrong, in the service's own words if it gave a reason.
     Q_PROPERTY(QString message READ message CONSTANT)

@@ -39,7 +39,8 @@ public:
     // the server's services, not the host alone.
     Q_INVOKABLE QmlUserCredentials* credential(const QUrl& url) const;
     // Puts credentials into the cache, for all requests to the server of `url`. They stay until
-    // they are removed. False for null or an empty URL.
+    // they are removed, or destroyed with the page that declares them. False for null or an empty
+    // URL.
     Q_INVOKABLE bool setCredential(QmlUserCredentials* credential, const QUrl& url);
     // By the URL of any of the server's services, or by UserCredentials. False if there was nothing
     // to remove.
