@@ -57,13 +57,21 @@ QString taker_of(const QUrl& token_service) {
     return token_service.isEmpty() ? QString() : server_of(token_service);
 }
 
+// Of a server, its services and the files of its jobs lie below one folder. Of a portal, everything
+// is below "sharing", which has the portal's folder before it, if any.
 QString context_of(const QUrl& url, const QStringList& parts) {
     QString context = url.scheme() + "://" + url.host();
     if (url.port() >= 0)
         context += u':' + QString::number(url.port());
-    const bool is_portals =
+    const auto is_sharing = [&](int index) {
+        return parts.value(index).compare("sharing", Qt::CaseInsensitive) == 0;
+    };
+    const bool is_deep_portals =
         (u'/' + parts.join(u'/')).contains("/sharing/rest/", Qt::CaseInsensitive);
-    if (parts.size() == 1 || (!is_portals && parts.contains("services", Qt::CaseInsensitive)))
+    const bool is_servers =
+        !is_deep_portals && (parts.contains("services", Qt::CaseInsensitive) ||
+                             parts.contains("directories", Qt::CaseInsensitive));
+    if (parts.size() == 1 || (!is_sharing(0) && (is_sharing(1) || is_servers)))
         context += u'/' + parts.first();
     return context;
 }

@@ -83,6 +83,10 @@ private slots:
             {"https://www.Maps.test/Site/rest/services/Roads/MapServer", "maps.test/site"},
             {"http://maps.test:6080/site/rest/services", "maps.test:6080/site"},
             {"https://maps.test/sharing/rest/services/x", "maps.test"},
+            {"https://maps.test/sharing/servers/1/rest/services/x", "maps.test"},
+            {"https://maps.test/office/sharing/servers/1/rest/services/x", "maps.test/office"},
+            {"https://maps.test/Office/sharing/rest/content/items/1", "maps.test/office"},
+            {"https://maps.test/site/rest/directories/out/a.tpk", "maps.test/site"},
             {"https://maps.test/site/rest/info", "maps.test"},
             {"https://maps.test/site", "maps.test/site"},
             {"https://maps.test/site/", "maps.test/site"},
@@ -828,16 +832,23 @@ private slots:
             QVERIFY2(!showsToken(trick), trick);
     }
 
+    void thePortalsSignInServesNoOtherPlaceAtItsHost_data() {
+        QTest::addColumn<QString>("folder");
+        QTest::newRow("whole host") << "";
+        QTest::newRow("folder") << "/office";
+    }
+
     // The map that names a layer may have been opened before anybody signed in there.
     void thePortalsSignInServesNoOtherPlaceAtItsHost() {
+        QFETCH(QString, folder);
         SecuredServer portal;
-        const QString address = portal.http.url().toString();
+        const QString address = portal.http.url().toString() + folder;
         portal.announce(QUrl(address + "/sharing/generateToken"), QUrl(address));
         ann->setUserToken(portal.token(), "r");
         ann->getImpl()->set_owning_system_URL(address);
         IdentityManager::setCredential(ann.get(), address);
-        portal.answerSecured("/sharing/rest/*", jsonReply("{\"name\":\"Roads\"}"));
-        portal.answerSecured("/theirs/*", jsonReply("{\"name\":\"Roads\"}"));
+        portal.answerSecured(folder + "/sharing/rest/*", jsonReply("{\"name\":\"Roads\"}"));
+        portal.answerSecured(folder + "/theirs/*", jsonReply("{\"name\":\"Roads\"}"));
         const std::pair<const char*, bool> cases[] = {
             {"/sharing/rest/content/items/a/data", true},
             {"/theirs/FeatureServer/0", false},
@@ -852,7 +863,8 @@ private slots:
                 QVERIFY2(isRoads(ask(url, credentials)) == isServed, path);
             QVERIFY2(isServed || portal.http.requestCount("*FeatureServer*?token=*") == 0, path);
         }
-        QVERIFY(isRoads(ask(QUrl(address + "/theirs/FeatureServer/0"), ann.get()))); // as was asked
+        if (folder.isEmpty()) // as was asked
+            QVERIFY(isRoads(ask(QUrl(address + "/theirs/FeatureServer/0"), ann.get())));
     }
 
     void secretsNeverStepDownToHttp() {
