@@ -10,8 +10,9 @@ const Record<FeatureLayerInfo::Values>& FeatureLayerInfo::Values::record() {
         Row("id", &Values::id),
         Row("name", &Values::name),
         Row("type", &Values::type),
-        Row("parentLayerId", &Values::parentLayerId),
-        Row("subLayerIds", &Values::subLayerIds),
+        // The service's list of its layers tells these two, and a layer's own description may not.
+        Row("parentLayerId", &Values::parentLayerId).keeps(),
+        Row("subLayerIds", &Values::subLayerIds).keeps(),
         Row("capabilities", &Values::capabilities),
         Row("definitionExpression", &Values::definitionExpression),
         Row("geometryType", &Values::geometryType, Service_json::Geometry_type_codec()),

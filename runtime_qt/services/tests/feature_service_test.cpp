@@ -49,6 +49,16 @@ TEST(FeatureLayerInfo, ReadsALayerAndClonesItDeeply) {
     EXPECT_TRUE(pillar.templates()[1].isEmpty());
 }
 
+TEST(FeatureLayerInfo, KeepsItsPlaceAmongTheLayersOfTheService) {
+    FeatureLayerInfo info;
+    info.fromJson(hydrant_layer);
+    EXPECT_EQ(info.parentLayerId(), -1);
+    info.fromJson(R"({"id": 3, "parentLayerId": 2, "subLayerIds": [4, 5]})");
+    info.fromJson(hydrant_layer);
+    EXPECT_EQ(info.parentLayerId(), 2);
+    EXPECT_EQ(info.subLayerIds(), (QList<int>{4, 5}));
+}
+
 TEST(FeatureType, ReadsWhatItWrites) {
     FeatureLayerInfo info;
     info.fromJson(hydrant_layer);
