@@ -29,7 +29,8 @@ public:
     QString label() const { return m_item.label(); }
     // The attribute values that the symbol stands for. Often there are none.
     QStringList values() const { return m_item.values(); }
-    // The address of the symbol's picture, for an Image. Empty if there is none.
+    // The address of the symbol's picture, for an Image. If there is none, that gets the status
+    // `Image.Error`.
     QUrl image() const;
 
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;

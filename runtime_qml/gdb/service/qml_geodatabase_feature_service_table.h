@@ -78,7 +78,8 @@ public:
     // own.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
-    // The one in which the features are kept here. Without one, it is the service's.
+    // The one in which the features are kept here. Without one, it is that of the map whose layer
+    // initializes the table, or else the service's.
     QmlSpatialReference* spatialReference();
     void setSpatialReference(QmlSpatialReference* reference);
     // Whether to ask the service for its advanced symbols too. At first false.
