@@ -149,6 +149,7 @@ QUrl AppInfoList::thumbnailUrlOf(const QVariantMap& item) const {
 void AppInfoList::mergePortalItems(int first) {
     if (!maySearch())
         return;
+    m_filteredApps.clear();
     for (const QVariantMap& item : m_portalItems.mid(first)) {
         if (AppInfo* listed = findById(item.value("id").toString())) {
             if (listed->isLocal())

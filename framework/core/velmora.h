@@ -146,7 +146,8 @@ public:
     // An element becomes its text, or an object with its attributes ("@name") and its children by
     // name, in a list where a name repeats. The options are "attributePrefix", "textProperty",
     // "commentProperty", "nodesProperty" (the children's order; "" for none), "indexFormat",
-    // "rootProperty" (whether the root stands under its name) and "preserveNamespaces".
+    // "rootProperty" (whether the root stands under its name; without it, the text of a root that
+    // has nothing else is lost) and "preserveNamespaces".
     Q_INVOKABLE QVariantMap xmlToJson(const QString& xml,
                                       const QVariantMap& options = QVariantMap()) const;
     // 32 random hexadecimal digits.

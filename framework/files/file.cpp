@@ -92,7 +92,7 @@ QString File::readLine() {
     const QString line = m_textEncoding == StringUtility::Utf16
                              ? readUtf16Line()
                              : StringUtility::toString(m_file.readLine(), m_textEncoding);
-    emit positionChanged();
+    announceRead();
     return line;
 }
 
@@ -123,13 +123,13 @@ void File::writeLine(const QString& text) {
 
 QVariant File::read(qint64 length) {
     const QByteArray bytes = m_file.read(length);
-    emit positionChanged();
+    announceRead();
     return bytes;
 }
 
 QVariant File::readAll() {
     const QByteArray bytes = m_file.readAll();
-    emit positionChanged();
+    announceRead();
     return bytes;
 }
 
@@ -154,4 +154,10 @@ bool File::announceMove(bool succeeded) {
     else
         emit errorChanged();
     return succeeded;
+}
+
+void File::announceRead() {
+    if (m_file.error() == QFile::ReadError)
+        emit errorChanged();
+    emit positionChanged();
 }

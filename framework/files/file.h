@@ -6,7 +6,8 @@
 #include <QJSValue>
 #include <QUrl>
 
-// One file, read and written piece by piece. Whatever fails emits errorChanged.
+// One file, read and written piece by piece. Whatever fails emits errorChanged. Reading a file that
+// is not open for it only gives a warning.
 //
 // `textEncoding`, one of BinaryData's TextEncoding, is that of texts which are read or written; at
 // first it is UTF-8.
@@ -17,7 +18,7 @@ class File : public VelmoraObject {
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     // `path` as a URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
-    // A sum of OpenMode: what `open` was given, or 0 while the file is closed.
+    // A sum of OpenMode; 0 while the file is closed.
     Q_PROPERTY(int openMode READ openMode NOTIFY openModeChanged)
     // Whether it is open for reading.
     Q_PROPERTY(bool isReadable READ isReadable NOTIFY openModeChanged)
@@ -125,6 +126,7 @@ private:
     QString readUtf16Line();
     void writeBytes(const QByteArray& bytes);
     bool announceMove(bool succeeded);
+    void announceRead();
 
     QFile m_file;
     int m_textEncoding = 0;

@@ -128,6 +128,12 @@ void ImageObject::replaceImage(const QImage& image) {
     emit textChanged();
 }
 
+// Its palette has no room for every colour.
+void ImageObject::leavePalette() {
+    if (m_image.format() >= QImage::Format_Mono && m_image.format() <= QImage::Format_Indexed8)
+        replaceImage(m_image.convertToFormat(QImage::Format_ARGB32));
+}
+
 QUrl ImageObject::url() const {
     return ImageProvider::url(*this);
 }
@@ -188,6 +194,7 @@ bool ImageObject::save(const QUrl& url, const QString& format, int quality) cons
 }
 
 void ImageObject::fill(const QColor& color) {
+    leavePalette();
     const std::scoped_lock lock(imageRegistry().mutex);
     m_image.fill(QColor(color.rgb()));
 }
@@ -197,6 +204,7 @@ QColor ImageObject::pixel(int x, int y) const {
 }
 
 void ImageObject::setPixel(int x, int y, const QColor& color) {
+    leavePalette();
     const std::scoped_lock lock(imageRegistry().mutex);
     m_image.setPixel(x, y, color.rgb());
 }

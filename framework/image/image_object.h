@@ -178,7 +178,7 @@ public:
 
 signals:
     void imageChanged();
-    // The image was replaced, or `sync` was called.
+    // The image was replaced or inverted, or `sync` was called.
     void imageContentChanged();
     // The stored texts may have changed.
     void textChanged();
@@ -186,6 +186,7 @@ signals:
 private:
     bool loadImageProvider(const QUrl& url);
     void replaceImage(const QImage& image);
+    void leavePalette();
 
     QImage m_image; // written only under the registry's lock
     quint64 m_number;

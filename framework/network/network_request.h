@@ -71,12 +71,12 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // (QNetworkReply::NetworkError), such as 203 for an address that the server does not have.
     Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
     // Why the last transfer failed, or `send` was refused; empty after a success. "UNEXPECTED"
-    // tells of a change or a `send` during a transfer.
+    // tells of a change or a `send` during a transfer, or of a `send` without a `url`.
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
     // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
     // What `response` becomes: "text", as when it is empty, "json" or "base64". A reply that is no
-    // JSON gives an empty object then, and the log says why.
+    // JSON gives an empty object then. One that only begins like JSON is a failure, too.
     Q_PROPERTY(
         QString responseType READ responseType WRITE setResponseType NOTIFY responseTypeChanged)
     // The server's headers, by their names as it writes them.

@@ -46,7 +46,7 @@ void BinaryData::setData(const QVariant& data) {
 }
 
 void BinaryData::clear() {
-    if (!m_data.isEmpty())
+    if (!isNull())
         replace({});
 }
 

@@ -148,8 +148,12 @@ TestCase {
         install("Apps/a", { id: "a", title: "A" })
         server.answer("/sharing/rest/search?start=1", { json: { nextStart: 51, results: [{ id: "b", title: "B", thumbnail: "t.png" }] } })
         server.answer("/sharing/rest/search?start=51", { json: { nextStart: 51, results: [{ id: "a", modified: published }, { id: "c", title: "C" }] } })
+        let shown = []
+        list.filteredAppsChanged.connect(() => titles(list.filteredApps)) // as a view does at each page
+        list.refreshComplete.connect(() => shown = titles(list.filteredApps))
         portal.signedIn = true
         completions.wait()
+        compare(shown, ["A", "B", "C"])
         compare([titles(list.apps), list.onlineUpdatesCount, server.requestCount()], [["A", "B", "C"], 1, 2])
         verify(picture.load(list.apps[2].thumbnail))
         list.apps[1].write() // must not leave its token in the current folder

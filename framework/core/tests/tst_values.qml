@@ -30,5 +30,9 @@ TestCase {
         bytes.setStringData("ab", BinaryData.TextEncodingUnknown)
         bytes.data = [1, 2]
         compare(bytes.size, 4)
+        bytes.size = 0
+        verify(!bytes.isNull)
+        bytes.clear()
+        verify(bytes.isNull)
     }
 }

@@ -184,6 +184,13 @@ TestCase {
         verify(file.error !== File.NoError)
     }
 
+    function test_aFailedReadIsReported() {
+        file.path = "/proc/self/mem" // whose first page nobody can read
+        verify(file.open(File.OpenModeReadOnly))
+        fileErrors.clear()
+        compare([file.read(10).byteLength, fileErrors.count, file.error], [0, 1, File.ErrorRead])
+    }
+
     function test_whatIsNeitherTextNorBytesIsAnError() {
         const file = folder.file("p.txt")
         verify(file.open(File.OpenModeWriteOnly))

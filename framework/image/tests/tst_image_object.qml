@@ -90,6 +90,14 @@ TestCase {
         compare([small.implicitWidth, small.implicitHeight], [20, 40])
     }
 
+    function test_aPictureWithAPaletteTakesAnyColour() {
+        for (const draw of [() => picture.setPixel(1, 1, "#123456"), () => picture.fill("#123456")]) {
+            picture.convertToFormat(ImageObject.ImageFormatIndexed8)
+            draw()
+            compare(picture.pixel(1, 1), "#123456")
+        }
+    }
+
     function test_oddPicturesAndAreas() {
         const odd = Qt.createQmlObject("import Kartix.Velmora 1.0; ImageObject {}", this)
         for (let format = 1; format < 30; ++format) {
