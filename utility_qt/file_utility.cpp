@@ -6,7 +6,11 @@
 #include <QCoreApplication>
 #include <QSaveFile>
 #include <QSettings>
+#include <QTemporaryFile>
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 #include <utime.h>
 
 namespace {
@@ -211,6 +215,16 @@ QString FileUtility::visibleFileName(const QString& outside) {
     return visible.isEmpty() ? QString() : visible;
 }
 
+bool FileUtility::isOwn(const QString& path) {
+    struct stat entry, made;
+    if (::lstat(QFile::encodeName(path), &entry) != 0 || S_ISLNK(entry.st_mode))
+        return false;
+    if (entry.st_uid == ::geteuid())
+        return true;
+    QTemporaryFile probe(QFileInfo(path).absolutePath() + "/.probe");
+    return probe.open() && ::fstat(probe.handle(), &made) == 0 && made.st_uid == entry.st_uid;
+}
+
 bool FileUtility::mkpath(const QDir& folder) {
     return folder.exists() || QDir().mkpath(folder.path());
 }
@@ -233,12 +247,47 @@ bool FileUtility::openToRead(QFile& file) {
     return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
 }
 
+bool FileUtility::openOwn(QFile& file) {
+    const QByteArray path = QFile::encodeName(file.fileName());
+    struct stat named, opened;
+    const auto isOwnFile = [&] {
+        return ::lstat(path, &named) == 0 && S_ISREG(named.st_mode) && named.st_nlink <= 1 &&
+               isOwn(file.fileName());
+    };
+    if (!isOwnFile()) {
+        ::unlink(path);
+        const int created = ::open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (created < 0)
+            return false;
+        ::close(created);
+    }
+    if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        return false;
+    // Somebody may have put a link there just before.
+    if (isOwnFile() && ::fstat(file.handle(), &opened) == 0 && named.st_dev == opened.st_dev &&
+        named.st_ino == opened.st_ino)
+        return true;
+    file.close();
+    return false;
+}
+
 QByteArray FileUtility::readFile(const QString& path) {
     QFile file(path);
     return openToRead(file) ? file.readAll() : QByteArray();
 }
 
+// By the rule by which the kernel itself follows no such link. QSaveFile reads links by itself.
+bool FileUtility::isForeignLink(const QString& path) {
+    struct stat link, folder;
+    return ::lstat(QFile::encodeName(path), &link) == 0 && S_ISLNK(link.st_mode) &&
+           link.st_uid != ::geteuid() &&
+           ::stat(QFile::encodeName(QFileInfo(path).absolutePath()), &folder) == 0 &&
+           (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH) && link.st_uid != folder.st_uid;
+}
+
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
+    if (isForeignLink(path))
+        return false;
     const QFileInfo old(path);
     if (old.exists() && !old.isFile()) { // a device or a pipe is written to, not replaced
         QFile device(path);

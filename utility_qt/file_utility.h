@@ -66,6 +66,9 @@ public:
     // marks that turn the direction of reading. Null unless a plain one remains.
     static QString visibleFileName(const QString& outside);
 
+    // Whether a file or a folder belongs to the user, and is no link. Some disks know no accounts,
+    // and show another owner for all that anybody puts there. That counts as the user's.
+    static bool isOwn(const QString& path);
     // Whether the folder exists afterwards.
     static bool mkpath(const QDir& folder);
     static bool mkpath(const QString& path);
@@ -76,8 +79,15 @@ public:
 
     // Not for a device or a pipe: to be read to its end, which may never come.
     static bool openToRead(QFile& file);
+    // For a file that only the app itself writes, such as the part of a download, in a folder where
+    // others may have put something of that name. Opens it to read and write, with what it holds.
+    // A new file takes the place of a link and of another account's; false if those cannot go.
+    static bool openOwn(QFile& file);
     // Null when the file cannot be opened.
     static QByteArray readFile(const QString& path);
+    // Whether the path is a link that another account has put into a folder for everybody, such as
+    // /tmp. It may lead to a file of the user's, so nothing is written to it.
+    static bool isForeignLink(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
     // file in a folder that takes no other files is overwritten in place.
     static bool writeFile(const QString& path, const QByteArray& bytes);

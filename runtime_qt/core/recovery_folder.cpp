@@ -26,22 +26,33 @@ bool clear_directory(const QString& path, bool remove_itself) {
 Recovery_folder::Recovery_folder(const QString& root, const QString& kind, const QString& name)
     : path_(QDir(root).absoluteFilePath(kind + '/' + name)) {}
 
+bool Recovery_folder::is_own_() const {
+    return FileUtility::isOwn(QFileInfo(path_).path()) && FileUtility::isOwn(path_);
+}
+
+bool Recovery_folder::make() const {
+    const QString kind = QFileInfo(path_).path();
+    return FileUtility::mkpath(kind) && FileUtility::isOwn(kind) && FileUtility::mkpath(path_) &&
+           is_own_();
+}
+
 QString Recovery_folder::read(const QString& file_name) const {
     const QString file = path_ + '/' + file_name;
-    return QFile::exists(file) ? QString::fromUtf8(FileUtility::readFile(file)) : QString();
+    return is_own_() && QFile::exists(file) ? QString::fromUtf8(FileUtility::readFile(file))
+                                            : QString();
 }
 
 bool Recovery_folder::write(const QString& file_name, const QString& text) const {
-    if (FileUtility::mkpath(path_) &&
-        FileUtility::writeFile(path_ + '/' + file_name, text.toUtf8()))
+    if (make() && FileUtility::writeFile(path_ + '/' + file_name, text.toUtf8()))
         return true;
     qWarning() << "The job cannot be taken up later: unable to write to" << path_;
     return false;
 }
 
 void Recovery_folder::remove() const {
-    if (clear_directory(path_, true))
-        QDir().rmdir(QFileInfo(path_).path());
+    const QString kind = QFileInfo(path_).path();
+    if (!QFileInfo(kind).isSymLink() && clear_directory(path_, true))
+        QDir().rmdir(kind);
     else
         qWarning() << "Unable to remove" << path_;
 }

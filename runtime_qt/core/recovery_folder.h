@@ -17,7 +17,11 @@ public:
     // Absolute.
     QString path() const { return path_; }
 
-    // Empty for a file that is not there.
+    // Whether the folder exists afterwards and is the user's. Where several accounts may write to
+    // the root, another one's folder could lead the job's files elsewhere.
+    bool make() const;
+
+    // Empty for a file that is not there, and in another account's folder.
     QString read(const QString& file_name) const;
     // Leaves the old text or the new, whatever happens. A failure is logged.
     bool write(const QString& file_name, const QString& text) const;
@@ -25,6 +29,8 @@ public:
     void remove() const;
 
 private:
+    bool is_own_() const;
+
     QString path_;
 };
 

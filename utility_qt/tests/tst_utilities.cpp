@@ -19,6 +19,7 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <zlib.h>
 
 class UtilitiesTest : public QObject {
@@ -41,6 +42,52 @@ private slots:
         QCOMPARE(answer(file), std::pair(true, QByteArray("text")));
         for (const QString& path : {pipe, QString("/dev/zero")})
             QCOMPARE(answer(path), std::pair(false, QByteArray()));
+    }
+
+    // Other accounts may write to a shared folder, and prepare what an app will open there.
+    void ownFilesLeadNowhereElse() {
+        const QTemporaryDir folder;
+        const QString mine = folder.filePath("notes"), absent = folder.filePath("absent");
+        QVERIFY(FileUtility::writeFile(mine, "my notes"));
+        const auto link = [&](const char* name, const QString& target) {
+            QVERIFY(QFile::link(target, folder.filePath(name)));
+        };
+        link("link", mine);
+        link("dangling", absent);
+        QCOMPARE(::link(QFile::encodeName(mine), QFile::encodeName(folder.filePath("twin"))), 0);
+        QCOMPARE(mkfifo(QFile::encodeName(folder.filePath("pipe")), 0600), 0);
+        QVERIFY(FileUtility::writeFile(folder.filePath("part"), "0123"));
+        if (::geteuid() == 0) { // only root can give a file away
+            QVERIFY(FileUtility::writeFile(folder.filePath("anothers"), "bait"));
+            QCOMPARE(::chown(QFile::encodeName(folder.filePath("anothers")), 12345, 12345), 0);
+            QVERIFY(!FileUtility::isOwn(folder.filePath("anothers")));
+        }
+        for (const auto& [name, held] : {std::pair("link", ""),
+                                         {"dangling", ""},
+                                         {"twin", ""},
+                                         {"pipe", ""},
+                                         {"anothers", ""},
+                                         {"part", "0123"}}) {
+            QFile file(folder.filePath(name));
+            QVERIFY2(FileUtility::openOwn(file), name);
+            QCOMPARE(file.readAll(), QByteArray(held));
+            QCOMPARE(file.write("new"), 3);
+            file.close();
+            QVERIFY2(FileUtility::isOwn(file.fileName()), name);
+        }
+        QCOMPARE(FileUtility::readFile(mine), "my notes");
+        QVERIFY(!QFile::exists(absent));
+
+        if (::geteuid() == 0) {
+            QCOMPARE(::chmod(QFile::encodeName(folder.path()), 01777), 0);
+            link("trap", mine);
+            QVERIFY(FileUtility::writeFile(folder.filePath("trap"), "my own link"));
+            QCOMPARE(::lchown(QFile::encodeName(folder.filePath("trap")), 12345, 12345), 0);
+            QVERIFY(!FileUtility::writeFile(folder.filePath("trap"), "a trap"));
+            QCOMPARE(FileUtility::readFile(mine), "my own link");
+        }
+        QFile taken(folder.path());
+        QVERIFY(!FileUtility::openOwn(taken));
     }
 
     // As a program in C++ hands them to its QML.

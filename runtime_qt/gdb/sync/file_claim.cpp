@@ -12,7 +12,7 @@ namespace VorlRuntimeQt {
 File_claim try_to_claim(const QString& path) {
     const QString name = path + ".lock";
     for (;;) {
-        auto lock = std::make_unique<PathLock>(name, O_RDWR | O_CREAT);
+        auto lock = std::make_unique<PathLock>(name, O_RDWR | O_CREAT | O_NOFOLLOW);
         if (lock->error() == EWOULDBLOCK)
             return nullptr;
         if (!lock->isHeld())

@@ -90,6 +90,12 @@ GeodatabaseSyncStatusInfo recorded_generate(const Recovery_folder& recovery,
     return job;
 }
 
+void check_folder(const Recovery_folder& recovery) {
+    if (!recovery.make())
+        throw Job_failure({-1, "Unable to write to the recovery folder.",
+                           recovery.path() + " cannot be made, or belongs to another account."});
+}
+
 void record_generate(const Recovery_folder& recovery, const GeodatabaseSyncStatusInfo& job,
                      const GenerateGeodatabaseParameters& parameters, const QString& path,
                      const QString& former_state) {
@@ -340,6 +346,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
     const bool isTakenUp = !job.updateUrl().isEmpty();
     if (!isTakenUp) {
         co_await on_pool(discard_generate, recovery, recordClaim);
+        check_folder(recovery);
         Service_request submission = service.below("/createReplica");
         submission.add(parameters.generateRequestParams()).post_with_query();
         job = co_await submit_(submission);
@@ -358,6 +365,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         if (!isCompleted)
             throw Job_failure("The job that generates the geodatabase has ended: " +
                               Status::statusToString(end.status()));
+        check_folder(recovery);
         if (!QFile::exists(downloaded))
             co_await download_result(service, end.resultsUrl(), downloaded);
         const QFileInfo target(path);

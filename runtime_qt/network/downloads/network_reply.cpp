@@ -104,7 +104,9 @@ bool Network_reply::begin_file_() {
         return false;
     if (part_.version().isEmpty())
         return !QFile::exists(validator_path_()) || QFile::remove(validator_path_());
-    return FileUtility::writeFile(validator_path_(), part_.version());
+    QFile validator(validator_path_());
+    return FileUtility::openOwn(validator) && validator.resize(0) &&
+           validator.write(part_.version()) == part_.version().size() && validator.flush();
 }
 
 // A failure ends the download.

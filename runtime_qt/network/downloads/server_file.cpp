@@ -80,8 +80,8 @@ ServiceError Server_file::fetch_(const QString& target) {
     if (!FileUtility::isUrl(QUrl(entry_.url)))
         return file_not_downloaded("The file has no web address.");
     QFile part(target + ".part");
-    if (!FileUtility::mkpath(QFileInfo(target).absolutePath()) ||
-        !part.open(QIODevice::ReadWrite) || !part.seek(part.size()))
+    if (!FileUtility::mkpath(QFileInfo(target).absolutePath()) || !FileUtility::openOwn(part) ||
+        !part.seek(part.size()))
         return file_not_downloaded("Unable to open file: " + part.fileName());
 
     if (const ServiceError error = fetch_into_(part); !error.isEmpty())

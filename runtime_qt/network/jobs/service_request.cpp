@@ -197,7 +197,7 @@ struct Service_steps {
         const Connect_message message = message_of(request);
         QFile part(path + ".part");
         if (path.isEmpty() || !FileUtility::mkpath(QFileInfo(path).absolutePath()) ||
-            !part.open(QIODevice::ReadWrite) || !part.seek(part.size()))
+            !FileUtility::openOwn(part) || !part.seek(part.size()))
             throw Job_failure(download_failure("Unable to open file: " + part.fileName()));
 
         QElapsedTimer since_asked;

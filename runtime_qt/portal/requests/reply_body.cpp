@@ -1,6 +1,7 @@
 #include "runtime_qt/portal/requests/reply_body.h"
 
 #include "runtime_qt/network/transport/http_client.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/replaced_file.h"
 
@@ -21,7 +22,7 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json
     if (file_name.isEmpty())
         return;
     file_ = std::make_shared<QSaveFile>(file_name);
-    if (!file_->open(QIODevice::WriteOnly))
+    if (FileUtility::isForeignLink(file_name) || !file_->open(QIODevice::WriteOnly))
         throw Job_failure("Unable to open file: " + file_name);
     target_ = file_.get();
 }

@@ -42,7 +42,8 @@ bool starts_like_tile_package(const QString& path) {
 // Keeps a second export of the same job to the same place from writing into the first one's files.
 // The lock of a process that has died does not count.
 std::unique_ptr<QLockFile> claim_staging(const QString& staging) {
-    FileUtility::mkpath(staging);
+    if (!FileUtility::mkpath(staging) || !FileUtility::isOwn(staging))
+        throw unwritable(staging);
     auto lock = std::make_unique<QLockFile>(staging + "/lock");
     lock->setStaleLockTime(0);
     if (lock->tryLock())

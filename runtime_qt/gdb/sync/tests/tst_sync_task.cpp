@@ -291,6 +291,18 @@ private slots:
             former.geodatabaseFeatureTableByLayerId(FeatureService::Visits)->numberOfFeatures(), 3);
     }
 
+    // In a folder that several accounts share, another one can prepare it.
+    void nothingIsWrittenToAForeignRecoveryFolder() {
+        Outing outing;
+        const QTemporaryDir elsewhere;
+        const QString folder = outing.folder.filePath("GenerateGeodatabaseRequest");
+        QVERIFY(QFile::link(elsewhere.path(), folder));
+        QVERIFY(outing.generate().contains("belongs to another account"));
+        QVERIFY(QDir(elsewhere.path()).isEmpty());
+        QVERIFY(QFile::remove(folder));
+        QCOMPARE(outing.generate(), "done");
+    }
+
     void onlyTheNamedJobIsCancelled() {
         Outing outing;
         QCOMPARE(outing.generate(), "done");
