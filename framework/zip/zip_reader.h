@@ -73,7 +73,8 @@ signals:
     void error(const QString& fileName, const QString& outputFileName, ZipReader::Result result);
     // How much of this file is unpacked, from 0 to 100.
     void progress(const QString& fileName, const QString& outputFileName, double percent);
-    // `extractAll` is done, also where a file failed.
+    // `extractAll` is done, also where a file failed. It does not come for an archive that cannot
+    // be opened.
     void completed();
 
 private:
