@@ -4,6 +4,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
 
@@ -209,11 +210,8 @@ void Shared_database::wait_for_writer_() {
         return writer_mutex_.lock();
     // The thread sanitizer does not see a lock that is waited for by the steady clock.
     while (!writer_mutex_.try_lock_until(std::chrono::system_clock::now() + 5ms)) {
-        const std::lock_guard guard(interruption_mutex_);
-        if (interruptible_) { // between two statements this does nothing
-            is_interrupted_ = true;
-            sqlite3_interrupt(interruptible_);
-        }
+        const std::lock_guard guard(long_change_mutex_);
+        long_change_.request_stop();
     }
 }
 
@@ -222,21 +220,27 @@ void Shared_database::make_long_change(const std::function<void(Geodatabase::Dat
         std::this_thread::sleep_for(pause_for_edits);
 }
 
-// False if it was interrupted. Whatever `make` has taken that for, nothing of it is kept.
+// False if it was stopped. Whatever `make` has taken that for, nothing of it is kept.
+//
+// Its statements fail by a limit of their thread. After sqlite3_interrupt, all others of the
+// connection would fail too, the edit's included, for as long as any is active.
 bool Shared_database::try_long_change_(const std::function<void(Geodatabase::Database&)>& make,
                                        bool gives_way) {
     const Access access = lock();
     const auto transaction = access->start_transaction();
     gives_way &= lock_depth_ == 1; // or it is part of another change
-    if (gives_way)
-        set_interruptible_(access->get_connection_().connection().handle());
+    const std::stop_source stop =
+        gives_way ? std::stop_source() : std::stop_source(std::nostopstate);
+    set_long_change_(stop);
     std::exception_ptr failure;
     try {
+        const Sqlite_rs::Work_limit limit(stop.get_token());
         make(*access.database());
     } catch (...) {
         failure = std::current_exception();
     }
-    if (gives_way && set_interruptible_(nullptr))
+    set_long_change_(std::stop_source(std::nostopstate));
+    if (stop.stop_requested())
         return false;
     if (failure)
         std::rethrow_exception(failure);
@@ -244,11 +248,9 @@ bool Shared_database::try_long_change_(const std::function<void(Geodatabase::Dat
     return true;
 }
 
-// Returns whether the former one was interrupted.
-bool Shared_database::set_interruptible_(sqlite3* connection) {
-    const std::lock_guard guard(interruption_mutex_);
-    interruptible_ = connection;
-    return std::exchange(is_interrupted_, false);
+void Shared_database::set_long_change_(std::stop_source stop) {
+    const std::lock_guard guard(long_change_mutex_);
+    long_change_ = std::move(stop);
 }
 
 Shared_database::Access Shared_database::read() {

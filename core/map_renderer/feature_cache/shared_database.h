@@ -7,11 +7,10 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <thread>
 #include <vector>
-
-struct sqlite3;
 
 namespace Vorl_runtimecore::Geodatabase {
 class Database;
@@ -113,7 +112,7 @@ private:
     Access locked_();
     void wait_for_writer_();
     bool try_long_change_(const std::function<void(Geodatabase::Database&)>& make, bool gives_way);
-    bool set_interruptible_(sqlite3* connection);
+    void set_long_change_(std::stop_source stop);
     void set_journal_mode_(std::chrono::milliseconds patience);
     bool gets_log_() noexcept;
     void tell_of_edit_() noexcept;
@@ -138,9 +137,8 @@ private:
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
 
-    std::mutex interruption_mutex_; // guards the next two
-    sqlite3* interruptible_ = nullptr;
-    bool is_interrupted_ = false;
+    std::mutex long_change_mutex_;                   // guards the next one
+    std::stop_source long_change_{std::nostopstate}; // that gives way to edits
 
     std::mutex listeners_mutex_;
     std::vector<std::weak_ptr<Listener>> listeners_;

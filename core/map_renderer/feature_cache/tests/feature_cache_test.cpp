@@ -375,9 +375,13 @@ TEST_F(Feature_cache_test, readers_and_editors_do_not_disturb_each_other) {
 TEST_F(Feature_cache_test, an_edit_in_a_window_comes_before_what_takes_long) {
     std::promise<void> began;
     int runs = 0;
+    std::optional<Geodatabase::Cursor> active;
     auto change = std::async(std::launch::async, [&] {
         cache->get_shared_database().lock()->make_long_change([&](Geodatabase::Database& database) {
-            database.open<Geodatabase::Table>(source->get_table_name())->insert(at(1));
+            const auto table = database.open<Geodatabase::Table>(source->get_table_name());
+            table->insert(at(1));
+            active.emplace(table->query(Geodatabase::Query_filter()));
+            active->next();
             if (++runs > 1)
                 return;
             began.set_value();
