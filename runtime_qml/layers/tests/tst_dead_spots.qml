@@ -107,7 +107,12 @@ MapTestCase {
         setUrl("/t")
         tryCompare(layer, "status", Enums.LayerStatusInitialized)
         shows(map, good)
+
+        layer.url = "" // as by a binding that has none for a moment
         compare(map.layerCount, 1)
+        setUrl("/t")
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        shows(map, good)
     }
 
     function test_comesBack_data() {

@@ -218,6 +218,7 @@ MapTestCase {
         map.tile = pictureFile("blue")
         map.layers[0].clearTiles()
         shows(map, ["#eeeeee", "#0000ff", "#eeeeee", "#eeeeee"])
+        compare(map.layers[0].resolutionList, [edge / 256])
     }
 
     function test_streetMap() {

@@ -93,10 +93,6 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
     if (service.tileInfo().isEmpty())
         return fail_initialization("Layer does not have a valid tile information.");
 
-    QList<double> resolutions;
-    for (const LOD& level : service.tileInfo().lods())
-        resolutions.append(level.resolution());
-    set_resolution_list(resolutions);
     level_numbers_ = level_numbers_of(service.tileInfo());
     set_initial_extent(service.initialExtent());
     set_full_extent(service.fullExtent());

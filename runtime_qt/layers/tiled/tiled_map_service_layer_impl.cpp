@@ -73,6 +73,7 @@ void Tiled_map_service_layer_impl::initialize_native_layer() {
     if (!core.initialize(grid))
         return fail_initialization("Layer does not have a valid tile information.");
 
+    set_resolution_list({grid.resolutions.begin(), grid.resolutions.end()});
     initialize_min_max_scales(service_info().minScale(), service_info().maxScale());
     if (!core.set_cache_path(new_tile_store_path()))
         qWarning("Tiles cannot be kept in %s", qUtf8Printable(scratch_folder()));

@@ -90,7 +90,12 @@ public:
     virtual bool is_service_silent() const { return retry_.isSilent(); }
     virtual void retry_now() { retry_.askNow(); }
 
-    virtual void initialize() { internal_init(); }
+    // Maps and groups take a layer by its core layer, also while it waits for its address.
+    virtual void initialize() {
+        if (!core_layer_)
+            create_native_layer();
+        internal_init();
+    }
     // Gives up the requests of an initialisation that is under way.
     void reinitialize(UserCredentials* credentials);
     // Visibility, the ids of sub-layers, name and opacity at once, for the kinds that take them so.
