@@ -33,8 +33,8 @@ class QmlFeatureLayer : public QmlLayer {
     // Whether the features have labels, as the table's description says. Off at first. Without such
     // a description, as in a GeoPackage, a warning tells that there are none. The labels of all
     // layers are drawn above the layers, and so above graphics too. They keep off the symbols of
-    // all feature layers at points, and where there is room for one only, that of the upper layer
-    // shows.
+    // every FeatureLayer at points. Where there is room for one only, a point's shows before a
+    // line's, and a line's before an area's; of two alike, that of the upper layer.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)

@@ -11,8 +11,9 @@
 // Their ids are decimal texts. Their geometries are not projected: they must be in the map's
 // spatial reference.
 //
-// A graphic that is removed is gone for good, and its wrappers read as empty. Of one that is in a
-// layer already, a copy is added.
+// A graphic that was added as JSON is gone for good once it is removed, and its wrappers read as
+// empty. One that the app has made keeps its content. Of one that is in a layer already, a copy is
+// added.
 class QmlGraphicsLayer : public QmlLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "graphics")
@@ -89,7 +90,8 @@ public:
     Q_INVOKABLE void removeAllGraphics();
 
     // Looks for the graphics whose symbols come within `tolerance` pixels of a point of the map
-    // item. `findGraphicsComplete` answers. `numberOfResults` is the most to find; 0 is no limit.
+    // item. `findGraphicsComplete` answers if the layer is on a map. `numberOfResults` is the most
+    // to find; 0 is no limit.
     Q_INVOKABLE void findGraphics(float xPixel, float yPixel, int tolerance, int numberOfResults);
     // The same as `findGraphics`, for the topmost graphic alone.
     Q_INVOKABLE void findGraphic(float xPixel, float yPixel, int tolerance) {

@@ -123,7 +123,8 @@ public:
 
     // The resolution of the map: map units per pixel.
     double resolution() const { return m_layer->resolution(); }
-    // The map units per pixel of each level of a tiled layer. Empty for other layers.
+    // The map units per pixel of each level of the tiles that the layer or its service has. Empty
+    // without any.
     QList<double> resolutionList() const { return m_layer->resolutionList(); }
     // What the map shows. Empty while the layer is on none.
     QmlEnvelope* extent() const;

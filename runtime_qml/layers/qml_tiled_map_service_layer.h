@@ -41,7 +41,8 @@ public:
     QmlTileInfo* tileInfo() const;
     void setTileInfo(QmlTileInfo* info);
     void setFullExtent(QmlEnvelope* extent);
-    // What an application may show first; the map doesn't heed it. Copied like `tileInfo`.
+    // What a map shows first that has its spatial reference from this layer, unless it is given an
+    // `extent`. Copied like `tileInfo`.
     QmlEnvelope* initialExtent() const;
     void setInitialExtent(QmlEnvelope* extent);
     void setDefaultSpatialReference(QmlSpatialReference* reference);

@@ -83,9 +83,9 @@ public:
     int x() const { return m_event->x(); }
     int y() const { return m_event->y(); }
     // The button that was pressed or released, such as `Qt.LeftButton`. A finger counts as the left
-    // one.
+    // one, and a tap with two fingers as the right one.
     int button() const { return m_event->button(); }
-    // The sum of the buttons that are held.
+    // The sum of the buttons that are held. A finger that is lifted still counts.
     int buttons() const { return int(m_event->buttons()); }
     double mapX() const { return m_mapPoint.x(); }
     double mapY() const { return m_mapPoint.y(); }

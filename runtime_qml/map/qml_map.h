@@ -227,8 +227,8 @@ public:
     // In map units per pixel. A point, which may be a Point or its JSON, becomes the centre.
     Q_INVOKABLE void zoomToResolution(double resolution);
     Q_INVOKABLE void zoomToResolution(double resolution, const QVariant& point);
-    // Shows the whole of a geometry, which may be in its JSON form. A point only becomes the
-    // centre.
+    // Shows the whole of a geometry, which may be in its JSON form. With `zoomSnapEnabled`, its
+    // edges may be cut off. A point only becomes the centre.
     Q_INVOKABLE void zoomTo(const QVariant& geometry);
     // Brings the middle of a geometry, which may be in its JSON form, to the centre.
     Q_INVOKABLE void panTo(const QVariant& geometry);
@@ -266,16 +266,17 @@ public:
     // How long the map glides, in seconds. 0.5 at first.
     double animationDuration() const { return m_map->animationDuration(); }
     void setAnimationDuration(double seconds);
-    // In pixels, 5 at first: a press that strays less pans nothing, and is a click. For the mouse
-    // only with `panToleranceEnabled`.
+    // In pixels, at first 5, or 10 on a screen with more than 300 dots per inch: a press that
+    // strays less pans nothing, and is a click. For the left mouse button only with
+    // `panToleranceEnabled`.
     int panTolerance() const { return m_map->panTolerance(); }
     void setPanTolerance(int pixels);
     // Whether the `panTolerance` counts for the left mouse button. Off at first: then its clicks
     // must not stray at all.
     bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }
     void setPanToleranceEnabled(bool enabled);
-    // Whether zooms end where the levels of the tiled layers lie, which look sharpest. Off at
-    // first.
+    // Whether `zoom`, `zoomTo`, the wheel, the keys and double clicks end where the levels of the
+    // tiled layers lie, which look sharpest. Fingers and other calls don't. Off at first.
     bool zoomSnapEnabled() const { return m_map->isZoomSnapEnabled(); }
     void setZoomSnapEnabled(bool enabled);
     // Whether two fingers can turn the map. Off at first.
@@ -284,8 +285,8 @@ public:
     // Whether two fingers can zoom the map. On at first.
     bool zoomByPinchingEnabled() const { return m_map->zoomByPinchingEnabled(); }
     void setZoomByPinchingEnabled(bool enabled);
-    // Whether a magnifier appears above a finger or a mouse button that rests on the map. Letting
-    // go is then a click. Off at first.
+    // Whether a magnifier appears above a finger, or the mouse with its left button held, that
+    // rests on the map. Letting go is then a click. Off at first.
     bool magnifierOnPressAndHoldEnabled() const { return m_map->magnifierOnPressAndHoldEnabled(); }
     void setMagnifierOnPressAndHoldEnabled(bool enabled);
     // Whether the map pans when the magnifier comes to its edge. On at first.
@@ -319,7 +320,7 @@ signals:
     void mouseClicked(QmlMouseEvent* mouse);
     // Unless it is accepted, the map zooms in, or out for the right button.
     void mouseDoubleClicked(QmlMouseEvent* mouse);
-    // The mouse button or the finger has rested on the map for a while.
+    // The mouse with its left button held, or the finger, has rested on the map for a while.
     void mousePressAndHold(QmlMouseEvent* mouse);
     // Unless it is accepted, the map zooms.
     void mouseWheel(QmlWheelEvent* wheel);
