@@ -166,9 +166,11 @@ public:
         for (const Osm::Way* road : roads)
             for (const bool along : {true, false})
                 add_signposts_(*road, along);
-        for (const Osm::Way* road : roads)
-            if (is_crossing_link_(*road))
-                merge_into_street_(way_edges_.at(road->id));
+        std::vector<const Osm::Way*> links;
+        std::ranges::copy_if(roads, std::back_inserter(links),
+                             [&](const Osm::Way* road) { return is_crossing_link_(*road); });
+        for (const Osm::Way* link : links)
+            merge_into_street_(way_edges_.at(link->id));
 
         // Turns through a single node come first, as they can never be in each other's way.
         std::vector<std::int64_t> omitted;
@@ -291,12 +293,25 @@ private:
     }
 
     // The few metres by which a street crosses a carriageway are mapped as a link, but are no ramp.
+    // Neither are they the last of several ways that make up a ramp.
     bool is_crossing_link_(const Osm::Way& way) const {
         const Road_kind& kind = *find_road_kind(way);
+        const Path& edges = way_edges_.at(way.id);
         double length = 0;
-        for (const Directed_edge step : way_edges_.at(way.id))
+        for (const Directed_edge step : edges)
             length += network_.attributes[meters].along[step.edge];
-        return kind.road_class == Road_class::ramp && kind.speed < 50 && length < 40;
+        const bool is_last_piece = edges.size() == 1 && (continues_ramp_(edges.front()) ||
+                                                         continues_ramp_(edges.back().reversed()));
+        return kind.road_class == Road_class::ramp && kind.speed < 50 && length < 40 &&
+               !is_last_piece;
+    }
+
+    // Whether a ramp ends where the edge starts, and no other road does.
+    bool continues_ramp_(Directed_edge way) const {
+        const Path& exits = exits_[network_.start_of(way)];
+        return exits.size() == 2 && std::ranges::all_of(exits, [&](Directed_edge exit) {
+                   return network_.attributes[road_class].along[exit.edge] == int(Road_class::ramp);
+               });
     }
 
     // A unit vector, at the start of the edge.

@@ -1,6 +1,8 @@
 #include "core/dromik/recognizers/divided_roads.h"
 
+#include "core/dromik/evaluators/evaluator_observer.h"
 #include "core/dromik/model/turn_angles.h"
+#include "core/dromik/recognizers/turn_recognizers.h"
 
 #include <algorithm>
 #include <set>
@@ -32,6 +34,16 @@ Recognition_results::iterator find_turn(Recognition_results& results) {
                (recognizer == Recognizer_type::rule_based ||
                 recognizer == Recognizer_type::double_turn);
     });
+}
+
+// Puts the turn in the place of an earlier result.
+void move_turn(Recognition_results& group, Recognition_results::iterator turn,
+               std::unique_ptr<Recognition_result>& earlier) {
+    (*turn)->set_position(earlier->from, earlier->to);
+    (*turn)->time = earlier->time;
+    (*turn)->utc_time = earlier->utc_time;
+    earlier = std::move(*turn);
+    group.erase(turn);
 }
 
 // Whether one of the roads that meet the route where a record starts has a name of another record's
@@ -76,14 +88,45 @@ void join_turns_into_divided_roads(const Recognition_data& data, double widest,
             continue;
 
         if ((*ahead)->id == (*turn)->id && is_met(data, piece, next)) {
-            (*turn)->set_position((*ahead)->from, (*ahead)->to);
-            (*turn)->time = (*ahead)->time;
-            (*turn)->utc_time = (*ahead)->utc_time;
-            *ahead = std::move(*turn);
-            groups[next].erase(turn);
+            move_turn(groups[next], turn, *ahead);
         } else if (get_name(next) != get_name(piece) || get_name(next).empty()) {
             groups[piece].erase(ahead);
         }
+    }
+}
+
+void join_turns_across_divided_roads(const Recognition_data& data, double widest,
+                                     Result_groups& groups) {
+    const Evaluator_base* from_azimuths = data.find(Recognition_data::s_from_azimuth_evaluator);
+    const Evaluator_base* to_azimuths = data.find(Recognition_data::s_to_azimuth_evaluator);
+    if (!from_azimuths || !to_azimuths)
+        return;
+    const auto has_turn = [](Recognition_results& group) {
+        const auto turn = find_turn(group);
+        return turn != group.end() && is_turn((*turn)->turn_angle);
+    };
+    for (int first = 1; first + 1 < std::ssize(groups); ++first) {
+        const auto back = std::ranges::find(groups[first], Recognizer_type::u_turn,
+                                            [](auto& result) { return get_recognizer(*result); });
+        const int end = back == groups[first].end()
+                            ? first
+                            : (*back)->get_extra(Extra_data_type::target_record).value_or(first);
+        if (end == first) // on the spot
+            continue;
+        const auto group = std::find_if(groups.begin() + end + 1, groups.end(), has_turn);
+        const int last = int(group - groups.begin());
+        if (group == groups.end() || data.sum(Recognition_data::length, first, last) > widest)
+            continue;
+        const double angle = normalize_angle(from_azimuths->at_edge<double>(last) -
+                                             to_azimuths->at_edge<double>(first - 1));
+        if (!is_turn(angle) || (angle < 180) != ((*back)->turn_angle < 180))
+            continue;
+
+        const auto turn = find_turn(*group);
+        (*turn)->turn_angle = angle;
+        if (const auto next = (*turn)->get_extra<double>(Extra_data_type::second_turn_angle))
+            (*turn)->maneuver_type = Double_turn_recognizer::get_maneuver_type(angle, *next);
+        move_turn(*group, turn, *back);
     }
 }
 

@@ -12,4 +12,10 @@ namespace Vorl_runtimecore::Dromik {
 void join_turns_into_divided_roads(const Recognition_data& data, double widest,
                                    Result_groups& groups);
 
+// The road on the other side of a divided one may begin a few metres back along the far
+// carriageway. Whoever crosses over to it turns off once, and does not turn round, which may be
+// forbidden there.
+void join_turns_across_divided_roads(const Recognition_data& data, double widest,
+                                     Result_groups& groups);
+
 } // namespace Vorl_runtimecore::Dromik

@@ -116,6 +116,7 @@ Recognition_launcher::Recognition_launcher(const Directions_configuration::Style
 Result_groups Recognition_launcher::execute(const Recognition_data& data) {
     Result_groups groups = recognize_(data);
     conflict_resolver_.resolve(data, groups);
+    join_turns_across_divided_roads(data, widest_road_, groups);
     join_turns_into_divided_roads(data, widest_road_, groups);
     results_evaluator_.evaluate(groups);
     sort_and_stretch(groups);

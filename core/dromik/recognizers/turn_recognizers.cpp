@@ -25,8 +25,8 @@ void Sequence_recognizer::recognize_at(int record, Recognition_results& results)
     result.set_extra(Extra_data_type::target_record, std::min(run_end_, get_record_count_() - 1));
 }
 
-Maneuver_recognizer::Maneuver_type Double_turn_recognizer::get_maneuver_type_(double first_angle,
-                                                                              double second_angle) {
+Maneuver_recognizer::Maneuver_type Double_turn_recognizer::get_maneuver_type(double first_angle,
+                                                                             double second_angle) {
     const double first = normalize_angle(first_angle, -180);
     const bool then_left = normalize_angle(second_angle, -180) < 0;
     if (first < 0)
@@ -44,7 +44,7 @@ void Double_turn_recognizer::recognize_at(int record, Recognition_results& resul
         return;
     Recognition_result& result = add_result_(results, Result_type::maneuver, record);
     result.to = {next, 0};
-    result.maneuver_type = get_maneuver_type_(result.turn_angle, get_turn_angle_(next));
+    result.maneuver_type = get_maneuver_type(result.turn_angle, get_turn_angle_(next));
     result.set_extra(Extra_data_type::second_turn_angle, get_turn_angle_(next));
     result.set_extra(Extra_data_type::first_record, record);
     result.set_extra(Extra_data_type::origin_record, next);

@@ -52,9 +52,10 @@ public:
 
     void recognize_at(int record, Recognition_results& results) override;
 
+    static Maneuver_type get_maneuver_type(double first_angle, double second_angle);
+
 private:
     bool start_() override { return is_rule_created_; }
-    static Maneuver_type get_maneuver_type_(double first_angle, double second_angle);
 
     Directions_rule rule_;
     const bool is_rule_created_;

@@ -181,6 +181,24 @@ TEST(Osm_network, takes_a_one_way_circle_for_a_roundabout) {
     EXPECT_EQ(get_class(4, "yes"), 1); // round a block
 }
 
+// Links of 11 metres: the first crosses over to a carriageway, and the other ends a ramp.
+TEST(Osm_network, tells_a_crossing_from_the_last_piece_of_a_ramp) {
+    constexpr Osm::Position places[] = {{0, 0}, {1e-4, 0}, {0, 0.01}, {1e-4, 0.01}, {0.001, 0}};
+    const auto get_class = [&](std::vector<int> ways) {
+        Osm::Extract extract;
+        for (const int way : ways) {
+            const int from = way / 10, to = way % 10;
+            extract.ways.push_back({way,
+                                    {from, to},
+                                    {places[from - 1], places[to - 1]},
+                                    {{{"highway", to > 2 ? "primary" : "primary_link"}}}});
+        }
+        return describe_roads(extract, "UTC").description.attributes[6].along.at(0);
+    };
+    EXPECT_EQ(get_class({12, 13, 24}), 1);
+    EXPECT_EQ(get_class({12, 13, 52}), 3);
+}
+
 // Each as the nodes that it passes, whose names are in the order of the junctions.
 std::vector<std::string> name_turns(const Description& roads, const char* nodes) {
     std::vector<std::string> turns;
