@@ -23,9 +23,12 @@ Cascade_reversal::Id_set Cascade_reversal::ids_in_(const std::string& name,
                                                    const std::string& field, const Keys* keys) {
     Id_set ids;
     const std::shared_ptr<Table> table = database_.open<Table>(name);
+    const std::set<std::int64_t> in_doubt = rows_in_doubt(
+        database_, table->describe(), table->get_query_moment(from_, moment_).to_julian_date());
     for (auto rows = table->get_deleted_rows(from_, moment_); rows.next();) {
         const bool is_meant =
-            !keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>()));
+            !in_doubt.contains(rows.get_id()) &&
+            (!keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>())));
         if (is_meant && visited_[name].insert(rows.get_id()).second)
             ids.insert(rows.get_id());
     }

@@ -142,6 +142,12 @@ void backdate_insert(Database& database, const Table_definition& table, std::int
     }
     const std::string name = quote_name(table.get_name());
     const std::string versions = " from " + name + " where " + oid_column(table) + " = ?1";
+    if (moment != doubtful_beginning)
+        sql_of(database)
+            .cached("update " + name + " set gdb_from_date = ?2 where " + oid_column(table) +
+                    " = ?1 and gdb_from_date = ?3")
+            .bind_all(row, moment, doubtful_beginning)
+            .run();
     sql_of(database)
         .cached("insert into " + name + " (" + columns + "gdb_from_date, gdb_to_date) select " +
                 columns + "?2, gdb_from_date" + versions +
@@ -149,6 +155,18 @@ void backdate_insert(Database& database, const Table_definition& table, std::int
                 versions + ")")
         .bind_all(row, moment)
         .run();
+}
+
+std::set<std::int64_t> rows_in_doubt(Database& database, const Table_definition& table,
+                                     double moment) {
+    std::set<std::int64_t> rows;
+    for (Sqlite_rs::Statement row = sql_of(database).query(
+             "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
+                 " where gdb_from_date = ? and gdb_to_date > ?",
+             doubtful_beginning, moment);
+         row.step();)
+        rows.insert(row[0].integer());
+    return rows;
 }
 
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row) {

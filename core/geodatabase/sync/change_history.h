@@ -6,6 +6,8 @@
 #include "core/geodatabase/base/difference_cursor.h"
 #include "core/geodatabase/definitions/table_definition.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 class Table;
@@ -41,9 +43,18 @@ void revert_versions(Database& database, const Table_definition& table, double m
                      const std::vector<std::int64_t>& spared = {});
 
 // Has a row that was inserted after the moment exist since then, as it was at first. It stays
-// edited, but no longer counts as new. Any other row is left alone.
+// edited, but does not count as new. The service has it for certain. Any other row is left alone.
 void backdate_insert(Database& database, const Table_definition& table, std::int64_t row,
                      double moment);
+
+// The first version of a row begins here, before all dates, if nobody knows whether the service has
+// it: an upload without an answer has carried it, and it was deleted since. So its deletion counts,
+// but whoever undoes that must not get the row back.
+inline constexpr double doubtful_beginning = -1;
+
+// Those rows, unless they were there for certain at the moment.
+std::set<std::int64_t> rows_in_doubt(Database& database, const Table_definition& table,
+                                     double moment);
 
 // Undoes a row's deletion, and none of its other edits.
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row);

@@ -167,7 +167,15 @@ void Replaced_edits::note_pending(const Cursor& incoming, std::int64_t object_id
     Cursor former = query_version(table_, version);
     if (!former.next())
         return;
-    const std::set<std::string> fields = changed_fields_(incoming, object_id, &former);
+    std::set<std::string> fields = changed_fields_(incoming, object_id, &former);
+    // An upload without an answer may have brought any earlier value.
+    const Table_definition& table = table_.describe();
+    for (Cursor own = table_.query_({"", oid_column(table) + " = " + std::to_string(object_id)},
+                                    quote_name(table.get_name()), true);
+         !fields.empty() && own.next();)
+        std::erase_if(fields, [&](const std::string& field) {
+            return Row_value(own[field], {}) == Row_value(incoming[field], {});
+        });
     if (!fields.empty())
         to_be_replaced_[object_id] = joined(fields, ", ");
 }

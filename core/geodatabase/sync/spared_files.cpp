@@ -44,10 +44,12 @@ void spare_files(Table& attachments, Table& sent, double moment, Ids_by_guid& pe
             continue;
         const bool is_present = find_version(local, table, row, latest_moment).has_value(),
                    is_put_back = is_present && versions > 1 && first == latest;
-        if (is_present && !is_put_back)
+        if (is_present && !is_put_back) {
             pending.emplace(held.make_new_file(table, row), row);
-        else
+        } else {
+            backdate_insert(local, table, row, moment);
             revert_versions(local, table, moment, row);
+        }
         pending.erase(id);
         if (!is_put_back)
             replaced.note_file(row, is_present);

@@ -156,9 +156,12 @@ void undo_edits(Database& database, const Table_definition& table, double moment
                 std::optional<std::int64_t> row) {
     const auto transaction = database.start_transaction();
     const std::vector<std::int64_t> sent = rows_without_answer(database, table, moment, row);
+    std::set<std::int64_t> in_doubt = rows_in_doubt(database, table, moment);
     std::vector<std::int64_t> known, added;
-    for (const std::int64_t id : sent)
-        (find_version(database, table, id, moment) ? known : added).push_back(id);
+    for (const std::int64_t id : sent) {
+        const bool is_known = in_doubt.erase(id) == 0 && find_version(database, table, id, moment);
+        (is_known ? known : added).push_back(id);
+    }
     if (!sent.empty())
         database.get_connection_().move_transaction_time_past(
             database.get_last_upload_time_(table.get_name(), Difference_from::last_upload));
@@ -170,6 +173,10 @@ void undo_edits(Database& database, const Table_definition& table, double moment
         selection->bind_rows(rows);
         sql_of(database).run(statement + oid + " in " + selection->get_name(), values...);
     };
+    for (const std::int64_t id : in_doubt) { // no upload has brought them to the service
+        if (!row || id == *row)
+            sql_of(database).run("delete from " + name + " where " + oid + " = ?", id);
+    }
     revert_versions(database, table, moment, row, sent);
     edit(added, "delete from " + view + " where ");
     // Their versions stay, as they tell which of the service's values are from here.
@@ -289,6 +296,7 @@ bool end_undone_edits(Database& database) {
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
         const double moment = acknowledged_upload(database, table.get_name());
+        sql.run("delete from " + name + " where gdb_from_date = ?", doubtful_beginning);
         const bool may_have_former_values = has_former_values && !is_of_files,
                    may_have_former_fields = has_former_fields && !is_of_files;
         for (const auto& [memory, exists] :
@@ -341,21 +349,18 @@ void keep_deletions_since_upload(Database& database, std::int64_t generation) {
     const double upload = Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
     Held_edits held(database);
     for (const Table_definition& table : tracked_tables(database)) {
-        const Common::Date_time acknowledged = database.get_last_upload_time_(
-            table.get_name(), Difference_from::last_acknowledged_upload);
         std::vector<std::int64_t> deleted;
         for (Sqlite_rs::Statement row = sql_of(database).query(
                  "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
                      " group by 1 having min(gdb_from_date) > ? and min(gdb_from_date) <= ? and"
                      " max(gdb_to_date) < " +
                      infinite_date,
-                 acknowledged.to_julian_date(), upload);
+                 acknowledged_upload(database, table.get_name()), upload);
              row.step();)
             deleted.push_back(row[0].integer());
         for (const std::int64_t row : deleted) {
             if (!held.is_new_part(table, row)) // the service deletes those with their owners
-                backdate_insert(database, table, row,
-                                time_of_download(acknowledged).to_julian_date());
+                backdate_insert(database, table, row, doubtful_beginning);
         }
     }
 }

@@ -203,6 +203,7 @@ void Unseen_work::return_rows(Sync_replica_definition& replica) {
     for (const auto& [name, row] : deletions_) {
         const Table_definition table = local_->describe<Table>(name);
         undo_deletion(*local_, table, row);
+        backdate_insert(*local_, table, row, moment_of_download(*local_, name));
         send_again_if_in_doubt_(replica, table, row);
         held.note_returned_row(table, row);
     }

@@ -1,5 +1,6 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
+#include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/sync/renewed_replica.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -117,6 +118,8 @@ void check_new_geodatabase(const QString& path) {
         Core_cache::open(path.toStdString(), false);
         return;
     } catch (const Core_gdb::Item_not_found_exception&) {
+        reason = "The file is incomplete or damaged.";
+    } catch (const Vorl_runtimecore::Common::Sqlite_corrupt_exception&) {
         reason = "The file is incomplete or damaged.";
     } catch (const std::exception&) {
         reason = message_of_current_exception();

@@ -7,6 +7,7 @@
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/sync_failures.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/unseen_work.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -85,8 +86,12 @@ bool acknowledge(Core_gdb::Database& database, const SyncGeodatabaseParameters& 
 std::shared_ptr<Core_gdb::Database> open_delta(const QString& path) {
     try {
         return Core_gdb::Database::open_database(path.toStdString());
-    } catch (const Core_gdb::Item_not_found_exception&) {
-        throw Job_failure("The file that the service sent is incomplete or damaged.");
+    } catch (const Vorl_runtimecore::Common::Exception& error) {
+        if (!Core_gdb::is_one_of<Core_gdb::Item_not_found_exception,
+                                 Vorl_runtimecore::Common::Sqlite_corrupt_exception>(error))
+            throw;
+        throw Job_failure("The file that the service sent is incomplete or damaged. The next sync "
+                          "fetches it again.");
     }
 }
 

@@ -658,7 +658,7 @@ SyncTestCase {
                 task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
             else
                 task.generateGeodatabase(request(), path)
-            verify(/incomplete or damaged|malformed/.test(ends(operation, errored).details), errors)
+            verify(/incomplete or damaged/.test(ends(operation, errored).details), errors)
         }
         sync(geodatabase, completed)
         verify(localNotes(geodatabase).includes("theirs"))
