@@ -54,7 +54,8 @@ public:
     // `Initialized` once the table can be used. If that fails it is `Errored`, and
     // `initializationError` says why.
     QmlEnums::FeatureTableStatus featureTableStatus() const { return m_status; }
-    // Why the table could not be initialized; empty otherwise.
+    // Why the table could not be initialized; empty otherwise, and as long as the table waits for a
+    // geodatabase that has its layer.
     QString initializationError() const { return m_initializationError; }
 
     // Which of the derived types it is.
@@ -101,7 +102,8 @@ public:
 
     // Null if the table has no such feature.
     Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
-    // A view can show them until a thousand more have been asked for.
+    // In the order of the table, and without those that it doesn't have. A view can show them until
+    // a thousand more have been asked for.
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
     // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That

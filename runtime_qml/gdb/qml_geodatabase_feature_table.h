@@ -174,7 +174,8 @@ public:
     bool hasAttachments() const { return table().hasAttachments(); }
     // The fields that say who made and last changed a feature, and when.
     QmlEditFieldsInfo* editFieldsInfo() const;
-    // What users may do to features that others have made.
+    // What users may do to features that others have made. Where the layer has no such rules this
+    // reads as false, though they may do all: `editCapabilities` knows.
     QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures() const;
     // The fields of `fields` whose values may be changed.
     QQmlListProperty<QmlField> editableAttributeFields();
@@ -267,7 +268,8 @@ public:
 
     // --- Related records. The results are FeatureResults, by the ids of the features asked about.
 
-    // Takes a QueryRelatedRecordsParameters or its JSON.
+    // Takes a QueryRelatedRecordsParameters or its JSON. A GeodatabaseFeatureServiceTable finds
+    // nothing: ask a QueryTask.
     Q_INVOKABLE void queryRelated(const QVariant& query);
     // An object with a FeatureResult for each feature that has related records, by the feature's
     // id.

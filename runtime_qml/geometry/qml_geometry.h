@@ -118,7 +118,7 @@ public:
     // Whether the other geometry lies within this one. What lies only on its boundary doesn't
     // count.
     Q_INVOKABLE bool contains(QmlGeometry* geometry);
-    // Whether the two cross, as two lines do in a point, or a line and an area that it enters and
+    // Whether the two cross, as two lines do in a point, or a line and an area that it enters or
     // leaves.
     Q_INVOKABLE bool crosses(QmlGeometry* geometry);
     // Whether both cover the same places, whatever the order of their points.

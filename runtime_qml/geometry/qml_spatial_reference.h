@@ -88,7 +88,8 @@ public:
     }
 
     // The point's x and y count as coordinates of this system, and the text in WGS 84. What cannot
-    // be converted raises `error`, and gives an empty text or null.
+    // be converted raises `error`, and gives an empty text or null. So do a null point and an empty
+    // system, without an error.
     Q_INVOKABLE QString toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
                                        int numOfDigits, bool rounding, bool addSpaces,
                                        QmlPoint* point);

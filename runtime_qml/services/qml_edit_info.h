@@ -55,7 +55,8 @@ class QmlEditInfo : public QmlValue<VorlRuntimeQt::EditInfo> {
     Q_PROPERTY(QmlEnums::DateDisplayPattern displayPattern READ displayPattern CONSTANT)
     // The user's name.
     Q_PROPERTY(QString userId READ userId CONSTANT)
-    // Milliseconds since 1970, as a text: `new Date(Number(dateValue))`. "0" for no date.
+    // Milliseconds since 1970, as a text: `new Date(Number(dateValue))`. "0" for no date, or "-1"
+    // if a table has only the user's name.
     Q_PROPERTY(QString dateValue READ dateValue CONSTANT)
 
 public:

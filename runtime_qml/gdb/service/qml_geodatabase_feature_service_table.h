@@ -11,7 +11,8 @@ class GeodatabaseFeatureServiceTable;
 
 // The QML type GeodatabaseFeatureServiceTable is one layer of a feature service, to be shown,
 // queried and edited while online. Its edits go into a temporary cache, and reach the service when
-// they are applied. One that was refused, or whose answer was lost, stays pending.
+// they are applied. One that was refused, or whose answer was lost, stays pending. Attachments that
+// are edited by a feature's `attachmentModel` are applied at once.
 //
 // If the table goes while edits are being applied, as with a page that closes, they still reach the
 // service. Only the log tells then what was refused, and if the app ends before. Edits that nobody

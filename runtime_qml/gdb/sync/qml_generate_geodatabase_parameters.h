@@ -87,7 +87,8 @@ public:
     using Value = VorlRuntimeQt::GenerateGeodatabaseParameters;
     using QmlValue::QmlValue;
 
-    // Takes all layers of the service, its full extent and the sync model that it supports.
+    // Takes all layers of the service, its full extent and the sync model that it supports. The ids
+    // of its tables have to be added to `layerIds`.
     Q_INVOKABLE void initialize(QmlFeatureServiceInfo* featureServiceInfo);
 
     // The ids that the layers to take have in the service.

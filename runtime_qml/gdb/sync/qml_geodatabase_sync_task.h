@@ -37,7 +37,8 @@ public:
     QString geodatabaseName() const { return m_value.geodatabaseName(); }
     // The id of the job on the service; empty before there is one.
     QString jobId() const { return m_value.jobId(); }
-    // Up to which of the service's changes the geodatabase is synced; "-1" where that isn't known.
+    // Up to which of the service's changes the geodatabase is synced; "0" or "-1" where that isn't
+    // known.
     QString replicaServerGen() const { return QString::number(m_value.replicaServerGen()); }
     // When the service got the job.
     QDateTime submissionTime() const { return m_value.submissionTime(); }
@@ -128,7 +129,8 @@ public:
     // The parameters are a SyncGeodatabaseParameters or its JSON.
     Q_INVOKABLE void syncGeodatabase(const QVariant& parameters, QmlGeodatabase* geodatabase);
     QmlEnums::SyncStatus syncStatus() const { return m_sync.status<QmlEnums::SyncStatus>(); }
-    // The errors of the last completed sync; null if the service sent no delta.
+    // What the last completed sync has not brought through, with the reasons. If that is nothing,
+    // this is null, or its lists are empty.
     QmlGeodatabaseFeatureTableEditErrors* syncErrors() const {
         return m_sync.keptResult<QmlGeodatabaseFeatureTableEditErrors>();
     }

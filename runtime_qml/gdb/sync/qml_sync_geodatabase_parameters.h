@@ -54,8 +54,8 @@ public:
 
     QVariantMap json() const override { return m_value.generateRequestParams(); }
 
-    // For a geodatabase that is synced as a whole: whether to fetch the service's edits, to send
-    // those made here, or both, as at first.
+    // Whether to fetch the service's edits, to send those made here, or both, as at first. The
+    // layers' own directions can only narrow that.
     QmlEnums::SyncDirection syncDirection() const {
         return enumCast<QmlEnums::SyncDirection>(m_value.syncDirection());
     }

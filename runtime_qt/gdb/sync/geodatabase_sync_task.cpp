@@ -76,6 +76,8 @@ Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::waitForCompletion_(Run_ptr r
         status.fromVariantMap(co_await request_json(poll));
         if (status.jobId().isEmpty())
             status.setJobId(job.jobId());
+        if (status.updateUrl().isEmpty())
+            status.setUpdateUrl(job.updateUrl());
         if (isFirst || !status.hasEnded())
             co_await report_(run, status);
         if (status.hasEnded())

@@ -22,7 +22,11 @@ Core_gdb::Query_filter row_of(const Core_cache::Data_source& source, std::int64_
             source.get_row_id_where_clause({&id, 1})};
 }
 
-std::optional<Attachment> find_attachment(const Core_gdb::Cursor& row, qint64 id) {
+// One that was new may be asked for by the id that it had before its upload.
+std::optional<Attachment> find_attachment(const Core_cache::Data_source& source,
+                                          const Core_gdb::Cursor& row, qint64 id) {
+    if (id < 0 && source.describe()->get_attachments_enabled())
+        id = source.check_attachment_table_()->check_negative_id(id);
     for (Attachment& attachment : row.get_attachments()) {
         if (attachment.get_id() == id)
             return std::move(attachment);
@@ -60,8 +64,7 @@ public:
         return result_;
     }
 
-    void take_ids_of(const Attachment& stored) {
-        result_.setAttachmentObjectId(stored.get_id());
+    void take_global_ids_of(const Attachment& stored) {
         result_.setAttachmentGlobalId(Util::guid_to_text(stored.get_global_id()));
         if (!stored.get_parent_global_id().is_nil())
             result_.setGlobalId(Util::guid_to_text(stored.get_parent_global_id()));
@@ -170,7 +173,8 @@ std::unique_ptr<GeodatabaseAttachment> retrieve_existing_attachment(const Data_s
     std::unique_ptr<GeodatabaseAttachment> attachment;
     read_row(source, feature_id, "Error retrieving attachmentId: " + QString::number(attachment_id),
              [&](const Core_gdb::Cursor& row) {
-                 const std::optional<Attachment> stored = find_attachment(row, attachment_id);
+                 const std::optional<Attachment> stored =
+                     find_attachment(*source, row, attachment_id);
                  if (stored && stored->has_data())
                      attachment = std::make_unique<GeodatabaseAttachment>(*stored, nullptr);
              });
@@ -194,12 +198,13 @@ AttachmentEditResult add_attachment(const Data_source_ptr& source, qint64 featur
         Attachment added;
         copy_given_parts(*attachment, added);
         row.add_attachment(added);
-        const std::optional<Attachment> stored = find_attachment(row, added.get_id());
+        const std::optional<Attachment> stored = find_attachment(*source, row, added.get_id());
         if (!stored)
             return source->describe()->get_attachments_enabled()
                        ? unknown_error
                        : "The table takes no attachments.";
-        edit.take_ids_of(*stored);
+        edit.result().setAttachmentObjectId(stored->get_id());
+        edit.take_global_ids_of(*stored);
         return nullptr;
     });
 }
@@ -215,10 +220,10 @@ AttachmentEditResult update_attachment(const Data_source_ptr& source, qint64 fea
             "The GeodatabaseAttachment argument is invalid so there is nothing to update.");
     return edit.run(
         *source, no_such_feature, unspecified_error, [&](Core_gdb::Cursor& row) -> const char* {
-            std::optional<Attachment> stored = find_attachment(row, attachment_id);
+            std::optional<Attachment> stored = find_attachment(*source, row, attachment_id);
             if (!stored)
                 return "The specified attachment to update was not found.";
-            edit.take_ids_of(*stored);
+            edit.take_global_ids_of(*stored);
             if (!copy_given_parts(*attachment, *stored))
                 return "The attachment to update was located but no valid attributes were found to "
                        "update.";
@@ -234,10 +239,10 @@ AttachmentEditResult delete_attachment(const Data_source_ptr& source, qint64 fea
         return edit.fail(unspecified_error);
     return edit.run(*source, no_such_feature, unspecified_error,
                     [&](Core_gdb::Cursor& row) -> const char* {
-                        const auto stored = find_attachment(row, attachment_id);
+                        const auto stored = find_attachment(*source, row, attachment_id);
                         if (!stored)
                             return "The specified attachment to delete was not found.";
-                        edit.take_ids_of(*stored);
+                        edit.take_global_ids_of(*stored);
                         row.delete_attachment(*stored);
                         return nullptr;
                     });

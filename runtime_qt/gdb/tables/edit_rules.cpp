@@ -17,9 +17,11 @@ EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer) {
 EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer, const Feature& feature,
                                       const QString& user) {
     EditCapabilities allowed = edit_capabilities_of(layer);
+    const EditFieldsInfo names = layer.editFieldInfo();
+    const QString creator = feature.attributeValue(names.creatorField()).toString();
     const bool own =
         !user.isEmpty() &&
-        user == feature.attributeValue(layer.editFieldInfo().creatorField()).toString();
+        (creator == user || (!names.realm().isEmpty() && creator == user + '@' + names.realm()));
     const auto rules = layer.ownershipBasedAccessControlForFeatures();
     allowed.isUpdate &= own || rules.isAllowOthersToUpdate();
     allowed.isDelete &= own || rules.isAllowOthersToDelete();

@@ -10,7 +10,8 @@ class Feature;
 // What anybody may do in an editable layer.
 EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer);
 
-// What `user` may do to the feature under the layer's rules of ownership.
+// What `user` may do to the feature under the layer's rules of ownership. The name may lack the
+// layer's realm.
 EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer, const Feature& feature,
                                       const QString& user);
 

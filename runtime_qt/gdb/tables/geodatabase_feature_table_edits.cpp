@@ -502,7 +502,11 @@ EditCapabilities GeodatabaseFeatureTable::editCapabilities(const Feature* featur
         return {false, false, false};
     if (!feature || !hasOwnershipRules_)
         return edit_capabilities_of(*info_);
-    return edit_capabilities_of(*info_, *feature, credentials_ ? credentials_->userName() : "");
+    QString user = credentials_ ? credentials_->userName() : "";
+    if (user.isEmpty()) // a file goes by the name under which it records edits
+        user = QString::fromStdString(
+            dataSource()->read_table()->open_database_()->get_editor_tracking_name_());
+    return edit_capabilities_of(*info_, *feature, user);
 }
 
 EditInfo GeodatabaseFeatureTable::editInfo(const Feature* feature, ActionType action) const {

@@ -781,6 +781,21 @@ MapTestCase {
         retries.setClientPause(0)
     }
 
+    // Each edit is uploaded at once, and the first upload gives the attachment another id.
+    function test_aListedAttachmentCanBeEditedAgain() {
+        const table = filledTable(), feature = table.feature("2")
+        const errors = createTemporaryObject(spies, test, { target: feature })
+        const arrives = texts => tryVerify(() => String(service.attachments().map(file => file.text)) === String(texts))
+        feature.attachmentModel.append(fileWith("mine.txt", "7 m"))
+        arrives(["412 cm", "7 m"])
+        wait(100) // until the table has heard of it
+        feature.attachmentModel.set(0, fileWith("mine.txt", "8 m"))
+        arrives(["412 cm", "8 m"])
+        feature.attachmentModel.remove(0)
+        arrives(["412 cm"])
+        compare(errors.count, 0)
+    }
+
     function test_theFilterBindsEveryQuery() {
         const table = newTable(0, { definitionExpression: "Kind = 1 OR Kind = 2" })
         run(table, "queryServiceFeatures", completed, { where: "Count > 1" })

@@ -69,6 +69,8 @@ SyncTestCase {
         compare(localNotes(geodatabase), serviceNotes())
         compare(service.attachments("ATT_NAME = 'photo.txt'").map(file => file.text), ["Grüße"])
         compare([uploaded[0], uploaded.pop()], [0, 1])
+        const last = task.geodatabaseSyncStatusInfo
+        compare(last.updateUrl, service.url() + "/jobs/" + last.jobId)
         verify(!geodatabase.hasLocalEdits)
         compare(leftovers(), [])
 

@@ -2,6 +2,7 @@
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/tasks/query/related_records.h"
 #include "testing/full_disk.h"
 #include "testing/gdb/survey.h"
@@ -9,6 +10,7 @@
 #include "testing/time_zone.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
+#include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "testing/gdb/geopackage.h"
 #endif
@@ -589,6 +591,34 @@ private slots:
         QCOMPARE(visits->updatedFeaturesCount(), 0);
         QVERIFY(m_trees->checkFeatureExists(3));
         QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
+    }
+
+    void aLayerMayLeaveFeaturesToWhoeverMadeThem() {
+        const auto database = m_trees->dataSource()->lock_table()->open_database_();
+        database->execute_sql_(R"(update GDB_ServiceItems set ItemInfo = json_set(ItemInfo,
+            '$.ownershipBasedAccessControlForFeatures', json('{"allowOthersToDelete": true}'),
+            '$.editFieldsInfo.creatorField', 'Name', '$.editFieldsInfo.realm', 'town')
+            where ItemId = 0)");
+        database->set_user("ann");
+        database->set_realm("town");
+        const QString path = m_survey->path();
+        open(path.toStdString());
+        Feature* const feature = m_trees->feature(1);
+        UserCredentials bob;
+        bob.setUserAccount("bob", "secret");
+        GeodatabaseFeatureTable bobs;
+        bobs.setCredentials(&bob);
+        bobs.setGeodatabaseWithLayerId(m_survey.get(), 0);
+        for (const auto& [creator, isAnns, isBobs] : {std::tuple("ann@town", true, false),
+                                                      {"bob@town", false, true},
+                                                      {"bob", false, true},
+                                                      {"ann@city", false, false},
+                                                      {"", false, false}}) {
+            feature->setAttributeValue("Name", creator);
+            QCOMPARE(m_trees->editCapabilities(feature).isUpdate, isAnns);
+            QCOMPARE(bobs.editCapabilities(feature).isUpdate, isBobs);
+            QVERIFY(bobs.editCapabilities(feature).isDelete);
+        }
     }
 
     void whatAnotherProgramStoredIsLeftAlone() {
