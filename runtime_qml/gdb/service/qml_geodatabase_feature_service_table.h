@@ -88,7 +88,7 @@ public:
     void setUseAdvancedSymbology(bool use);
 
     // An SQL condition such as "STATUS = 'open'": only features that meet it are fetched. It can be
-    // written at any time, which fetches the features anew and keeps the edits.
+    // written at any time, which fetches what is in view anew and keeps only the edits of the rest.
     QString definitionExpression() const;
     void setDefinitionExpression(const QString& where);
     // How much more than the visible area is fetched. At least 1, as at first; with 2, as much
@@ -103,8 +103,9 @@ public:
     // is the id it was added with. "-1" for an unknown one.
     Q_INVOKABLE QString lookupObjectId(const QString& objectId) const;
 
-    // Fetches what is in view anew, and then replaces all that the table has. If `preserveEdits` is
-    // false, the edits that were not applied yet are undone at once.
+    // Fetches what is in view anew, and then replaces all that the table has. Without a map that
+    // shows it, only its edits are left. If `preserveEdits` is false, the edits that were not
+    // applied yet are undone at once.
     Q_INVOKABLE void refreshFeatures(bool preserveEdits = true);
 
     // Asks the service itself, with a Query or its JSON. The result has no more features than the
