@@ -24,8 +24,11 @@ constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 constexpr const char* c_least_score_of_beginning = "0.87";
 
 // With a house number, people leave out "Große" and "Friedrich", but "Weg 1" is no good match for
-// any house. Known houses and estimated ones share this, or the latter might come first.
-constexpr const char* c_least_score_of_street = "0.85";
+// any house. Known houses and estimated ones share this, or the latter might come first. The street
+// that bears the very name comes before such a house, even if it lacks the number: "Mühlenweg 3"
+// before "Alter Mühlenweg 3". So whatever is less like the name than this counts as a part of it.
+constexpr const char* c_least_score_of_street = "0.832";
+constexpr const char* c_least_likeness_of_street = "0.86";
 
 constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
 
@@ -306,16 +309,20 @@ void add_forms(Field& field, Parts parts_of) {
 }
 
 // Gives a field the beginnings of its names too, as people see them while they type.
-void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning) {
+void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning,
+                    const char* least_likeness = c_least_score_of_beginning) {
     add_forms(field, beginnings_of);
-    field.score = greater_of(*field.score, constant(least_score, Type::number));
+    const Value is_like =
+        call("Compare", {*field.score, constant(">"), constant(least_likeness, Type::number)});
+    field.score = call("Select", {is_like, *field.score, constant(least_score, Type::number)});
 }
 
 // Begins a locator whose first three fields are a name, the postcode and the city. The first two
 // symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
                            std::vector<Record> records, const Regions& regions,
-                           const char* least_score = c_least_score_of_beginning) {
+                           const char* least_score = c_least_score_of_beginning,
+                           const char* least_likeness = c_least_score_of_beginning) {
     std::set<std::string> distinct;
     for (const Record& record : records)
         distinct.insert({record.values[c_name_value], record.values[c_city_value]});
@@ -352,7 +359,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .geometry = geometry_format_for(records),
         .records = std::move(records),
         .ranking = std::move(ranking)};
-    add_beginnings(description.fields.front(), least_score);
+    add_beginnings(description.fields.front(), least_score, least_likeness);
     add_beginnings(description.fields.back());
     add_words(description);
     std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
@@ -518,8 +525,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
                             is_several ? numbers.first : "", is_several ? numbers.last : ""},
                            point(address.position.lon, address.position.lat)});
     }
-    Description description =
-        describe_named("Addresses", "Street", std::move(records), regions, c_least_score_of_street);
+    Description description = describe_named("Addresses", "Street", std::move(records), regions,
+                                             c_least_score_of_street, c_least_likeness_of_street);
     description.fields[0].word_separators = c_word_separators;
 
     // Another number is no match at all, and another letter is a poor one. A building that has the
@@ -556,8 +563,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
 Description describe_streets(std::span<const Street_section> sections, const Regions& regions) {
     std::vector<Record> records;
     std::ranges::transform(sections, std::back_inserter(records), record_of);
-    Description description =
-        describe_named("Streets", "Street", std::move(records), regions, c_least_score_of_street);
+    Description description = describe_named("Streets", "Street", std::move(records), regions,
+                                             c_least_score_of_street, c_least_likeness_of_street);
     description.geometry.kind = Geometry_format::Kind::lines;
     description.properties.insert(description.properties.end(),
                                   {{"SideOffset", "10"}, {"SideOffsetUnits", "Meters"}});
@@ -619,10 +626,15 @@ Description describe_places(std::span<const Place> places, const Regions& region
     const Format text{{field("Name")},
                       {call("Select", {is_city, constant(""), field("City")}), ", "}};
     // A house number that the map lacks still leads to its street, at a low score. The name weighs
-    // so little that a part of a street's is enough.
-    const Value is_street = call("Compare", {field("Type"), constant("="), constant("street")});
+    // so little that a part of a street's is enough. A square is often mapped as the car park on
+    // it.
+    const auto is_type = [](const char* type) {
+        return call("Compare", {field("Type"), constant("="), constant(type)});
+    };
+    const Value may_have_houses =
+        call("OpOr", {is_type("street"), call("OpOr", {is_type("square"), is_type("parking")})});
     description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse",
-                                  call("Select", {is_street, constant("0.847", Type::number),
+                                  call("Select", {may_have_houses, constant("0.847", Type::number),
                                                   constant("0.824", Type::number)})});
     add_street_and_house(description, {"NameAndHouse"}, symbol("Name").weighs(0.36F),
                          symbol("AnyHouse").weighs(0.64F), 65, 65);

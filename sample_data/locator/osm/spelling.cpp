@@ -17,23 +17,34 @@ namespace Geocoding = Vorl_runtimecore::Geocoding;
 
 constexpr const char* c_likeness_table = "likeness";
 
+// A name's word, and what stands for it, with or without a stop.
 const std::vector<std::string> c_abbreviations[] = {
-    {"straße", "strasse", "str.", "str"},
-    {"strasse", "straße", "str.", "str"},
-    {"platz", "pl."},
-    {"chaussee", "ch."},
-    {"große", "gr."},
-    {"kleine", "kl."},
-    {"street", "st.", "st"},
-    {"road", "rd.", "rd"},
-    {"avenue", "ave.", "ave"},
-    {"boulevard", "blvd.", "blvd"},
-    {"drive", "dr.", "dr"},
-    {"lane", "ln.", "ln"},
+    {"straße", "strasse", "str"},
+    {"strasse", "straße", "str"},
+    {"platz", "pl"},
+    {"chaussee", "ch"},
+    {"große", "gr"},
+    {"großer", "gr"},
+    {"großen", "gr"},
+    {"kleine", "kl"},
+    {"kleiner", "kl"},
+    {"kleinen", "kl"},
+    {"sankt", "st"},
+    {"saint", "st"},
+    {"street", "st"},
+    {"road", "rd"},
+    {"avenue", "ave", "av"},
+    {"boulevard", "blvd", "bd"},
+    {"drive", "dr"},
+    {"lane", "ln"},
 };
 
 using Replacements = std::vector<std::pair<std::string, std::string>>;
 const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
+
+// As in "An d. Kirche".
+const Replacements c_short_articles{
+    {" der ", " d "}, {" den ", " d "}, {" dem ", " d "}, {" des ", " d "}, {" von ", " v "}};
 
 // Some systems store an umlaut as its vowel and a mark.
 const Replacements c_marked_vowels{
@@ -113,6 +124,13 @@ std::vector<std::string> with_swapped_letters(const std::string& name) {
     return slips;
 }
 
+std::vector<std::string> with_stops(const std::vector<std::string>& abbreviations) {
+    std::vector<std::string> group{abbreviations[0]};
+    for (const std::string& text : std::span(abbreviations).subspan(1))
+        group.insert(group.end(), {text + '.', text});
+    return group;
+}
+
 std::string with_ending(const std::string& name, const std::string& from, const std::string& to) {
     std::string text = with_replacements(name + ' ', {{from + ' ', to + ' '}});
     text.pop_back();
@@ -161,14 +179,14 @@ std::vector<std::string> with_short_first_names(const std::string& name, wchar_t
 Synonyms abbreviations_for(std::span<const std::string> names) {
     std::vector<std::string> padded_names;
     for (const std::string& name : names)
-        padded_names.push_back(in_lower_case(name) + ' ');
+        padded_names.push_back(with_replacements(in_lower_case(name), {{"-", " "}}) + ' ');
 
     Synonyms synonyms{.name = "abbreviations", .groups = {}, .whole_words = false};
     for (const std::vector<std::string>& group : c_abbreviations) {
         const std::string ending = group[0] + ' ';
         if (std::ranges::any_of(padded_names,
                                 [&](auto& name) { return name.find(ending) != name.npos; }))
-            synonyms.groups.push_back(group);
+            synonyms.groups.push_back(with_stops(group));
     }
     return synonyms;
 }
@@ -240,6 +258,7 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
             if (!text.ends_with('.')) // a search takes the stop for a separator
                 add_forms(
                     [&](const std::string& form) { return with_ending(form, group[0], text); });
+    add_forms([](const std::string& form) { return with_replacements(form, c_short_articles); });
     add_forms(without_accents);
     const std::vector<std::string> usual_forms(forms.begin(), forms.end());
     add_forms([](const std::string& form) {

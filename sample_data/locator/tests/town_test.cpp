@@ -185,6 +185,10 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Turms 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
         {"Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
+        {"Gr Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
+        {"Kl Wollweberstr", "Kleine Wollweberstraße, Neubrandenburg"},
+        {"An d. Marienkirche 1A", "An der Marienkirche 1A, 17033 Neubrandenburg"},
+        {"in d sasse 12", "In der Sasse 12, 17036 Neubrandenburg"},
         {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
         {"Fr.-Engels-Ring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
         {"Engelsring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
@@ -199,7 +203,9 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Malzstraße 110", "Malzstraße 108/110, 17034 Neubrandenburg"},
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
-        // These houses do not exist.
+        // These houses do not exist, though "Am Trockenen Weg 3" and "Am Pferdemarkt 1" do.
+        {"Trockener Weg 3", "Trockener Weg, Neubrandenburg"},
+        {"Pferdemarkt 1", "Pferdemarkt, Neubrandenburg"},
         {"stargarder 999", "Stargarder Straße, Neubrandenburg"},
         {"august milarch 1", "August-Milarch-Straße, Neubrandenburg"},
         {"Stargarder Str.999", "Stargarder Straße, Neubrandenburg"},
