@@ -1,5 +1,6 @@
 // How a GeodatabaseFeatureTable reads features and answers queries.
 
+#include "core/common/sqlite_exceptions.h"
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -21,11 +22,20 @@ const Data_source_ptr& initialized(const Data_source_ptr& source) {
     return source;
 }
 
-using Vorl_runtimecore::Sqlite_rs::Work_limit;
+auto until_closed(const std::stop_token& stop, const auto& read) {
+    try {
+        const Vorl_runtimecore::Sqlite_rs::Work_limit limit(stop);
+        return read();
+    } catch (const Vorl_runtimecore::Common::Sqlite_interrupt_exception&) {
+        if (!stop.stop_requested())
+            throw;
+        throw Job_failure("The geodatabase was closed before the query had ended.");
+    }
+}
 
 QList<qint64> find_ids(Data_source_ptr source, Query query, std::stop_token stop) {
-    const Work_limit limit(stop);
-    return Geodatabase_table_util::query_ids(query, initialized(source));
+    return until_closed(
+        stop, [&] { return Geodatabase_table_util::query_ids(query, initialized(source)); });
 }
 
 // With all fields, the object id among them, every row is distinct anyway.
@@ -36,33 +46,35 @@ bool asks_for_distinct_rows(const Query& query) {
 
 Geodatabase_table_util::Aggregates find_aggregates(Data_source_ptr source, Query query,
                                                    std::stop_token stop) {
-    const Work_limit limit(stop);
-    return Geodatabase_table_util::query_aggregate(query, source);
+    return until_closed(stop,
+                        [&] { return Geodatabase_table_util::query_aggregate(query, source); });
 }
 
 std::vector<Table_row> find_distinct_rows(Row_reader reader, Query query, std::stop_token stop) {
-    const Work_limit limit(stop);
-    return reader.read(Geodatabase_table_util::create_query_filter(*reader.source(), query));
+    return until_closed(stop, [&] {
+        return reader.read(Geodatabase_table_util::create_query_filter(*reader.source(), query));
+    });
 }
 
 QMap<qint64, QList<qint64>> find_related_ids(Data_source_ptr source, Data_source_ptr related,
                                              int relationship, QList<qint64> ids, QString where,
                                              std::stop_token stop) {
-    const Work_limit limit(stop);
     const Core_gdb::Query_filter filter(
         Core_cache::quote_identifier(related->get_oid_field_name()),
         where.trimmed().isEmpty() ? "" : '(' + where.toStdString() + "\n)");
-    // Only the connection for edits knows the ids that an upload has changed.
-    const bool provisional = std::ranges::any_of(ids, [](qint64 id) { return id < 0; });
-    const Core_renderer::Source_table table =
-        provisional ? source->lock_table() : source->read_table();
-    Core_gdb::Cursor pairs =
-        table->get_related(relationship, Geodatabase_table_util::core_ids(ids), filter);
-    const auto given = pairs[source->get_table_name() + '.' + source->get_oid_field_name()];
-    QMap<qint64, QList<qint64>> groups;
-    while (pairs.next())
-        groups[given.as<std::int64_t>()].append(pairs[0].as<std::int64_t>());
-    return groups;
+    return until_closed(stop, [&] {
+        // Only the connection for edits knows the ids that an upload has changed.
+        const bool provisional = std::ranges::any_of(ids, [](qint64 id) { return id < 0; });
+        const Core_renderer::Source_table table =
+            provisional ? source->lock_table() : source->read_table();
+        Core_gdb::Cursor pairs =
+            table->get_related(relationship, Geodatabase_table_util::core_ids(ids), filter);
+        const auto given = pairs[source->get_table_name() + '.' + source->get_oid_field_name()];
+        QMap<qint64, QList<qint64>> groups;
+        while (pairs.next())
+            groups[given.as<std::int64_t>()].append(pairs[0].as<std::int64_t>());
+        return groups;
+    });
 }
 
 QList<qint64> changed_ids(const Data_source_ptr& source, const auto get_rows) {

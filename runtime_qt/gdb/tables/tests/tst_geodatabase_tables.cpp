@@ -1108,6 +1108,8 @@ private slots:
         QCOMPARE(failures.size(), 0);
         m_survey->endTables();
         QTRY_COMPARE(failures.size(), 1);
+        QCOMPARE(failures[0][0].toString(),
+                 "The geodatabase was closed before the query had ended.");
 
         // A script declares tables of its own. The edit can only be merged without a reader.
         open(m_survey->path().toStdString());
