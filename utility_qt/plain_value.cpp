@@ -180,7 +180,52 @@ private:
         if (value.isCallable())
             throw Refusal{{}, "is a function"}; // mostly one whose call was forgotten
         const QVariant variant = value.toVariant();
-        return variant.userType() == qMetaTypeId<QJSValue>() ? QVariant() : plain(variant);
+        if (variant.userType() == qMetaTypeId<QJSValue>())
+            return {};
+        QStringList way;
+        refuseLoops_(variant, value, way);
+        return plain(variant);
+    }
+
+    // The engine makes an empty map or list of an object or array that lies within itself. `way`
+    // leads to the value from the outermost.
+    static void refuseLoops_(const QVariant& value, const QJSValue& outermost, QStringList& way) {
+        const auto look = [&](const auto& name, const QVariant& member) {
+            if (member.userType() != QMetaType::QVariantMap &&
+                member.userType() != QMetaType::QVariantList)
+                return;
+            way.append(QVariant(name).toString());
+            refuseLoops_(member, outermost, way);
+            way.removeLast();
+        };
+        if (value.userType() == QMetaType::QVariantMap) {
+            const auto& map = *static_cast<const QVariantMap*>(value.constData());
+            for (auto member = map.begin(); member != map.end(); ++member)
+                look(member.key(), *member);
+            if (!map.isEmpty())
+                return;
+        } else if (value.userType() == QMetaType::QVariantList) {
+            const auto& list = *static_cast<const QVariantList*>(value.constData());
+            for (int i = 0; i < list.size(); ++i)
+                look(i, list[i]);
+            if (!list.isEmpty())
+                return;
+        } else {
+            return;
+        }
+        QList<QJSValue> around;
+        QJSValue place = outermost;
+        for (const QString& name : way) {
+            around.append(place);
+            place = place.property(name);
+        }
+        const auto isPlace = [&](const QJSValue& other) { return other.strictlyEquals(place); };
+        if (std::none_of(around.begin(), around.end(), isPlace))
+            return;
+        Refusal refusal{{}, "holds itself"};
+        for (int i = way.size() - 1; i >= 0; --i)
+            refusal.stepOut(around[i].isArray() ? '[' + way[i] + ']' : way[i]);
+        throw refusal;
     }
 
     QVariant ofObjects_(const QQmlListReference& objects) {

@@ -71,6 +71,11 @@ TestCase {
                                                 at: { latitude: 3, longitude: 4, altitude: 5, isValid: true } })
         ignoreWarning(/a\.b\[1\]\.self holds itself/)
         verify(!folder.writeJsonFile("c.json", { a: { b: [1, circle] } }))
+        const own = { empty: {}, rows: [[], { n: 1 }] }
+        verify(folder.writeJsonFile("own.json", { first: own, second: own }))
+        own.rows[1].back = own.rows
+        ignoreWarning(/own\.rows\[1\]\.back holds itself/)
+        verify(!folder.writeJsonFile("c.json", { own }))
         ignoreWarning(/The value is a function/)
         verify(!folder.writeJsonFile("c.json", "a".trim))
         compare(folder.readJsonFile("c.json").rows, [row])
