@@ -36,7 +36,7 @@ void watchCertificate(QNetworkReply* reply) {
         reply->setProperty(hintProperty, isOutOfDate
                                              ? " The server's certificate is not valid at this "
                                                "time. This device's clock may be wrong."
-                                             : " This network may want you to sign in first.");
+                                             : signInHint);
     };
     QObject::connect(reply, &QNetworkReply::sslErrors, reply, note);
 }

@@ -13,6 +13,9 @@ namespace AnswerText {
 // says more.
 QString whyNone(const QUrl& address, int status, bool isPageOfStranger);
 
+// Behind a sentence that says what came in place of the answer.
+inline constexpr char signInHint[] = " This network may want you to sign in first.";
+
 // Call the first on a new reply. The second is what is left to say after Qt's text, if it has
 // failed for the server's certificate; else it is empty.
 void watchCertificate(QNetworkReply* reply);

@@ -1,6 +1,7 @@
 #include "framework/base/debug.h"
 #include "framework/network/network_request.h"
 #include "framework/network/ssl_error_list.h"
+#include "utility_qt/answer_text.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
@@ -19,6 +20,7 @@
 namespace {
 
 constexpr int mostRedirects = 20;
+constexpr int networkAuthenticationRequired = 511;
 
 // A packed byte can stand for a thousand others. So many packed ones are worked off at a time, or
 // the window would stand still meanwhile.
@@ -513,9 +515,14 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
     if (!m_responsePath.isEmpty() && m_transfer.part.size() == 0 && m_transfer.verb != "HEAD" &&
         NetworkUtility::isUnaskedWebPage(reply, m_url, m_responsePath, {}))
         return webPage;
-    if (isRedirectLeftAlone())
-        return {QNetworkReply::UnknownContentError,
-                "The server sent a redirect that is not followed: " + m_statusText};
+    if (isRedirectLeftAlone()) {
+        const QUrl target = reply.url().resolved(
+            reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
+        QString text = "The server sent a redirect that is not followed: " + m_statusText;
+        if (target.authority() != reply.url().authority())
+            text = text + '.' + AnswerText::signInHint;
+        return {QNetworkReply::UnknownContentError, text};
+    }
     if (m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)) {
         const QString refusal = NetworkUtility::refusalIn(m_transfer.possibleRefusal);
         if (!refusal.isNull())
@@ -541,6 +548,8 @@ NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
         outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(reply))
         outcome = {};
+    if (!m_transfer.failure && httpStatusOf(reply) == networkAuthenticationRequired)
+        outcome.text = NetworkUtility::webPageText;
     if (outcome.code == 0)
         outcome = troubleWith(reply);
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(reply))

@@ -172,6 +172,21 @@ TestCase {
         verify(request.errorText.includes(row.status), request.errorText)
     }
 
+    function test_aLoginPageInTheWayIsNamed_data() {
+        const page = { "Content-Type": "text/html" }
+        return [{ tag: "511", reply: { status: 511, headers: page, body: "<html>Sign in" } },
+                { tag: "307", reply: { status: 307, headers: { Location: "http://login.invalid/?to=x" } } }]
+    }
+
+    function test_aLoginPageInTheWayIsNamed(row) {
+        server.answer("*", row.reply)
+        for (const method of ["GET", "POST"]) {
+            fetch(method, server.url("/"), "text")
+            compare([request.status, request.errorCode !== 0], [+row.tag, true])
+            verify(request.errorText.endsWith("This network may want you to sign in first."), request.errorText)
+        }
+    }
+
     function test_aResultMayLeadOn() {
         server.answer("POST /report", { status: 303, headers: { Location: "/result" } })
         server.answer("GET /result", { status: 301, headers: { Location: "/results/1" } })
