@@ -16,11 +16,11 @@ class QmlMarkerSymbol : public QmlSymbol {
     QML_PROPERTY(float, xOffset, setXOffset, rtMarkerSymbol())
     // How far the marker is moved up from its point, in points.
     QML_PROPERTY(float, yOffset, setYOffset, rtMarkerSymbol())
-    // Which place in a picture lies on the point: this many pixels right of its middle. Only
-    // pictures in dynamic graphics layers heed it.
+    // Which place in a picture lies on the point: this many pixels right of its middle. Other
+    // markers don't heed it.
     QML_PROPERTY(float, xAnchor, setXAnchor, rtMarkerSymbol())
-    // Which place in a picture lies on the point: this many pixels below its middle. Only pictures
-    // in dynamic graphics layers heed it.
+    // Which place in a picture lies on the point: this many pixels below its middle. Other markers
+    // don't heed it.
     QML_PROPERTY(float, yAnchor, setYAnchor, rtMarkerSymbol())
     // A marker that is aligned to the screen stays upright while the map turns; in feature layers
     // and static graphics layers it leans until they are drawn anew. One that is aligned to north

@@ -152,6 +152,10 @@ std::shared_ptr<Cim::Marker> create_picture_marker(std::shared_ptr<HAL::Image_AR
     marker->rotation_ = placement.angle;
     marker->offset_x_ = placement.offset.x;
     marker->offset_y_ = placement.offset.y;
+    const Geometry::Point_2D middle = marker->get_rotation_and_offset().transform(
+        Geometry::Point_2D{-placement.anchor.x, placement.anchor.y} * points_per_anchor_pixel);
+    marker->offset_x_ = middle.x;
+    marker->offset_y_ = middle.y;
     marker->opacity_ = placement.opacity;
     marker->anchor_point_ = placement.anchor;
     return marker;

@@ -47,8 +47,11 @@ struct Picture_placement {
     int opacity = 255;
     double angle = 0;
     Geometry::Point_2D offset{};
-    Geometry::Point_2D anchor{};
+    Geometry::Point_2D anchor{}; // as a Marker_symbol has it
 };
+
+// Anchors count pixels of 96 to the inch, however dense the screen.
+inline constexpr double points_per_anchor_pixel = 0.75;
 
 // Null without pixels, and without a size.
 std::shared_ptr<Cim_rasterizer::Marker>

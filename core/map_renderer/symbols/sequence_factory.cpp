@@ -109,8 +109,9 @@ std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Sym
                        picture->checksum(), picture->width(), size, density),
         marker && marker->has_halo(), make_image,
         marker ? Storage_hint::shared : Storage_hint::own_texture);
+    const double pixels = points_per_anchor_pixel * pixels_per_point();
     if (glyph && marker)
-        glyph->rectangle.move(-marker->xanchor(), marker->yanchor());
+        glyph->rectangle.move(-marker->xanchor() * pixels, marker->yanchor() * pixels);
     return glyph;
 }
 

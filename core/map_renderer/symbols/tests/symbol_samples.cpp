@@ -89,6 +89,10 @@ void add_rest_samples(std::vector<Symbol_sample>& samples) {
     add("picture", point, same, object("vorlPMS", image));
     add("picture 30, faint", point, same,
         object("vorlPMS", image + ",'angle':30,'color':[255,255,255,128]"));
+    const auto anchored = read(object("vorlPMS", image + ",'angle':30"));
+    dynamic_cast<Marker_symbol&>(*anchored).set_xanchor(-16);
+    dynamic_cast<Marker_symbol&>(*anchored).set_yanchor(10);
+    samples.push_back({"anchored", point, same, anchored});
 
     add("thin", bent_line, same, simple_line("Solid", "1.125"));
     add("solid", bent_line, loose, simple_line("Solid", "3")); // the GPU's ends are flush
