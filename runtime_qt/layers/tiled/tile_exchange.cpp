@@ -12,6 +12,7 @@
 #include <QThreadPool>
 
 #include <algorithm>
+#include <cmath>
 
 namespace VorlRuntimeQt {
 
@@ -24,6 +25,7 @@ QThreadPool& tile_decoders() {
 }
 
 constexpr std::chrono::seconds time_of_other_answers(5);
+constexpr std::chrono::seconds longest_pause_of_trials(300);
 
 Vorl_runtimecore::Map_renderer::Tile_key core_key_of(const Tile_address& tile) {
     return {tile.level, tile.row, tile.col, tile.col};
@@ -90,34 +92,62 @@ void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image,
     hand_over_(tile, image, image.size(), source);
 }
 
-void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
+// False if nobody waits for it.
+bool Tile_exchange::fail_(const Tile_address& tile, const QString& source,
+                          std::set<Tile_address>& failed) {
     if (!open_requests_.contains(tile))
-        return;
+        return false;
     deliver(tile, {}, source);
-    missing_.insert(tile);
+    failed.insert(tile);
     missed_source_ = source;
-    emit missed(missed_source_);
+    return true;
+}
+
+void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
+    if (fail_(tile, source, missing_))
+        emit missed(missed_source_);
 }
 
 void Tile_exchange::refuse(const Tile_address& tile, const QString& source) {
-    if (!open_requests_.contains(tile))
-        return;
-    deliver(tile, {}, source);
-    refused_.insert(tile);
-    missed_source_ = source;
-    if (!until_doubt_.isActive())
+    if (fail_(tile, source, refused_) && !until_doubt_.isActive())
         until_doubt_.start(time_of_other_answers);
 }
 
 // Other requests may have met a page to sign in only after the tiles were refused.
 void Tile_exchange::doubt_refusals_() {
-    if (!ServerDoubt::isPageRecent())
-        return;
+    ServerDoubt::isPageRecent() ? retry_refused_() : try_refused_one_();
+}
+
+void Tile_exchange::retry_refused_() {
     const std::size_t count = missing_.size();
     std::ranges::set_difference(refused_, doubted_, std::inserter(missing_, missing_.end()));
     doubted_.insert(refused_.begin(), refused_.end());
     if (missing_.size() > count)
         retry_missing();
+}
+
+// Many of them may really be missing, and those lie side by side. So each is taken far from the one
+// before it.
+void Tile_exchange::try_refused_one_() {
+    if (requested_count_ > 0) // the core may not have heard of some failures yet
+        return until_doubt_.start(time_of_other_answers);
+    std::vector<Tile_address> tiles;
+    std::ranges::set_difference(refused_, doubted_, std::back_inserter(tiles));
+    constexpr double golden_ratio = 0.618;
+    while (!tiles.empty()) {
+        const double part = std::fmod(trial_count_ * golden_ratio, 1);
+        const auto tile = tiles.begin() + std::ptrdiff_t(part * double(tiles.size()));
+        if (core_->retry_tiles({core_key_of(*tile)})) {
+            trial_ = *tile;
+            until_doubt_.start(std::min(time_of_other_answers * (2 << std::min(trial_count_, 10)),
+                                        longest_pause_of_trials));
+            ++trial_count_;
+            return;
+        }
+        refused_.erase(*tile); // it has left the view
+        tiles.erase(tile);
+    }
+    trial_count_ = 0;
 }
 
 void Tile_exchange::retry_missing() {
@@ -180,10 +210,16 @@ void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image
     QString watched;
     if (!source.isEmpty()) {
         const QString name = server_of(QUrl(source));
-        if (Server& server = servers_[name]; server.is_watched) {
+        Server& server = servers_[name];
+        if (server.is_watched)
             server.failing_source = source;
+        if (server.is_watched || trial_ == tile)
             watched = name;
-        }
+    }
+    if (!image.isEmpty()) {
+        doubted_.erase(tile);
+        if (until_doubt_.remainingTimeAsDuration() > time_of_other_answers)
+            until_doubt_.start(time_of_other_answers); // the server may be back
     }
     tile_decoders().start([layer = std::weak_ptr(core_), notifier = notifier_, tile, image,
                            byte_count, request_count = open.mapped(), watched] {
@@ -201,7 +237,13 @@ void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image
 void Tile_exchange::on_handed_over_(int request_count, const QString& delivering_server) {
     if (!delivering_server.isEmpty())
         servers_[delivering_server].is_watched = false;
+    const QPointer<Tile_exchange> alive(this);
     count_ended_(request_count);
+    if (!alive || delivering_server.isEmpty() || !trial_)
+        return;
+    trial_.reset();
+    trial_count_ = 0;
+    retry_refused_();
 }
 
 void Tile_exchange::count_ended_(int request_count) {

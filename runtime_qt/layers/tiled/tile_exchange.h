@@ -51,8 +51,10 @@ public:
     void deliver(const Tile_address& tile, const QByteArray& image, const QString& source = {});
     // No answer came, for want of the network. The tile has failed as well, until `retry_missing`.
     void miss(const Tile_address& tile, const QString& source);
-    // The server says that there is no such tile. In another network it is asked again: another one
-    // may have answered in its place. If this one turns out to want people to sign in, too, once.
+    // A web page says that there is no such tile. That may be the server's word, or that of a
+    // gateway in its place. So a single one of such tiles is asked for again, ever more rarely, and
+    // the others once, as soon as a picture has come for it. In another network all are, and once
+    // if this one turns out to want people to sign in.
     void refuse(const Tile_address& tile, const QString& source);
     // Has the core layer ask again for the missed tiles that are still in view: for a single one
     // while their server wants to be left alone.
@@ -80,7 +82,10 @@ private:
     void on_handed_over_(int request_count, const QString& delivering_server);
     void count_ended_(int request_count);
     void retry_one_();
+    bool fail_(const Tile_address& tile, const QString& source, std::set<Tile_address>& failed);
     void doubt_refusals_();
+    void retry_refused_();
+    void try_refused_one_();
 
     std::shared_ptr<Core_layer> core_;
     const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
@@ -88,7 +93,9 @@ private:
     std::set<Tile_address> missing_;
     std::optional<Tile_address> retried_; // alone, until the core layer asks for it
     std::set<Tile_address> refused_;
-    std::set<Tile_address> doubted_; // those that were, and have been asked for again
+    std::set<Tile_address> doubted_;    // those that were, and have been asked for again
+    std::optional<Tile_address> trial_; // the one of the others that was last asked for alone
+    int trial_count_ = 0;               // since a picture has come for one
     QTimer until_doubt_;
     QUrl missed_source_; // of the last one of either
     qint64 requested_count_ = 0;
