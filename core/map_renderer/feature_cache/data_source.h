@@ -118,8 +118,9 @@ public:
     Last_uploads get_last_uploads() const;
 
     // The features of a reply to a query, and one such feature, as the service's own rows. With
-    // `replace` they take the place of the rows of the same ids, unless those have local edits.
-    void import_rows(Common::JSON_parser& reply, bool replace, const Moment& asked = {});
+    // `replace` they take the place of the rows of the same ids, unless those have local edits. The
+    // first returns the ids of the rows that it has put there, without any attachments.
+    Ids import_rows(Common::JSON_parser& reply, bool replace, const Moment& asked = {});
     std::int64_t import_row(const std::shared_ptr<Common::JSON_object>& feature, bool replace);
 
     // These throw Access_control_denied without the capability, which neither an `import` nor a

@@ -117,6 +117,8 @@ public:
             flush_();
     }
 
+    const Ids& stored_ids() const { return stored_ids_; }
+
     // Returns the id of the last row that it stored or kept.
     std::int64_t commit() {
         flush_();
@@ -166,7 +168,7 @@ private:
     void flush_() {
         source_.delete_rows_({replaced_.begin(), replaced_.end()}, true);
         for (const Geodatabase::Row_values& values : block_)
-            last_id_ = source_.insert_row_(values, true);
+            stored_ids_.push_back(last_id_ = source_.insert_row_(values, true));
         replaced_.clear();
         block_.clear();
     }
@@ -180,6 +182,7 @@ private:
     Common::Date_time asked_;
     std::vector<Geodatabase::Row_values> block_;
     std::unordered_set<std::int64_t> replaced_;
+    Ids stored_ids_;
     std::int64_t last_id_ = -1;
 };
 
@@ -193,8 +196,9 @@ Feature_cache::Data_source::Last_uploads Feature_cache::Data_source::get_last_up
     return {moment_of(table_name_), moment_of(table->get_attachment_table_name())};
 }
 
-void Feature_cache::Data_source::import_rows(Common::JSON_parser& reply, bool replace,
-                                             const Moment& asked) {
+Feature_cache::Data_source::Ids Feature_cache::Data_source::import_rows(Common::JSON_parser& reply,
+                                                                        bool replace,
+                                                                        const Moment& asked) {
     const auto check_reference = [&] {
         if (reply.current_token() != JSON_token::start_object)
             throw_invalid_service_json();
@@ -216,6 +220,7 @@ void Feature_cache::Data_source::import_rows(Common::JSON_parser& reply, bool re
         return true;
     });
     importer.commit();
+    return importer.stored_ids();
 }
 
 std::int64_t

@@ -175,6 +175,7 @@ private:
                                    Service_request request);
     Service_request rowsRequest(Query query) const;
     Job<> forgetMissingRows();
+    void forgetAttachmentLists(const std::vector<std::int64_t>& ids);
     void cancelFill();
     void emptyCache();
     void processRequest(const Data_request& request);

@@ -29,20 +29,32 @@ auto reply_parser(const QByteArray& reply) {
 }
 
 // Whoever empties the cache cancels first, and then waits for the lock. So the rows of a cancelled
-// request are either deleted with the others or never stored.
-void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply,
-                         Core_cache::Data_source::Last_uploads asked, bool replaces_all,
-                         Unanswered_edits unanswered) {
+// request are either deleted with the others or never stored. Returns the ids of those stored.
+Core_cache::Data_source::Ids import_service_rows(std::stop_token stop, Data_source_ptr source,
+                                                 QByteArray reply,
+                                                 Core_cache::Data_source::Last_uploads asked,
+                                                 bool replaces_all, Unanswered_edits unanswered) {
     Core_cache::Transaction transaction(source);
     if (stop.stop_requested())
-        return;
+        return {};
     if (replaces_all)
         source->delete_all_rows(false, asked.of_rows);
     auto parser = reply_parser(reply);
-    source->import_rows(parser, true, asked.of_rows);
+    auto stored = source->import_rows(parser, true, asked.of_rows);
     leave_out_sent_rows(source);
     join_returned_rows(source, unanswered);
     transaction.commit();
+    return stored;
+}
+
+Core_cache::Data_source::Ids import_found_rows(Data_source_ptr source, QByteArray reply,
+                                               Core_cache::Data_source::Last_uploads asked,
+                                               Unanswered_edits unanswered) {
+    Core_cache::Data_source::Ids stored;
+    logging_failure("Exception importing features", [&] {
+        stored = import_service_rows({}, source, reply, asked, false, unanswered);
+    });
+    return stored;
 }
 
 // Deletes these rows as the service has. Returns the ids of those that have edits, and so stay.
@@ -66,12 +78,7 @@ QSet<qint64> delete_missing_rows(Data_source_ptr source, QSet<qint64> ids) {
     return edited;
 }
 
-std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteArray reply,
-                                                   Core_cache::Data_source::Last_uploads asked,
-                                                   int max_features, Unanswered_edits unanswered) {
-    if (cache)
-        logging_failure("Exception importing features",
-                        [&] { import_service_rows({}, cache, reply, asked, false, unanswered); });
+std::unique_ptr<FeatureResult> read_service_result(QByteArray reply, int max_features) {
     QVariantMap members;
     if (!JSON_helper::load_JSON_utf8(members, reply))
         throw Job_failure("The service's reply is too large.");
@@ -280,8 +287,9 @@ Job<QByteArray> Service_table::fetchRows(Query query) {
     co_await forgetMissingRows();
     if (isStale_)
         listedFeatures_.clear();
-    co_await on_pool(import_service_rows, dataSource(), reply.bytes, reply.asked, isStale_,
-                     unansweredEdits_);
+    const auto stored = co_await on_pool(import_service_rows, dataSource(), reply.bytes,
+                                         reply.asked, isStale_, unansweredEdits_);
+    forgetAttachmentLists(stored);
     isStale_ = false;
     co_return reply.bytes;
 }
@@ -309,10 +317,19 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
         warn_of_left_out_features(reply.bytes, request.url());
     const Data_source_ptr cache =
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
-    if (cache)
+    if (cache) {
         co_await forgetMissingRows();
-    co_return co_await on_pool(read_service_result, cache, reply.bytes, reply.asked, maxFeatures,
-                               unansweredEdits_);
+        const auto stored =
+            co_await on_pool(import_found_rows, cache, reply.bytes, reply.asked, unansweredEdits_);
+        forgetAttachmentLists(stored);
+    }
+    co_return co_await on_pool(read_service_result, reply.bytes, maxFeatures);
+}
+
+// Of rows that were stored anew, the cache has only the attachments that were edited here.
+void Service_table::forgetAttachmentLists(const std::vector<std::int64_t>& ids) {
+    for (const std::int64_t id : ids)
+        listedFeatures_.remove(id);
 }
 
 void Service_table::queryAttachmentInfos(qint64 featureId) {

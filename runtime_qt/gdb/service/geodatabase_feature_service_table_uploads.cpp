@@ -419,6 +419,8 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     const Cache_turns::Turn turn = co_await turns_.take();
     const Settled_edits settled =
         co_await on_pool(settle_unanswered_edits, dataSource(), replies, unansweredEdits_);
+    for (const auto& [id, sent] : unansweredEdits_) // their rows may have been stored anew
+        listedFeatures_.remove(id < 0 ? lookupObjectId(id) : id);
     unansweredEdits_.clear();
     QList<qint64> disputedIds;
     for (const auto& [id, values] : settled.disputed) {

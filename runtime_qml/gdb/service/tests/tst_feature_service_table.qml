@@ -346,12 +346,15 @@ MapTestCase {
         service.troubleNext("AttachmentInfos", "Refuse")
         compare(names(), ["new.txt"])
         compare(names(), ["girth.txt", "new.txt"])
+        service.editAttachment({ REL_GLOBALID: service.rows(0)[0].GlobalID, ATT_NAME: "theirs.txt", CONTENT_TYPE: "text/plain", DATA: "1" })
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare(names(), ["girth.txt", "new.txt", "theirs.txt"])
         run(table, "deleteAttachment", completed, "1", "1")
         table.refreshFeatures(true)
         run(table, "queryServiceFeatures", completed, { where: "1=1" })
-        compare(names(), ["new.txt"])
+        compare(names(), ["new.txt", "theirs.txt"])
 
-        const id = table.attachmentInfos[0].attachmentId
+        const id = table.attachmentInfos.find(info => info.name === "new.txt").attachmentId
         service.refuseRows({ ATT_NAME: "new.txt" })
         run(table, "applyAttachmentEdits", errored)
         compare(errorsOf(table.applyAttachmentEditsErrors).map(error => error.attachmentObjectId), [String(id)])
