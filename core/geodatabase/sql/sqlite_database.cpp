@@ -197,7 +197,7 @@ bool Sqlite_database::merge_log() noexcept {
     sqlite3_busy_timeout(handle, 0);
     const int result =
         sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
-    sqlite3_busy_timeout(handle, int(connection_.busy_timeout().count()));
+    connection_.set_busy_timeout(connection_.busy_timeout());
     return result != SQLITE_BUSY && result != SQLITE_LOCKED;
 }
 

@@ -3,8 +3,9 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
+#include "core/geodatabase/database/long_change.h"
+#include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
-#include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
 
@@ -24,11 +25,6 @@ constexpr std::chrono::milliseconds patience_for_others = 2s;
 
 // In bytes. SQLite itself merges the log when an edit has made it as long as this.
 constexpr std::uintmax_t most_merged_at_once = 4 << 20;
-
-constexpr int most_interruptions = 10;
-
-// Edits often come in groups, such as an observation and its photos.
-constexpr std::chrono::milliseconds pause_for_edits = 2s;
 
 struct Open_databases {
     std::mutex mutex;
@@ -209,48 +205,17 @@ void Shared_database::wait_for_writer_() {
     if (!Sqlite_rs::Schema_limits::is_thread_of_window())
         return writer_mutex_.lock();
     // The thread sanitizer does not see a lock that is waited for by the steady clock.
-    while (!writer_mutex_.try_lock_until(std::chrono::system_clock::now() + 5ms)) {
-        const std::lock_guard guard(long_change_mutex_);
-        long_change_.request_stop();
-    }
+    while (!writer_mutex_.try_lock_until(std::chrono::system_clock::now() + 5ms))
+        Sqlite_rs::Long_change::is_in_way(file_);
 }
 
 void Shared_database::make_long_change(const std::function<void(Geodatabase::Database&)>& make) {
-    for (int left = most_interruptions; !try_long_change_(make, left > 0); --left)
-        std::this_thread::sleep_for(pause_for_edits);
-}
-
-// False if it was stopped. Whatever `make` has taken that for, nothing of it is kept.
-//
-// Its statements fail by a limit of their thread. After sqlite3_interrupt, all others of the
-// connection would fail too, the edit's included, for as long as any is active.
-bool Shared_database::try_long_change_(const std::function<void(Geodatabase::Database&)>& make,
-                                       bool gives_way) {
-    const Access access = lock();
-    const auto transaction = access->start_transaction();
-    gives_way &= lock_depth_ == 1; // or it is part of another change
-    const std::stop_source stop =
-        gives_way ? std::stop_source() : std::stop_source(std::nostopstate);
-    set_long_change_(stop);
-    std::exception_ptr failure;
-    try {
-        const Sqlite_rs::Work_limit limit(stop.get_token());
-        make(*access.database());
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    set_long_change_(std::stop_source(std::nostopstate));
-    if (stop.stop_requested())
-        return false;
-    if (failure)
-        std::rethrow_exception(failure);
-    transaction->commit();
-    return true;
-}
-
-void Shared_database::set_long_change_(std::stop_source stop) {
-    const std::lock_guard guard(long_change_mutex_);
-    long_change_ = std::move(stop);
+    Geodatabase::make_long_change([&](bool gives_way) {
+        const Access access = lock();
+        gives_way &= lock_depth_ == 1; // or the edit would go on waiting for this thread
+        Geodatabase::Database& database = *access.database();
+        return Geodatabase::try_long_change(database, gives_way, [&] { make(database); });
+    });
 }
 
 Shared_database::Access Shared_database::read() {

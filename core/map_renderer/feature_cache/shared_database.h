@@ -7,7 +7,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <stop_token>
 #include <string>
 #include <thread>
 #include <vector>
@@ -72,9 +71,7 @@ public:
     // The same, but nothing if that would have to wait.
     std::optional<Access> try_lock();
 
-    // Makes one change that takes long, and that can be made again. An edit from the thread of a
-    // window does not wait for it: `make` is stopped, undone, and called again a little later.
-    // After the tenth time such edits wait, too.
+    // As the function of that name in core/geodatabase/database/long_change.h.
     void make_long_change(const std::function<void(Geodatabase::Database&)>& make);
 
     // A connection for queries. The thread that holds the lock gets that one, with its own edits.
@@ -111,8 +108,6 @@ private:
 
     Access locked_();
     void wait_for_writer_();
-    bool try_long_change_(const std::function<void(Geodatabase::Database&)>& make, bool gives_way);
-    void set_long_change_(std::stop_source stop);
     void set_journal_mode_(std::chrono::milliseconds patience);
     bool gets_log_() noexcept;
     void tell_of_edit_() noexcept;
@@ -136,9 +131,6 @@ private:
     bool has_left_log_ = false;
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
-
-    std::mutex long_change_mutex_;                   // guards the next one
-    std::stop_source long_change_{std::nostopstate}; // that gives way to edits
 
     std::mutex listeners_mutex_;
     std::vector<std::weak_ptr<Listener>> listeners_;

@@ -3,13 +3,16 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
+#include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
 
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <climits>
+#include <thread>
 #include <utility>
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -61,6 +64,19 @@ int function_flags(Function_kind kind) {
     constexpr int flags[] = {SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS, SQLITE_INNOCUOUS, 0,
                              SQLITE_DIRECTONLY};
     return flags[int(kind)] | SQLITE_UTF8;
+}
+
+// A long change takes nothing of the connection's time for others.
+int wait_for_lock(void* connection, int former_calls) {
+    thread_local std::chrono::steady_clock::time_point since;
+    const Connection& waiting = *static_cast<const Connection*>(connection);
+    const auto now = std::chrono::steady_clock::now();
+    if (former_calls == 0 || Long_change::is_in_way(waiting.file()))
+        since = now;
+    if (now - since >= waiting.busy_timeout())
+        return 0;
+    std::this_thread::sleep_for(std::chrono::milliseconds(std::min(former_calls + 1, 10)));
+    return 1;
 }
 
 } // namespace
@@ -177,7 +193,7 @@ bool Connection::is_overwritten_() const {
 }
 
 void Connection::set_busy_timeout(std::chrono::milliseconds timeout) {
-    sqlite3_busy_timeout(open_handle_(), int(std::min<std::int64_t>(timeout.count(), INT_MAX)));
+    sqlite3_busy_handler(open_handle_(), timeout.count() > 0 ? wait_for_lock : nullptr, this);
     busy_timeout_ = timeout;
 }
 

@@ -1,6 +1,7 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
 #include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/database/long_change.h"
 #include "core/geodatabase/sync/renewed_replica.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -227,22 +228,24 @@ private:
 // it, and its edits are kept. False, and nothing changes, if only another file can take its place.
 bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
                        const QString& downloaded, const Sync_process_recovery_info& lastSync) {
-    bool hasEdits = false;
-    try {
+    bool hasEdits = false, isRenewed = false;
+    const auto renew = [&] {
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
         const auto closing = qScopeGuard([&] { Core_gdb::Database::close(copy); });
         hasEdits = !replica->get_changed_tables().empty();
-        if (!Core_gdb::can_renew_replica(*replica, *copy) ||
-            !(hasEdits || Core_gdb::has_same_schema(*replica, *copy)))
-            return false;
-        const auto transaction = replica->start_transaction(); // nobody edits meanwhile
+        isRenewed = Core_gdb::can_renew_replica(*replica, *copy) &&
+                    (hasEdits || Core_gdb::has_same_schema(*replica, *copy));
+        if (!isRenewed)
+            return;
         const auto upload = latest_upload_gen(replica->get_sync_replica_definition_());
         std::vector<std::shared_ptr<Core_gdb::Database>> beforeUpload;
         for (const QString& path : lastSync.others_delta_paths())
             beforeUpload.push_back(Core_gdb::Database::open_database(path.toStdString()));
         Core_gdb::renew_replica(replica, copy, lastSync.may_have_arrived(upload), beforeUpload);
-        transaction->commit();
-        return true;
+    };
+    try {
+        Core_gdb::make_long_change(*replica, renew);
+        return isRenewed;
     } catch (const std::exception&) {
         throw Job_failure({-1,
                            "The geodatabase " + QString::fromStdString(replica->get_file()) +

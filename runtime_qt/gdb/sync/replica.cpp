@@ -111,6 +111,37 @@ Core_gdb::Unseen_work unseen_work_in(const std::shared_ptr<Core_gdb::Database>& 
     return work;
 }
 
+// Returns the generation of the upload; 0, and no file, if there is nothing to send.
+//
+// The core goes by the directions that the layers have stored. So these are the request's while the
+// delta is made, within a transaction that nobody else sees.
+qint64 write_client_delta(Core_gdb::Database& database, const SyncGeodatabaseParameters& request,
+                          const QString& path) {
+    const auto transaction = database.start_transaction();
+    std::map<std::string, Core_gdb::Sync_direction> stored;
+    database.change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
+        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
+            stored[dataset.get_name()] = dataset.sync_direction;
+            if (replica.is_per_layer() &&
+                !includes_layer(request, dataset.layer_id, SyncDirectionDownload))
+                dataset.sync_direction = Core_gdb::Sync_direction::download;
+        }
+    });
+    try {
+        Core_gdb::Database::close(database.create_delta_database(
+            path.toStdString(), Core_gdb::Create_option::fail_existing, false));
+    } catch (const Core_gdb::Database_does_not_have_changes_exception&) {
+        return 0; // the edits are in tables that only download
+    }
+    database.change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
+        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
+            dataset.sync_direction = stored.at(dataset.get_name());
+    });
+    const qint64 generation = latest_upload_gen(database.get_sync_replica_definition_());
+    transaction->commit();
+    return generation;
+}
+
 constexpr int most_listed_ids = 50;
 
 // The object ids in a delta are those of its sender.
@@ -207,42 +238,23 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
     return parameters;
 }
 
-// The core goes by the directions that the layers have stored. So these are the request's while the
-// delta is made, within a transaction that nobody else sees.
 qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
                                     const QString& path) const {
     if (unanswered > 0)
         keep_deletions_since(unanswered);
     if (!has_local_edits())
         return 0;
-    const auto database = cache_->get_database();
-    const bool has_undone = unanswered == 0 && Core_gdb::end_undone_edits(*database.database());
-    if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows() || has_undone) {
+    qint64 generation = 0;
+    bool has_changed = false;
+    cache_->get_shared_database().lock()->make_long_change([&](Core_gdb::Database& database) {
+        has_changed = unanswered == 0 && Core_gdb::end_undone_edits(database);
+        has_changed |= Core_gdb::Held_edits(database).drop_deleted_rows();
+        generation = write_client_delta(database, request, path);
+    });
+    if (has_changed) {
         for (const auto& source : cache_->get_feature_sources())
             source->send_data_changed();
     }
-    const auto transaction = database->start_transaction();
-    std::map<std::string, Core_gdb::Sync_direction> stored;
-    database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
-        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
-            stored[dataset.get_name()] = dataset.sync_direction;
-            if (replica.is_per_layer() &&
-                !includes_layer(request, dataset.layer_id, SyncDirectionDownload))
-                dataset.sync_direction = Core_gdb::Sync_direction::download;
-        }
-    });
-    try {
-        Core_gdb::Database::close(database->create_delta_database(
-            path.toStdString(), Core_gdb::Create_option::fail_existing, false));
-    } catch (const Core_gdb::Database_does_not_have_changes_exception&) {
-        return 0; // the edits are in tables that only download
-    }
-    database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
-        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
-            dataset.sync_direction = stored.at(dataset.get_name());
-    });
-    const qint64 generation = latest_upload_gen(database->get_sync_replica_definition_());
-    transaction->commit();
     return generation;
 }
 
@@ -367,13 +379,12 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
 }
 
 void Replica::trim() const {
-    const auto access = cache_->get_database();
-    const std::shared_ptr<Core_gdb::Database>& database = access.database();
-    const auto transaction = database->start_transaction();
-    for (const auto& dataset : database->get_sync_replica_definition_().sync_datasets)
-        trim_table_history(database, database->describe<Core_gdb::Table>(dataset.get_name()));
-    transaction->commit();
-    compact_if_mostly_free(*database);
+    cache_->get_shared_database().lock()->make_long_change([](Core_gdb::Database& database) {
+        for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets)
+            trim_table_history(database.shared_from_this(),
+                               database.describe<Core_gdb::Table>(dataset.get_name()));
+    });
+    compact_if_mostly_free(*cache_->get_database().database());
 }
 
 Replica::Refusals Replica::read_refusals(const QString& delta_path) const {

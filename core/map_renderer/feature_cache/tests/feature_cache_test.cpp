@@ -373,34 +373,39 @@ TEST_F(Feature_cache_test, readers_and_editors_do_not_disturb_each_other) {
 }
 
 TEST_F(Feature_cache_test, an_edit_in_a_window_comes_before_what_takes_long) {
-    std::promise<void> began;
-    int runs = 0;
-    std::optional<Geodatabase::Cursor> active;
-    auto change = std::async(std::launch::async, [&] {
-        cache->get_shared_database().lock()->make_long_change([&](Geodatabase::Database& database) {
-            const auto table = database.open<Geodatabase::Table>(source->get_table_name());
-            table->insert(at(1));
-            active.emplace(table->query(Geodatabase::Query_filter()));
-            active->next();
-            if (++runs > 1)
-                return;
-            began.set_value();
-            EXPECT_THROW(
-                database.execute_sql_("with n(i) as (select 1 union all select i from n limit"
-                                      " 1000000000) select count(*) from n"),
-                Common::Sqlite_interrupt_exception);
+    const auto shared = cache->get_shared_database().lock();
+    const auto other = Feature_cache::open(path, false)->get_feature_sources()[0];
+    int count = 0;
+    for (const auto& editor : {source, other}) {
+        std::promise<void> began;
+        int runs = 0;
+        std::optional<Geodatabase::Cursor> active;
+        auto change = std::async(std::launch::async, [&] {
+            shared->make_long_change([&](Geodatabase::Database& database) {
+                const auto table = database.open<Geodatabase::Table>(source->get_table_name());
+                shared->make_long_change([&](Geodatabase::Database&) { table->insert(at(1)); });
+                active.emplace(table->query(Geodatabase::Query_filter()));
+                active->next();
+                if (++runs > 1)
+                    return;
+                began.set_value();
+                EXPECT_THROW(
+                    database.execute_sql_("with n(i) as (select 1 union all select i from n limit"
+                                          " 1000000000) select count(*) from n"),
+                    Common::Sqlite_interrupt_exception);
+            });
         });
-    });
-    began.get_future().wait();
-    std::async(std::launch::async, [&] {
-        Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
-        EXPECT_EQ(source->get_row_count(), 0);
-        source->insert_row_(at(2), false);
-        EXPECT_EQ(source->get_row_count(), 1);
-    }).get();
-    change.get();
-    EXPECT_EQ(runs, 2);
-    EXPECT_EQ(source->get_row_count(), 2);
+        began.get_future().wait();
+        std::async(std::launch::async, [&] {
+            Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
+            EXPECT_EQ(editor->get_row_count(), count);
+            editor->insert_row_(at(2), false);
+            EXPECT_EQ(editor->get_row_count(), count + 1);
+        }).get();
+        change.get();
+        EXPECT_EQ(runs, 2);
+        EXPECT_EQ(source->get_row_count(), count += 2);
+    }
 }
 
 TEST_F(Feature_cache_test, a_long_log_is_merged_while_the_caller_goes_on) {
