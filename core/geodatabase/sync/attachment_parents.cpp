@@ -14,14 +14,16 @@ void add_parent_ids(Database& local, const Relationship_class_definition& relati
     const std::shared_ptr<Table> attachments =
         local.open<Table>(relationship.get_destination_table());
     const std::string global_id = parents->describe().get_field_name(Value_type::global_id);
-    // An attachment that was deleted still has its versions.
-    Cursor parent = local.query("select P." + oid_column(parents->describe()) + ", " +
-                                (global_id.empty() ? "null" : "P." + quote_name(global_id)) +
-                                " from " + quote_name(attachments->describe().get_name()) +
-                                " A join " + parents->get_source_name_() + " P on P." +
-                                quote_name(relationship.get_origin_primary_key()) + " = A." +
-                                quote_name(relationship.get_origin_foreign_key()) + " where A." +
-                                oid_column(attachments->describe()) + " = ?");
+    // What was deleted still has its versions.
+    Cursor parent = local.query(
+        "select P." + oid_column(parents->describe()) + ", " +
+        (global_id.empty() ? "null" : "P." + quote_name(global_id)) + " from " +
+        quote_name(attachments->describe().get_name()) + " A join " +
+        quote_name(parents->describe().get_name()) + " P on P." +
+        quote_name(relationship.get_origin_primary_key()) + " = A." +
+        quote_name(relationship.get_origin_foreign_key()) + " where A." +
+        oid_column(attachments->describe()) + " = ?" +
+        (parents->describe().get_change_tracked() ? " order by P.gdb_to_date desc" : ""));
     for (Sync_error* record : records) {
         parent.bind(1, record->object_id);
         if (!parent.next())

@@ -207,6 +207,9 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const QString replicaId = replica.sync_geodatabase_parameters().replicaId();
     if (QUuid(parameters.replicaId()) != QUuid(replicaId))
         throw Job_failure("The sync parameters are not those of this Geodatabase.");
+    // Another sync may have ended since they were read. From an earlier generation on, the service
+    // lists rows as new that are here, as if it had deleted them in between.
+    parameters = replica.with_present_generations(parameters);
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());

@@ -250,6 +250,21 @@ SyncTestCase {
         compare([localNotes(geodatabase), geodatabase.hasLocalEdits], [serviceNotes(), false])
     }
 
+    // The parameters are from before another sync, as those of one that was cancelled while it stored its rows.
+    function test_aSyncBeginsWhereTheLastHasEnded_data() { return models }
+    function test_aSyncBeginsWhereTheLastHasEnded(row) {
+        const geodatabase = generate(row.model)
+        const parameters = geodatabase.syncGeodatabaseParameters
+        const feature = service.edit(0, { Note: "theirs", geometry: { x: 1476010, y: 7086000 } })
+        const file = service.editAttachment({ REL_GLOBALID: feature, ATT_NAME: "theirs", CONTENT_TYPE: "text/plain", text: "theirs" })
+        for (const change of [() => {}, () => service.removeAttachment(file)]) {
+            change()
+            task.syncGeodatabase(parameters, geodatabase)
+            ends("sync", completed)
+        }
+        compare([service.attachments("ATT_NAME = 'theirs'").length, geodatabase.hasLocalEdits], [0, false])
+    }
+
     function test_oneDirectionAtATime_data() { return models }
     function test_oneDirectionAtATime(row) {
         const geodatabase = generate(row.model)

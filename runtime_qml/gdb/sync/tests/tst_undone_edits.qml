@@ -120,4 +120,25 @@ SyncTestCase {
                 compare(there(), before)
         }
     }
+    // What the service has of a feature are earlier values from here.
+    function test_theLogBlamesNobodyElseForOnesOwnValues() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", test)
+        const geodatabase = generate("perReplica")
+        table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const id = note(geodatabase, "mine")
+        const change = count => table.updateFeature(id, { attributes: { Count: count } })
+        change(1)
+        service.troubleNext("Synchronize", "Cut", "After")
+        sync(geodatabase, errored)
+        for (const edit of [() => {}, () => change(2) && table.deleteFeature(id)]) {
+            edit()
+            service.edit(0, { Note: "theirs", geometry: { x: 1476010, y: 7086000 } })
+            service.troubleNext("Download", "HalveBody", "After")
+            sync(geodatabase, errored)
+        }
+        table.clearEdits()
+        sync(geodatabase, completed)
+        compare(here(), there())
+        compare(log.messages.filter(line => /somebody else/i.test(line)), [])
+    }
 }
