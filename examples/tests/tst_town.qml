@@ -1123,6 +1123,7 @@ TestCase {
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
                                      ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
+                                     ["Lindenstr 12, Burg Stargard", notFound], ["Pferdemarkt 1", notFound],
                                      ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""],
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated]]) {
             click("search")

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "spelling.js" as Spelling
 
 // Looks up addresses, places, coordinates and observations while they are typed. What it finds shows while the
 // keyboard's focus is in here.
@@ -25,7 +26,7 @@ Card {
     readonly property var notes: ownNotes.found.concat(teamNotes.found)
     property var rows: [] // the notes that have each typed word, the candidates, and the other notes
     property bool hasFoundNothing: false
-    property bool lacksHouse: false // whether a house number was typed, and no candidate has it
+    property var typedHouses: [] // the house numbers among what was typed
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
@@ -62,11 +63,7 @@ Card {
         startsInMiddle = !time
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
-        const typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
-        const isAt = (house, [first, last]) => ( // which may be one of several numbers, as in "37-43"
-            house === first || house === last || parseInt(first) < parseInt(house) && parseInt(house) < parseInt(last))
-        lacksHouse = typedHouses.length > 0 &&
-            !candidates.some(one => typedHouses.some(house => isAt(house, housesIn(one.attributes.House))))
+        typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -88,7 +85,8 @@ Card {
     // The best eight, and all that are like one of these. Those follow each other, the nearest first, and the rest
     // stays as the locator ranks it.
     function inOrder(results) {
-        const likenesses = results.map(result => likenessOf(result, results))
+        const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
+        const likenesses = results.map(result => likenessOf(result, results, typed))
         const all = results.map((result, index) => ({
             result, rank: likenesses.indexOf(likenesses[index]), distance: result.location.distance(start)
         }))
@@ -99,33 +97,21 @@ Card {
     }
 
     // Shops of one name are alike. So are all pharmacies for whoever types "pharmacy", which is a part of their names.
-    function likenessOf({ score, address, attributes: { Type, Name } }, results) {
+    function likenessOf({ score, address, attributes: { Type, Name } }, results, typed) {
         const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
         if (!Name)
             return address
         const name = Name.toLowerCase()
         if (localities.includes(Type))
             return [score, Type, name].join("\n")
-        const wordsOf = text => ownNotes.plain(text).split(/[\s,./-]+/)
         const isNamedByKind = name !== parameters.text.trim().toLowerCase() &&
-            wordsOf(parameters.text).every(typed => wordsOf(address).some(word => word.startsWith(typed) || isNearly(word, typed)))
+            typed.every(expression => Spelling.wordsOf(address).some(word => expression.test(word)))
         if (!isNamedByKind)
             return [score, "", name].join("\n")
         // The shops of a chain may differ in their types.
         const first = results.find(({ attributes }) => (
             !localities.includes(attributes.Type) && (attributes.Name || "").toLowerCase() === name))
         return first.attributes.Type
-    }
-
-    // Whether the words are the same but for a letter, or two next to each other in longer words.
-    function isNearly(word, other) {
-        const longest = Math.max(word.length, other.length)
-        let same = 0
-        while (same < longest && word[same] === other[same])
-            ++same
-        for (let i = 1; same < longest && word[word.length - i] === other[other.length - i]; ++i)
-            ++same
-        return longest > 4 && same >= longest - (longest > 6 ? 2 : 1)
     }
 
     // Whether the data lack the house, and it is placed between its neighbours.
@@ -150,8 +136,7 @@ Card {
     // Notes and candidates may come when one is on the way down already.
     function fillList() {
         const current = rows[list.currentIndex]
-        const wordsOf = text => ownNotes.plain(text).split(/[\s.,;:!?()[\]"'„“”‚‘’«»/]+/)
-        const isWhole = note => wordsOf(typed()).every(word => wordsOf(note.words).includes(word))
+        const isWhole = note => Spelling.wordsOf(typed()).every(word => Spelling.wordsOf(note.words).includes(word))
         rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
         list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))
     }
@@ -165,9 +150,20 @@ Card {
     function doubtOf(candidate) {
         if (candidate.table)
             return ""
-        if (lacksHouse && (candidate.attributes.House || candidate.attributes.Type === "street"))
+        if (lacksHouse(candidate))
             return qsTr("The house number was not found.")
         return isEstimated(candidate) ? qsTr("The place of this house number is estimated.") : ""
+    }
+
+    // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.
+    function lacksHouse({ attributes: { Street, Name, City, Type, House } }) {
+        const isAt = (house, [first, last]) => ( // which may be one of several numbers, as in "37-43"
+            house === first || house === last || parseInt(first) < parseInt(house) && parseInt(house) < parseInt(last))
+        const isFound = candidates.some(({ attributes: other }) => (
+            (other.Street || other.Name) === (Street || Name) && other.City === City &&
+            typedHouses.some(house => isAt(house, housesIn(other.House)))))
+        const mayHaveHouses = !!House || ["street", "square", "parking"].includes(Type) // the car park on a square
+        return mayHaveHouses && typedHouses.length > 0 && !isFound
     }
 
     function choose(candidate) {

@@ -1,0 +1,66 @@
+.pragma library
+
+// How people write names: with or without accents, and with slips. Patterns are those of SQLite's GLOB.
+
+// What stands for each other where a keyboard lacks a letter.
+const pairs = { "ä": "ae", "ö": "oe", "ü": "ue", "ß": "ss", "ae": "ä", "oe": "ö", "ue": "ü", "ss": "ß" }
+
+// The letters with accents, by those without.
+const accented = {}
+for (let code = 0xc0; code < 0x530; ++code) {
+    const letter = String.fromCharCode(code)
+    if (letter === letter.toLowerCase() && plain(letter) !== letter)
+        accented[plain(letter)] = (accented[plain(letter)] || "") + letter
+}
+
+// The same for "Möller", "Moeller" and "moller".
+function plain(text) {
+    const bare = text.toLowerCase().normalize("NFD").replace(/[\u0300-\u036f]/g, "")
+    return bare.replace(/([aou])e/g, "$1").replace(/ss|ß/g, "s").replace(/ø/g, "o").replace(/ł/g, "l")
+}
+
+function wordsOf(text) {
+    return plain(text).split(/[\s.,;:!?()[\]"'„“”‚‘’«»/-]+/).filter(word => word !== "")
+}
+
+function patternOf(text) {
+    return Array.from(text).map(letter => {
+        const others = accented[plain(letter)]
+        return others ? `[${plain(letter)}${others}]` : letter.replace(/[*?[]/, "[$&]")
+    }).join("")
+}
+
+function patternsOf(word) {
+    return word.split(/(ae|oe|ue|ss|[äöüß])/).reduce((starts, piece, index) => {
+        const forms = index % 2 === 1 && starts.length < 16 ? [piece, pairs[piece]] : [piece]
+        return [].concat(...forms.map(form => starts.map(start => start + patternOf(form))))
+    }, [""])
+}
+
+// With a letter behind the first that is wrong, missing, too many, or in the place of the next.
+function slipsOf(word) {
+    const letters = Array.from(word)
+    if (letters.length < 5 || letters.length > 30)
+        return []
+    return [].concat(...letters.slice(1).map((letter, index) => {
+        const start = patternOf(letters.slice(0, index + 1))
+        const [next, ...others] = letters.slice(index + 2)
+        const rest = patternOf(letters.slice(index + 2))
+        const swapped = next ? [start + patternOf([next, letter, ...others])] : []
+        return [`${start}?${rest}`, `${start}?${patternOf(letter)}${rest}`, start + rest].concat(swapped)
+    }))
+}
+
+// A slip leaves one end of a word as it is. Looking for that first spares most notes the rest.
+function endsOf(word) {
+    const letters = Array.from(word)
+    const length = Math.floor((letters.length - 1) / 2)
+    return [letters.slice(0, length), letters.slice(-length)].map(patternOf)
+}
+
+// Finds the words that begin like the typed one, or are the same but for a slip.
+function expressionFor(word) {
+    const inScript = pattern => pattern.replace(/\[\?\]|[?.+(){}|^$\\]/g, part => part === "?" ? "." : part[1] ? part : `\\${part}`)
+    const expressions = patternsOf(word).map(inScript).concat(slipsOf(word).map(pattern => `${inScript(pattern)}$`))
+    return new RegExp(`^(${expressions.join("|")})`)
+}
