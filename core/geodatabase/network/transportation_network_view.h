@@ -382,7 +382,7 @@ private:
     mutable std::unordered_map<std::int32_t, Edge_lengths> edge_lengths_; // read on first use
 
     // The device's offset in the quarter of an hour that was asked for last.
-    mutable std::pair<std::int64_t, Common::Date_time::Duration> device_offset_{-1, {}};
+    mutable std::pair<std::int64_t, Common::Date_time::Duration> device_offset_{INT64_MIN, {}};
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

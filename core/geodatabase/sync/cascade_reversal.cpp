@@ -4,7 +4,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/held_edits.h"
-#include "core/geodatabase/sync/table_relationships.h"
+#include "core/geodatabase/sync/owned_rows.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -25,7 +25,7 @@ Cascade_reversal::Id_set Cascade_reversal::ids_in_(const std::string& name,
     const std::shared_ptr<Table> table = database_.open<Table>(name);
     const std::set<std::int64_t> in_doubt = rows_in_doubt(
         database_, table->describe(), table->get_query_moment(from_, moment_).to_julian_date());
-    for (auto rows = table->get_deleted_rows(from_, moment_); rows.next();) {
+    for (auto rows = table->get_deleted_rows_(from_, moment_, {field}); rows.next();) {
         const bool is_meant =
             !in_doubt.contains(rows.get_id()) &&
             (!keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>())));
@@ -46,9 +46,11 @@ void Cascade_reversal::follow_(const std::string& origin, const Id_set& returnin
             !database_.describe<Table>(name).get_change_tracked())
             continue;
         Keys keys;
-        for (auto rows = owners->get_deleted_rows(from_, moment_); rows.next();) {
-            if (returning.contains(rows.get_id()))
-                keys.insert(rows[relationship.get_origin_primary_key()].as<std::string>());
+        const std::string& key_field = relationship.get_origin_primary_key();
+        for (auto rows = owners->get_deleted_rows_(from_, moment_, {key_field}); rows.next();) {
+            const Bound_row_value key = rows[key_field];
+            if (returning.contains(rows.get_id()) && !key.is_null())
+                keys.insert(key.as<std::string>());
         }
         if (!relationship.get_composite()) {
             tie_again_(name, relationship.get_origin_foreign_key(), keys);
@@ -96,15 +98,12 @@ void restore_with_parts(Database& local, const std::string& table, const Table::
     Rows_by_table deleted_parts;
     for (std::size_t next = 0; next < rows.size(); ++next) {
         const auto [name, row] = rows[next];
-        for_each_class_of(local, name, [&](const Relationship_class_definition& relationship) {
+        for (const auto& relationship : classes_of_parts(local, name)) {
             const std::string& destination = relationship.get_destination_table();
-            if (!same_name(relationship.get_origin_table(), name) ||
-                !relationship.get_composite() || relationship.requires_table_())
-                return;
             const Table_definition owners = local.describe<Table>(name),
                                    parts = local.describe<Table>(destination);
             if (!parts.get_change_tracked())
-                return;
+                continue;
             const auto [deleted, is_first] = deleted_parts.try_emplace(destination);
             if (is_first)
                 deleted->second = Held_edits(local).rows_deleted_with_owners(parts);
@@ -122,7 +121,7 @@ void restore_with_parts(Database& local, const std::string& table, const Table::
                 if (deleted->second.erase(id) > 0 && !find_version(local, parts, id, latest_moment))
                     rows.emplace_back(destination, id);
             }
-        });
+        }
     }
     for (std::size_t next = 0; next < rows.size(); ++next) {
         const auto& [name, row] = rows[next];

@@ -14,6 +14,15 @@ std::string has_version(const Table_definition& table, const std::string& condit
            oid_column(table) + " = A." + oid_column(table) + " and " + condition + ")";
 }
 
+// Whether the row of version A had one at the moment ?1. Each index has one of the dates, and the
+// other one lies behind a photo's bytes. So a version is looked for in both, and never read.
+std::string existed(const Table_definition& table) {
+    const std::string name = quote_name(table.get_name()), oid = oid_column(table);
+    return "exists (select 1 from " + name + " B cross join " + name + " C where B." + oid +
+           " = A." + oid + " and B.gdb_from_date <= ?1 and C." + oid + " = A." + oid +
+           " and C.gdb_to_date > ?1 and +C.gdb_archive_oid = B.gdb_archive_oid)";
+}
+
 std::string is_new_version() {
     return std::string("A.gdb_from_date > ?1 and A.gdb_to_date = ") + infinite_date;
 }
@@ -55,14 +64,13 @@ std::string select_ended_versions(const std::string& table, const std::string& c
 }
 
 std::string change_condition(const Table_definition& table, Difference_type type) {
-    const std::string existed = has_version(table, "B.gdb_from_date <= ?1 and B.gdb_to_date > ?1");
     switch (type) {
     case Difference_type::inserted:
-        return is_new_version() + " and not " + existed;
+        return is_new_version() + " and not " + existed(table);
     case Difference_type::updated:
-        return is_new_version() + " and " + existed;
+        return is_new_version() + " and " + existed(table);
     case Difference_type::deleted:
-        return is_deletion(table, " and " + existed);
+        return is_deletion(table, " and " + existed(table));
     }
     throw Common::Invalid_argument_exception("Difference type", this_library);
 }

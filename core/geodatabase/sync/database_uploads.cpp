@@ -1,7 +1,5 @@
 // The members of Database that stamp an upload and take the service's answer to it.
 
-#include "core/geodatabase/catalog/catalog_dataset_base.h"
-#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
@@ -9,6 +7,7 @@
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/table_relationships.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
@@ -37,20 +36,15 @@ std::vector<Command> create_foreign_key_updaters(Database& database, const std::
                                                    quote_name(column) + " = ? where " +
                                                    quote_name(column) + " = ?"));
     };
-    Catalog_dataset_base& catalog = *database.get_catalog_dataset_();
-    if (!catalog.item_exists({Item_type::table, table}))
-        return updaters;
-    catalog.for_each_relationship_class(
-        {Item_type::table, table}, [&](const Relationship_class_definition& link) {
-            if (same_name(link.get_origin_table(), table) &&
-                same_name(link.get_origin_primary_key(), key))
-                add(link.requires_table_() ? link.get_name() : link.get_destination_table(),
-                    link.get_origin_foreign_key());
-            if (link.requires_table_() && same_name(link.get_destination_table(), table) &&
-                same_name(link.get_destination_primary_key(), key))
-                add(link.get_name(), link.get_destination_foreign_key());
-            return false;
-        });
+    for_each_class_of(database, table, [&](const Relationship_class_definition& link) {
+        if (same_name(link.get_origin_table(), table) &&
+            same_name(link.get_origin_primary_key(), key))
+            add(link.requires_table_() ? link.get_name() : link.get_destination_table(),
+                link.get_origin_foreign_key());
+        if (link.requires_table_() && same_name(link.get_destination_table(), table) &&
+            same_name(link.get_destination_primary_key(), key))
+            add(link.get_name(), link.get_destination_foreign_key());
+    });
     return updaters;
 }
 
@@ -254,18 +248,9 @@ private:
 
     // The service may drop what it has no parent for, without calling it refused.
     void add_dependents_of_(const Table_definition& origin, const Table::Ids& ids) {
-        std::vector<Relationship_class_definition> classes;
-        database_.get_catalog_dataset_()->for_each_relationship_class(
-            {Item_type::table, origin.get_name()},
-            [&](const Relationship_class_definition& relationship) {
-                if (same_name(relationship.get_origin_table(), origin.get_name()) &&
-                    relationship.get_composite() && !relationship.requires_table_())
-                    classes.push_back(relationship);
-                return false;
-            });
         const auto parents = database_.get_connection_().checkout_selection();
         parents->bind_rows(ids);
-        for (const Relationship_class_definition& relationship : classes) {
+        for (const auto& relationship : classes_of_parts(database_, origin.get_name())) {
             const Table_definition dependents =
                 database_.describe<Table>(relationship.get_destination_table());
             if (!dependents.get_change_tracked())

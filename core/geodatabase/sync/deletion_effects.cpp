@@ -2,9 +2,7 @@
 
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/base/text.h"
-#include "core/geodatabase/catalog/catalog_dataset_base.h"
-#include "core/geodatabase/database/database.h"
-#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/table_relationships.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -15,11 +13,12 @@ using Keys = std::set<std::string, iless>;
 constexpr auto unacknowledged = Difference_from::last_acknowledged_upload;
 
 // The deletions that the service has yet to accept.
-std::optional<Difference_cursor> pending_deletions(Database& database, const std::string& table) {
+std::optional<Difference_cursor> pending_deletions(Database& database, const std::string& table,
+                                                   const std::vector<std::string>& fields) {
     if (!database.exists_(Item_type::table, table) || !database.belongs_to_replica_(table) ||
         !database.describe<Table>(table).get_change_tracked())
         return std::nullopt;
-    return database.open<Table>(table)->get_deleted_rows(unacknowledged);
+    return database.open<Table>(table)->get_deleted_rows_(unacknowledged, {}, fields);
 }
 
 bool has_one_of(const Keys& keys, const Bound_row_value& value) {
@@ -31,7 +30,8 @@ bool has_one_of(const Keys& keys, const Bound_row_value& value) {
 Keys keys_of_deleted_rows(Database& database, const std::string& table, const std::string& field,
                           const std::string& owner_field = {}, const Keys& owners = {}) {
     Keys keys;
-    for (auto rows = pending_deletions(database, table); rows && rows->next();) {
+    for (auto rows = pending_deletions(database, table, {field, owner_field});
+         rows && rows->next();) {
         if (!(*rows)[field].is_null() &&
             (owner_field.empty() || has_one_of(owners, (*rows)[owner_field])))
             keys.insert((*rows)[field].as<std::string>());
@@ -81,14 +81,9 @@ std::vector<Reference> references_of(Database& database, const std::string& tabl
                                                    links.get_destination_primary_key())});
         return references;
     }
-    std::vector<Relationship_class_definition> classes;
-    database.get_catalog_dataset_()->for_each_relationship_class(
-        {Item_type::table, table}, [&](const Relationship_class_definition& relationship) {
-            if (same_name(relationship.get_destination_table(), table))
-                classes.push_back(relationship);
-            return false;
-        });
-    for (const Relationship_class_definition& relationship : classes) {
+    for_each_class_of(database, table, [&](const Relationship_class_definition& relationship) {
+        if (!same_name(relationship.get_destination_table(), table))
+            return;
         const Keys owners = keys_of_deleted_rows(database, relationship.get_origin_table(),
                                                  relationship.get_origin_primary_key());
         if (!relationship.requires_table_())
@@ -103,7 +98,7 @@ std::vector<Reference> references_of(Database& database, const std::string& tabl
                  keys_of_deleted_rows(database, relationship.get_name(),
                                       relationship.get_destination_foreign_key(),
                                       relationship.get_origin_foreign_key(), owners)});
-    }
+    });
     return references;
 }
 
@@ -118,11 +113,13 @@ std::set<std::int64_t> rows_awaiting_deletions(Database& database, const Table_d
         const std::shared_ptr<Table> own = database.open<Table>(table.get_name());
         if (is_composite) {
             Owners owners_in_table;
-            for (auto rows = own->get_deleted_rows(unacknowledged); !key.empty() && rows.next();) {
+            for (auto rows = own->get_deleted_rows_(unacknowledged, {}, {field, key});
+                 !key.empty() && rows.next();) {
                 if (!rows[key].is_null() && !rows[field].is_null())
                     owners_in_table[rows[key].as<std::string>()] = rows[field].as<std::string>();
             }
-            for (auto rows = own->get_deleted_rows(unacknowledged); rows.next();) {
+            for (auto rows = own->get_deleted_rows_(unacknowledged, {}, {field, key});
+                 rows.next();) {
                 if (has_one_of(owners, rows[field]) &&
                     (key.empty() || rows[key].is_null() ||
                      !owns_itself(rows[key].as<std::string>(), owners_in_table)))

@@ -487,9 +487,8 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
         const Table_definition table = database_.describe<Table>(name);
         const std::set<std::int64_t> held = rows_and_disputed_rows_of_(table),
                                      waiting = rows_awaiting_deletions(database_, table);
-        if (!waiting.empty()) {
+        if (!waiting.empty())
             create_table_();
-        }
         if (is_stored_)
             sql.run("update GDB_HeldEdits set UploadGen = iif(Version = -1 and ?, ?, -1) where"
                     " TableName = ? and Version <> " +
@@ -535,9 +534,10 @@ bool Held_edits::has_free_rows() {
                                .step();
         if (!is_waiting)
             continue;
-        if (!left_out.contains(table.get_name()))
-            left_out[table.get_name()] = rows_to_leave_out(table);
-        if (!left_out[table.get_name()].contains(id))
+        const auto [rows, is_first] = left_out.try_emplace(table.get_name());
+        if (is_first)
+            rows->second = rows_to_leave_out(table);
+        if (!rows->second.contains(id))
             return true;
     }
     return false;
@@ -648,14 +648,18 @@ std::vector<Sync_error> Held_edits::list() {
     std::vector<Sync_error> held;
     if (!is_stored_)
         return held;
+    Rows_by_table unchanged;
     for (Sqlite_rs::Statement row = sql_of(database_).prepare(
              std::string("select TableName, ObjectId, Code, Description, ChangeType, Version = ") +
              returned + " from GDB_HeldEdits where Code is not null");
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
         const std::int64_t id = row[1].integer();
+        const auto [rows, is_first] = unchanged.try_emplace(table.get_name());
+        if (is_first)
+            rows->second = rows_and_disputed_rows_of_(table);
         if (row[5].integer() ? !find_version(database_, table, id, latest_moment)
-                             : !rows_and_disputed_rows_of_(table).contains(id))
+                             : !rows->second.contains(id))
             continue;
         Sync_error& record = held.emplace_back();
         record.table_name = table.get_name();

@@ -29,16 +29,8 @@ void Id_map::look_up_in(const std::string& source, const std::string& global_id_
                         const std::string& object_id_field) {
     const std::string global_id = qualify("s", global_id_field);
     sql_.run(R"(insert or replace into temp."gdb$id_map" select upper()" + global_id + "), " +
-             qualify("s", object_id_field) + " from " + source + " s where " + global_id + " in " +
-             global_ids);
-}
-
-void Id_map::look_up_others_in(const std::string& source, const std::string& global_id_field,
-                               const std::string& object_id_field) {
-    const std::string global_id = "upper(" + qualify("s", global_id_field) + ')';
-    sql_.run(R"(insert or ignore into temp."gdb$id_map" select )" + global_id + ", " +
              qualify("s", object_id_field) + " from " + source + " s where " + global_id +
-             " not in " + global_ids);
+             R"( in (select guid from temp."gdb$id_map"))");
 }
 
 bool Id_map::add(const Guid& id, std::int64_t row) {

@@ -13,17 +13,10 @@ class Id_map {
 public:
     explicit Id_map(Database& local);
 
-    // The right side of an SQL "in", for all global ids that it holds.
-    static constexpr char global_ids[] = "(select guid from temp.\"gdb$id_map\")";
-
     // Holds the global id without a row, until `look_up_in` finds one. `source` is quoted.
     void ask_for(const Guid& id);
     void look_up_in(const std::string& source, const std::string& global_id_field,
                     const std::string& object_id_field);
-
-    // Adds the rows of `source` whose global ids it does not hold.
-    void look_up_others_in(const std::string& source, const std::string& global_id_field,
-                           const std::string& object_id_field);
 
     // False, and nothing changes, if the global id has a row already.
     bool add(const Guid& id, std::int64_t row);

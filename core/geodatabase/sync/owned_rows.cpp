@@ -1,22 +1,36 @@
 #include "core/geodatabase/sync/owned_rows.h"
 
 #include "core/geodatabase/base/text.h"
-#include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/table_relationships.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
+namespace {
+
+// `end` tells which of its tables this one is.
+std::vector<Relationship_class_definition>
+composite_classes(Database& database, const std::string& table, const auto& end) {
+    std::vector<Relationship_class_definition> classes;
+    for_each_class_of(database, table, [&](const Relationship_class_definition& relationship) {
+        if (same_name((relationship.*end)(), table) && relationship.get_composite() &&
+            !relationship.requires_table_())
+            classes.push_back(relationship);
+    });
+    return classes;
+}
+
+} // namespace
+
 std::vector<Relationship_class_definition> owning_classes_of(Database& database,
                                                              const std::string& table) {
-    std::vector<Relationship_class_definition> classes;
-    database.get_catalog_dataset_()->for_each_relationship_class(
-        {Item_type::table, table}, [&](const Relationship_class_definition& relationship) {
-            if (same_name(relationship.get_destination_table(), table) &&
-                relationship.get_composite() && !relationship.requires_table_())
-                classes.push_back(relationship);
-            return false;
-        });
-    return classes;
+    return composite_classes(database, table,
+                             &Relationship_class_definition::get_destination_table);
+}
+
+std::vector<Relationship_class_definition> classes_of_parts(Database& database,
+                                                            const std::string& table) {
+    return composite_classes(database, table, &Relationship_class_definition::get_origin_table);
 }
 
 std::vector<Guid> owners_of(Database& database, const std::string& name, std::int64_t row) {

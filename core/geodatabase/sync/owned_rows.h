@@ -11,9 +11,11 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-// Those that make the table's rows parts of others.
+// Those that make the table's rows parts of others, and those that make others' rows parts of them.
 std::vector<Relationship_class_definition> owning_classes_of(Database& database,
                                                              const std::string& table);
+std::vector<Relationship_class_definition> classes_of_parts(Database& database,
+                                                            const std::string& table);
 
 // The global ids of the features that a row is a part of.
 std::vector<Guid> owners_of(Database& database, const std::string& table, std::int64_t row);

@@ -24,6 +24,14 @@ std::string has_edited_attachment(const Table_definition& table,
            ") and (gdb_from_date <= " + moment + " or gdb_to_date = " + infinite_date + "))";
 }
 
+// Of the version A. No fields stand for all.
+std::string select_list(const std::vector<std::string>& fields) {
+    std::string columns;
+    for (const std::string& field : fields)
+        columns += (columns.empty() ? "" : ", ") + qualify("A", field);
+    return columns.empty() ? "*" : columns;
+}
+
 std::int64_t count_changes(Table& table, Difference_type type, Common::Date_time moment) {
     Sqlite_rs::Statement count =
         sql_of(*table.open_database_())
@@ -114,16 +122,23 @@ Cursor Table::get_all_edited_rows_(Difference_from from, const Moment& moment,
                                    const std::vector<std::string>& fields,
                                    const std::vector<Guid>& global_ids) {
     const Common::Date_time since = get_query_moment(from, moment);
-    std::string columns;
-    for (const std::string& field : fields)
-        columns.append(columns.empty() ? "A." : ", A.").append(quote_name(field));
-    std::string sql = "select " + (columns.empty() ? "*" : columns) + " from " +
+    std::string sql = "select " + select_list(fields) + " from " +
                       quote_name(definition_.get_name()) + " A where " +
                       edited_condition(definition_);
     if (!global_ids.empty())
         sql += " and A." + quote_name(definition_.get_field_name(Value_type::global_id)) +
                " in (select guid from " + create_temp_table(database_, global_ids) + ")";
     return get_rows_(std::move(sql), since, Difference_type::updated);
+}
+
+Difference_cursor Table::get_deleted_rows_(Difference_from from, const Moment& moment,
+                                           std::vector<std::string> fields) {
+    std::erase(fields, "");
+    fields.push_back(definition_.get_field_name(Value_type::object_id));
+    return get_rows_("select " + select_list(fields) + " from " +
+                         quote_name(definition_.get_name()) + " A where " +
+                         change_condition(definition_, Difference_type::deleted),
+                     get_query_moment(from, moment), Difference_type::deleted);
 }
 
 Difference_cursor Table::get_rows_(std::string sql, Common::Date_time moment,

@@ -1,7 +1,5 @@
 #include "core/geodatabase/sync/unseen_work.h"
 
-#include "core/geodatabase/catalog/catalog_dataset_base.h"
-#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/cascade_reversal.h"
 #include "core/geodatabase/sync/change_history.h"
@@ -9,6 +7,7 @@
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -16,20 +15,6 @@ namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
 constexpr auto unaccepted = Difference_from::last_acknowledged_upload;
-
-// Those by which rows of others are parts of the table's.
-std::vector<Relationship_class_definition> classes_of_parts(Database& database,
-                                                            const std::string& table) {
-    std::vector<Relationship_class_definition> classes;
-    database.get_catalog_dataset_()->for_each_relationship_class(
-        {Item_type::table, table}, [&](const Relationship_class_definition& relationship) {
-            if (same_name(relationship.get_origin_table(), table) && relationship.get_composite() &&
-                !relationship.requires_table_())
-                classes.push_back(relationship);
-            return false;
-        });
-    return classes;
-}
 
 } // namespace
 
@@ -42,13 +27,15 @@ Unseen_work::Unseen_work(const std::shared_ptr<Database>& local) : local_(local)
             continue;
         has_deletions_ |= !definition.is_attachment_table_();
         Deleted_rows& deleted = deleted_[name];
-        for (auto row = table->get_deleted_rows(unaccepted); row.next();)
+        const std::string global_id = definition.get_field_name(Value_type::global_id);
+        for (auto row = table->get_deleted_rows_(unaccepted, {}, {global_id}); row.next();)
             deleted.rows.emplace(row.get_global_id(), row.get_id());
         deleted.gone_with_owners = Held_edits(*local).rows_deleted_with_owners(definition);
         for (const Relationship_class_definition& relationship : classes_of_parts(*local, name)) {
             Owners owners{name, relationship.get_origin_foreign_key(), {}};
-            for (auto row = table->get_deleted_rows(unaccepted); row.next();) {
-                const Bound_row_value key = row[relationship.get_origin_primary_key()];
+            const std::string& key_field = relationship.get_origin_primary_key();
+            for (auto row = table->get_deleted_rows_(unaccepted, {}, {key_field}); row.next();) {
+                const Bound_row_value key = row[key_field];
                 if (!key.is_null())
                     owners.rows.emplace(key.as<std::string>(), row.get_id());
             }

@@ -59,11 +59,9 @@ bool next_free(Cursor& rows, const std::set<std::int64_t>& left_out) {
 
 bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Difference_from from,
                       const std::optional<Common::Date_time>& moment) {
-    if (left_out.empty() || !table.has_changes(from, moment))
-        return table.has_changes(from, moment);
     Cursor inserted = table.get_inserted_rows(from, moment);
     Cursor changed = table.get_changed_rows(from, moment);
-    Cursor deleted = table.get_deleted_rows(from, moment);
+    Cursor deleted = table.get_deleted_rows_(from, moment);
     return next_free(inserted, left_out) || next_free(changed, left_out) ||
            next_free(deleted, left_out);
 }
@@ -81,7 +79,8 @@ std::set<Guid> rows_to_replace(Database& database) {
                 replaced.insert(rows.get_global_id());
         };
         add(table->get_changed_rows(Difference_from::last_acknowledged_upload));
-        add(table->get_deleted_rows(Difference_from::last_acknowledged_upload));
+        add(table->get_deleted_rows_(Difference_from::last_acknowledged_upload, {},
+                                     {definition.get_field_name(Value_type::global_id)}));
     }
     return replaced;
 }
@@ -111,9 +110,11 @@ get_sync_tables(Database& local, const Sync_replica_definition& replica, Differe
         if (dataset.layer_id < 0 || (for_upload && !can_upload(*sync_state_of(replica, name))))
             continue;
         const std::shared_ptr<Table> table = local.open<Table>(name);
+        if (!table->has_changes(from, moment))
+            continue;
         const auto left_out = for_upload ? Held_edits(local).rows_to_leave_out(table->describe())
                                          : std::set<std::int64_t>();
-        if (has_free_changes(*table, left_out, from, moment))
+        if (left_out.empty() || has_free_changes(*table, left_out, from, moment))
             tables.emplace_back(dataset, get_last_upload_time(replica, name, from));
     }
     return tables;
@@ -148,7 +149,9 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
     constexpr auto given = Difference_from::given_moment;
     write(table->get_inserted_rows(given, moment), DataChangesDelta_type::inserts);
     write(table->get_changed_rows(given, moment), DataChangesDelta_type::updates);
-    write(table->get_deleted_rows(given, moment), DataChangesDelta_type::deletes);
+    write(table->get_deleted_rows_(given, moment,
+                                   {table->describe().get_field_name(Value_type::global_id)}),
+          DataChangesDelta_type::deletes);
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -150,6 +150,11 @@ public:
                                 const std::vector<std::string>& fields,
                                 const std::vector<Guid>& global_ids);
 
+    // The deleted rows with their object ids and these fields alone; empty names are left out. All
+    // fields would have SQLite read the bytes of each photo.
+    Difference_cursor get_deleted_rows_(Difference_from from, const Moment& moment = {},
+                                        std::vector<std::string> fields = {});
+
     // Null once closed; the second throws then.
     const std::shared_ptr<Database>& get_database() const { return database_; }
     const std::shared_ptr<Database>& open_database_() const;

@@ -325,6 +325,18 @@ TEST_P(Moved_parts, return_with_their_own_when_the_former_owner_was_deleted_here
     EXPECT_EQ(rows_of(*database), (Rows{{1, 1}, {2, 1}, {3, 30}}));
 }
 
+// Nothing can be a part of it, and others may have worked on it all the same.
+TEST_P(Moved_parts, let_a_deleted_owner_without_a_key_return) {
+    const auto nameless = [](int depth) {
+        return Row_values{{"GlobalID", guid(40)}, {"Depth", depth}};
+    };
+    const std::int64_t id = owners->insert(nameless(1), true);
+    upload();
+    owners->delete_rows({id});
+    EXPECT_THAT(apply(Delta().add(notes, updates, {nameless(2)})), IsEmpty());
+    EXPECT_TRUE(owners->query({"", "Depth = 2"}).next());
+}
+
 // Notes are parts of wells, or only refer to them.
 void relate_notes(Database& database, bool composite) {
     Relationship_class_definition noted;
