@@ -29,11 +29,19 @@ std::optional<Point_2D> get_exact_point(Iterator vertex, Iterator end, double di
                                         Local_metric metric) {
     double walked = 0;
     double step = 0;
-    for (; vertex + 1 != end && walked < distance; ++vertex)
-        walked += step = metric.get_distance(vertex[0], vertex[1]);
+    Point_2D from{}, to{};
+    for (; vertex + 1 != end && walked < distance; ++vertex) {
+        const double length = metric.get_distance(vertex[0], vertex[1]);
+        walked += length;
+        // Where a line was cut at a vertex, there may be two that differ by a rounding error.
+        if (length > 1e-3 * distance) {
+            step = length;
+            from = vertex[0], to = vertex[1];
+        }
+    }
     if (step == 0)
         return std::nullopt;
-    return vertex[-1] + (vertex[0] - vertex[-1]) * ((distance - (walked - step)) / step);
+    return from + (to - from) * ((distance - (walked - step)) / step);
 }
 
 } // namespace

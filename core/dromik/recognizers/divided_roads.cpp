@@ -36,6 +36,11 @@ Recognition_results::iterator find_turn(Recognition_results& results) {
     });
 }
 
+bool has_turn(Recognition_results& group) {
+    const auto turn = find_turn(group);
+    return turn != group.end() && is_turn((*turn)->turn_angle);
+}
+
 // Puts the turn in the place of an earlier result.
 void move_turn(Recognition_results& group, Recognition_results::iterator turn,
                std::unique_ptr<Recognition_result>& earlier) {
@@ -95,16 +100,37 @@ void join_turns_into_divided_roads(const Recognition_data& data, double widest,
     }
 }
 
+void join_turns_out_of_divided_roads(const Recognition_data& data, double widest,
+                                     Result_groups& groups) {
+    const Evaluator_base* names = data.find(Recognition_data::s_base_name_evaluator);
+    if (!names)
+        return;
+    const auto get_name = [&](int record) { return names->at_edge<std::string>(record); };
+    for (int piece = 1; piece + 1 < std::ssize(groups); ++piece) {
+        const auto turn = find_turn(groups[piece]);
+        if (turn == groups[piece].end() || !is_turn((*turn)->turn_angle))
+            continue;
+        int next = piece + 1;
+        while (next + 1 < std::ssize(groups) && get_name(next) == get_name(piece) &&
+               !has_turn(groups[next]))
+            ++next;
+        const auto ahead = find_turn(groups[next]);
+        if (ahead == groups[next].end() || (*ahead)->id != (*turn)->id ||
+            !is_straight_on((*ahead)->turn_angle) || get_name(next).empty() ||
+            get_name(next) == get_name(piece) ||
+            data.sum(Recognition_data::length, piece, next) > widest)
+            continue;
+        (*ahead)->turn_angle = normalize_angle((*turn)->turn_angle + (*ahead)->turn_angle);
+        move_turn(groups[next], ahead, *turn);
+    }
+}
+
 void join_turns_across_divided_roads(const Recognition_data& data, double widest,
                                      Result_groups& groups) {
     const Evaluator_base* from_azimuths = data.find(Recognition_data::s_from_azimuth_evaluator);
     const Evaluator_base* to_azimuths = data.find(Recognition_data::s_to_azimuth_evaluator);
     if (!from_azimuths || !to_azimuths)
         return;
-    const auto has_turn = [](Recognition_results& group) {
-        const auto turn = find_turn(group);
-        return turn != group.end() && is_turn((*turn)->turn_angle);
-    };
     for (int first = 1; first + 1 < std::ssize(groups); ++first) {
         const auto back = std::ranges::find(groups[first], Recognizer_type::u_turn,
                                             [](auto& result) { return get_recognizer(*result); });

@@ -12,6 +12,11 @@ namespace Vorl_runtimecore::Dromik {
 void join_turns_into_divided_roads(const Recognition_data& data, double widest,
                                    Result_groups& groups);
 
+// Whoever turns off a divided road may first cross its far carriageway, on a piece with a name of
+// its own. The turn then leads into the road behind that. `widest` is how long the piece may be.
+void join_turns_out_of_divided_roads(const Recognition_data& data, double widest,
+                                     Result_groups& groups);
+
 // The road on the other side of a divided one may begin a few metres back along the far
 // carriageway. Whoever crosses over to it turns off once, and does not turn round, which may be
 // forbidden there.

@@ -118,6 +118,7 @@ Result_groups Recognition_launcher::execute(const Recognition_data& data) {
     conflict_resolver_.resolve(data, groups);
     join_turns_across_divided_roads(data, widest_road_, groups);
     join_turns_into_divided_roads(data, widest_road_, groups);
+    join_turns_out_of_divided_roads(data, widest_road_ / 2, groups);
     results_evaluator_.evaluate(groups);
     sort_and_stretch(groups);
     return groups;

@@ -97,9 +97,13 @@ bool UTurn_recognizer::check_recognition_preconditions_(const Candidate& way) co
 // The record with which the route is back on its road, heading the other way.
 std::optional<int> UTurn_recognizer::recognize_by_angle_in_sequence_(const Candidate& way) const {
     const bool is_plain = way.type == UTurn_type::plain;
-    const double threshold =
-        way.type == UTurn_type::roundabout ? roundabout_threshold_ : connection_threshold_;
     const int before = way.first - 1;
+    // A longer way round that bears the road's own name is no link, but the road itself round a
+    // block, where nobody may turn back.
+    const bool is_same_road = is_plain && compare_names_(before, way.first);
+    const double threshold = way.type == UTurn_type::roundabout
+                                 ? roundabout_threshold_
+                                 : connection_threshold_ / (is_same_road ? 2 : 1);
     const auto curve = [&](int record) { return curves_->at_edge<double>(record); };
 
     double angle = get_turn_angle_(way.first); // up to the start of `record`

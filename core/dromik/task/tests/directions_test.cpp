@@ -201,6 +201,11 @@ const Junction_case c_junction_cases[] = {
       {"Avenue", {{-12, 500}, {-12, 0}, {-12, -7}, {-12, -500}}, street, true},
       {"Mill", {{0, 0}, {-12, 0}}}, {"Hill", {{-12, -7}, {-90, -7}, {-500, -7}}}, {"Park", {{-90, -7}, {-90, 99}}}},
      {{0, -400}, {-400, -7}}, "Straight Avenue, TurnLeft Hill"},
+    {"out of a divided road",
+     {{"Avenue", {{0, -500}, {0, 0}, {0, 500}}, street, true},
+      {"Avenue", {{-12, 500}, {-12, 0}, {-12, -500}}, street, true},
+      {"Mill", {{300, 0}, {0, 0}, {-12, 0}}}, {"Hill", {{-12, 0}, {-500, 0}}}},
+     {{0, -400}, {-400, 0}}, "Straight Avenue, TurnLeft Hill"},
     {"a name that changes right before a turn",
      {{"First", {{0, -500}, {0, 0}}}, {"Second", {{0, 0}, {0, 15}, {0, 500}}}, {"Last", {{0, 15}, {-500, 15}}}},
      {{0, -400}, {-400, 15}}, "Straight First, TurnLeft Last"},
@@ -213,6 +218,10 @@ const Junction_case c_junction_cases[] = {
       {"Ring", {{0, -15}, {60, -15}, {60, -3}}, street, true}, {"Ring", {{60, -3}, {300, -3}}},
       {"Mill", {{-99, 0}, {0, 0}}}, {"Hill", {{0, -15}, {0, -99}}}, {"Park", {{60, -3}, {30, -3}}}},
      {{90, 0}, {280, -3}}, "Straight Ring, UTurn Ring, TurnRight Ring"},
+    {"round a block, on one road",
+     {{"Ring", {{0, -500}, {0, 0}}, street, true}, {"Ring", {{0, 0}, {-40, 0}, {-40, -300}}, street, true},
+      {"Mill", {{0, 0}, {0, 99}}}, {"Hill", {{-40, 0}, {-40, 99}}}},
+     {{0, -400}, {-40, -200}}, "Straight Ring, TurnLeftLeft Ring"},
     {"a signed exit", c_motorway, {{0, -800}, {200, 800}},
      "Straight A1, RampRight Quay, TurnLeft Quay", "12.*Harbour.*Airport"},
     {"a ramp into a roundabout and out of it",
@@ -296,6 +305,16 @@ TEST(Directions, TurnIntoADividedRoadAtItsNearCarriageway) {
     const Route_result route = trip.solve();
     ASSERT_EQ(outline(route), "Straight Mill, TurnLeft Avenue");
     EXPECT_NEAR(route.maneuvers[1].length, 400, 0.01);
+}
+
+// Where the short piece is cut out of its line, rounding doubles a vertex.
+TEST(Directions, PassOverAPieceThatIsShorterThanAnyCar) {
+    const Sketch roads{
+        {"Dale", {{0, -500}, {0, 0}}},
+        {"Mill", {{0.3, 0.15}, {0, 0}, {-170, -29}, {-320, -220}, {-630, -93}, {-840, -113}}},
+        {"Hill", {{0.3, 0.15}, {400, 200}}}};
+    Sketched_trip trip(describe_sketch(roads, true), {{0, -400}, {300, 150}});
+    EXPECT_EQ(outline(trip.solve()), "Straight Dale, TurnRight Hill");
 }
 
 // The stop lies to the left of the road, beyond its end.
