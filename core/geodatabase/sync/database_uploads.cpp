@@ -4,7 +4,6 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
-#include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/table_relationships.h"
@@ -394,15 +393,8 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
     for (const std::string& table : tables)
         note_own_values(database, table, failed[table]);
     database.acknowledge_upload(generation, outcomes, failed);
-    for (const Sync_error& file : files) {
-        const Table_definition table = database.describe<Table>(file.table_name);
-        if (lacks_owner(database, file.table_name, file.object_id))
-            sql_of(database).run("delete from " + quote_name(table.get_name()) + " where " +
-                                     oid_column(table) + " = ?",
-                                 file.object_id); // neither side has its feature
-        else
-            held.hold_file(table, file);
-    }
+    for (const Sync_error& file : files)
+        held.hold_file(database.describe<Table>(file.table_name), file);
     transaction->commit();
 }
 

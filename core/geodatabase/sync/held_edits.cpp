@@ -601,8 +601,10 @@ bool Held_edits::drop_deleted_rows() {
     for (const std::string& name : tables) {
         const std::shared_ptr<Table> table = database_.open<Table>(name);
         forget_discarded_rows_(table->describe());
-        if (table->describe().is_attachment_table_())
+        if (table->describe().is_attachment_table_()) {
+            any |= drop_lost_files_(table->describe());
             continue;
+        }
         const std::set<std::int64_t> parts = parts_of(table->describe()); // go with their owners
         for (const std::int64_t row : rows_of(table->describe())) {
             if (parts.contains(row))
@@ -624,6 +626,22 @@ bool Held_edits::drop_deleted_rows() {
         }
     }
     transaction->commit();
+    return any;
+}
+
+// Neither side has their features, so nobody could do anything about them.
+bool Held_edits::drop_lost_files_(const Table_definition& attachments) {
+    bool any = false;
+    for (const std::int64_t file : rows_of(attachments)) {
+        if (!lacks_owner(database_, attachments.get_name(), file))
+            continue;
+        sql_of(database_).run("delete from " + quote_name(attachments.get_name()) + " where " +
+                                  oid_column(attachments) + " = ?",
+                              file);
+        sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?",
+                              attachments.get_name(), file);
+        any = true;
+    }
     return any;
 }
 

@@ -91,8 +91,8 @@ public:
     // Whether an upload has left out rows that are free.
     bool has_free_rows();
 
-    // Lets go the deleted rows to which no pending edit belongs any more. Returns whether there
-    // were any.
+    // Lets go the deleted rows to which no pending edit belongs any more, and files whose features
+    // neither side has. Returns whether there were any.
     bool drop_deleted_rows();
 
     // All that is held, with the service's reasons. Attachments name their features.
@@ -105,6 +105,7 @@ private:
     void make_new_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
+    bool drop_lost_files_(const Table_definition& attachments);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
 
     Database& database_;

@@ -399,7 +399,12 @@ Replica::Edit_errors Replica::edits_left(const Refusals& refusals) const {
         const bool is_held = std::ranges::any_of(all, [&](const Core_gdb::Sync_error& held) {
             return held.global_id == refusal.global_id && !held.global_id.is_nil();
         });
-        if (!is_held)
+        const bool is_here =
+            refusal.global_id.is_nil() ||
+            !database->exists_(Core_gdb::Item_type::table, refusal.table_name) ||
+            find_row(*database.database(), database->describe<Core_gdb::Table>(refusal.table_name),
+                     refusal.global_id);
+        if (!is_held && is_here)
             all.push_back(refusal);
     }
     Core_gdb::explain_dependents(*database.database(), all);

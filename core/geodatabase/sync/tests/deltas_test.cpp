@@ -537,6 +537,16 @@ TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Refusals, of_files_end_when_neither_side_has_their_feature) {
+    table->insert(row(4, 40), true);
+    const std::int64_t photo = add_photo(4);
+    database->execute_sql_("delete from " + quote_name(wells) + " where Key = 4");
+    upload({refusal_of_photo(photo)});
+    EXPECT_TRUE(Held_edits(*database).drop_deleted_rows());
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 TEST_P(Refusals, end_when_a_file_or_a_row_is_again_what_the_service_has) {
     const std::int64_t photo = add_photo(1);
     upload({});
