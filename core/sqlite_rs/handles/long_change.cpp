@@ -3,6 +3,7 @@
 #include "core/sqlite_rs/handles/schema_limits.h"
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -11,11 +12,17 @@ namespace Vorl_runtimecore::Sqlite_rs {
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
+// An edit may wait so long. What takes no longer need not be made again for it.
+constexpr std::chrono::milliseconds shortest_long_change(250);
+
 struct Running_change {
     const Long_change* owner;
     std::string file;
     std::stop_source stop;
     std::thread::id thread;
+    Clock::time_point began;
 };
 
 struct Running_changes {
@@ -34,7 +41,7 @@ Running_changes& running_changes() {
 Long_change::Long_change(std::string file, std::stop_source stop) {
     const std::lock_guard guard(running_changes().mutex);
     running_changes().list.push_back(
-        {this, std::move(file), std::move(stop), std::this_thread::get_id()});
+        {this, std::move(file), std::move(stop), std::this_thread::get_id(), Clock::now()});
 }
 
 Long_change::~Long_change() {
@@ -50,7 +57,8 @@ bool Long_change::is_in_way(const std::string& file) {
         if (file.empty() || change.file != file || change.thread == std::this_thread::get_id())
             continue;
         any = true;
-        if (Schema_limits::is_thread_of_window())
+        if (Schema_limits::is_thread_of_window() &&
+            Clock::now() - change.began > shortest_long_change)
             change.stop.request_stop();
     }
     return any;
