@@ -27,7 +27,7 @@ constexpr const char* c_least_score_of_beginning = "0.87";
 // any house. Known houses and estimated ones share this, or the latter might come first. The street
 // that bears the very name comes before such a house, even if it lacks the number: "Mühlenweg 3"
 // before "Alter Mühlenweg 3". So whatever is less like the name than this counts as a part of it.
-constexpr const char* c_least_score_of_street = "0.832";
+constexpr const char* c_least_score_of_street = "0.842";
 constexpr const char* c_least_likeness_of_street = "0.86";
 
 constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
@@ -574,7 +574,7 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
     const Value in_range = call("MatchHouseToRange", {bare(input()), field("From"), field("To")});
 
     description.fields.push_back({"House", Field::Storage::computed, "House",
-                                  call("OpMultiply", {in_range, trust_in_digits("0.98")})});
+                                  call("OpMultiply", {in_range, trust_in_digits("0.988")})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
     add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),

@@ -185,6 +185,7 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Turms 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
         {"Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
+        {"Stargrader Tor 3", "Stargarder Tor 3, 17033 Neubrandenburg"},
         {"Gr Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
         {"Kl Wollweberstr", "Kleine Wollweberstraße, Neubrandenburg"},
         {"An d. Marienkirche 1A", "An der Marienkirche 1A, 17033 Neubrandenburg"},
