@@ -161,6 +161,7 @@ private:
     PortalObject m_portal;
     PortalRequest m_searchRequest;
     QString m_searchQuery;
+    QString m_runningQuery;
     QList<QVariantMap> m_portalItems;
     int m_searchStart = 0;
     int m_searchPages = 0;

@@ -54,6 +54,7 @@ void AppInfoList::searchPortal() {
     m_isRefreshing = true;
     emit isRefreshingChanged();
     m_portalItems.clear();
+    m_runningQuery = m_searchQuery; // for all pages
     m_searchPages = 0;
     m_searchBytes = 0;
     startSearch(1);
@@ -63,7 +64,7 @@ void AppInfoList::startSearch(int start) {
     m_searchStart = start;
     const QString url = m_portal.restUrl() + "/search";
     QVariantMap parameters{
-        {"f", "pjson"}, {"start", start}, {"num", entriesPerPage}, {"q", m_searchQuery}};
+        {"f", "pjson"}, {"start", start}, {"num", entriesPerPage}, {"q", m_runningQuery}};
     qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << url << parameters;
     parameters["token"] = m_portal.token();
     if (!m_searchRequest.networkAccessManager() && qmlEngine(this)) // signed in before completion

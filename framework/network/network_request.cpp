@@ -71,14 +71,15 @@ void NetworkRequest::setSilenceLimit(int limit) {
 }
 
 void NetworkRequest::chooseManager() {
-    const QVariantList privileges{m_user, m_password, m_realm, m_url.userInfo(), m_ignoreSslErrors};
+    const QVariantList privileges{m_sent.user, m_sent.password, m_sent.realm, m_sent.url.userInfo(),
+                                  m_sent.ignoreSslErrors};
     if (m_ownManager && privileges != m_ownManagerServes) {
         m_ownManager->deleteLater();
         m_ownManager.clear();
     }
-    const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() ||
-                        m_ignoreSslErrors;
-    if (!m_ownManager && !hasAny && ServerDoubt::dropDeadConnections(*m_manager, m_url))
+    const bool hasAny = !m_sent.user.isEmpty() || !m_sent.password.isEmpty() ||
+                        !m_sent.url.userInfo().isEmpty() || m_sent.ignoreSslErrors;
+    if (!m_ownManager && !hasAny && ServerDoubt::dropDeadConnections(*m_manager, m_sent.url))
         return;
     if (!m_ownManager) {
         m_ownManager = new QNetworkAccessManager(m_manager);
@@ -87,7 +88,7 @@ void NetworkRequest::chooseManager() {
                 &NetworkRequest::onAuthenticationRequired);
     }
     shareSettings(*m_ownManager);
-    ServerDoubt::dropDeadConnections(*m_ownManager, m_url);
+    ServerDoubt::dropDeadConnections(*m_ownManager, m_sent.url);
 }
 
 void NetworkRequest::shareSettings(QNetworkAccessManager& own) const {
@@ -98,31 +99,28 @@ void NetworkRequest::shareSettings(QNetworkAccessManager& own) const {
     cookies->setParent(ownerOfCookies);
 }
 
-bool NetworkRequest::checkReadyState() {
-    const bool isBusy = m_readyState == ReadyStateSending || m_readyState == ReadyStateProcessing;
-    if (isBusy)
-        setErrorText("UNEXPECTED");
-    return !isBusy;
+bool NetworkRequest::isUnderWay() const {
+    return m_readyState == ReadyStateSending || m_readyState == ReadyStateProcessing;
 }
 
 void NetworkRequest::setUrl(const QUrl& url) {
-    if (!checkReadyState() || url == m_url)
+    if (url == m_url)
         return;
     m_url = url;
+    if (!isUnderWay())
+        setReadyState(OPENED); // first, as a handler may send
     emit urlChanged();
-    setReadyState(OPENED);
 }
 
 void NetworkRequest::setMethod(const QString& method) {
-    if (!checkReadyState() || method == m_method)
+    if (method == m_method)
         return;
     m_method = method.toUpper();
     emit methodChanged();
 }
 
 void NetworkRequest::setAsync(bool async) {
-    if (checkReadyState())
-        change(m_async, async, &NetworkRequest::asyncChanged);
+    change(m_async, async, &NetworkRequest::asyncChanged);
 }
 
 void NetworkRequest::setUploadPrefix(const QString& prefix) {
@@ -139,10 +137,7 @@ void NetworkRequest::setResponseType(const QString& type) {
 }
 
 void NetworkRequest::setResponsePath(const QString& path) {
-    if (path != m_responsePath && m_transfer.file)
-        setErrorText("Error: responsePath cannot be set when file is open");
-    else
-        change(m_responsePath, path, &NetworkRequest::responsePathChanged);
+    change(m_responsePath, path, &NetworkRequest::responsePathChanged);
 }
 
 void NetworkRequest::open(const QString& method, const QUrl& url, bool async) {
@@ -201,8 +196,9 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
         return;
     const QNetworkRequest request = newRequest(url);
     SentSecrets::note(request, body);
-    SentSecrets::note(m_password);
-    const QByteArray verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
+    SentSecrets::note(m_sent.password);
+    const QString& method = m_sent.method;
+    const QByteArray verb = method.isEmpty() ? "GET" : QUrl::toPercentEncoding(method);
     const bool takesUp = verb == "GET" && takeUpFile(request);
     m_brokenOff.reset();
     m_transfer.verb = verb;
@@ -211,16 +207,16 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
         watch(manager().get(forRest(request)));
     else if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
         watch(manager().get(request));
-    else if (m_method == "HEAD")
+    else if (method == "HEAD")
         watch(manager().head(request));
     else if (FileUtility::isUrl(url))
         watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb,
-                                       m_method == "DELETE" ? QByteArray() : body));
-    else if (m_method == "DELETE")
+                                       method == "DELETE" ? QByteArray() : body));
+    else if (method == "DELETE")
         watch(manager().deleteResource(request));
-    else if (m_method == "POST")
+    else if (method == "POST")
         watch(manager().post(request, body));
-    else if (m_method == "PUT")
+    else if (method == "PUT")
         watch(manager().put(request, body));
     else
         watch(manager().sendCustomRequest(request, m_transfer.verb, body));
@@ -229,22 +225,22 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
 void NetworkRequest::sendFormData(const QVariantMap& fields) {
     if (!beginTransfer())
         return;
-    auto body = std::make_unique<NetworkFormData>(fields, m_uploadPrefix);
+    auto body = std::make_unique<NetworkFormData>(fields, m_sent.uploadPrefix);
     if (body->unreadablePath())
-        return finish(-1, QString("Cannot open %1").arg(*body->unreadablePath()));
+        return failSoon(QString("Cannot open %1").arg(*body->unreadablePath()));
     connect(body.get(), &NetworkFormData::readProgress, this,
             [this](double read) { setProgress(read / 2); });
     connect(body.get(), &NetworkFormData::readFailed, this,
             [this] { stop(-1, "Cannot read a file of the upload"); });
 
-    QNetworkRequest request = newRequest(m_url);
+    QNetworkRequest request = newRequest(m_sent.url);
     request.setRawHeader("Content-Type", body->contentType().toLatin1());
-    m_transfer.verb = carriesBody(m_method) ? QUrl::toPercentEncoding(m_method) : "POST";
+    m_transfer.verb = carriesBody(m_sent.method) ? QUrl::toPercentEncoding(m_sent.method) : "POST";
     watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb, std::move(body)));
 }
 
 bool NetworkRequest::beginTransfer() {
-    if (m_readyState != OPENED && m_readyState != DONE) {
+    if (m_readyState == UNSENT || (isUnderWay() && !m_transfer.isOver)) {
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
         setErrorText("UNEXPECTED");
         return false;
@@ -254,6 +250,9 @@ bool NetworkRequest::beginTransfer() {
     releaseReply();
     m_restTimer.stop();
     m_transfer = {};
+    ++m_transferCount;
+    m_sent = {m_url,  m_method,   m_followRedirects, m_ignoreSslErrors, m_uploadPrefix,
+              m_user, m_password, m_realm,           m_responseType,    m_responsePath};
     m_readyState = ReadyStateSending; // before any signal, whose handler might send again
     m_responseHeaders.clear();
     m_status = 0;
@@ -276,8 +275,17 @@ bool NetworkRequest::beginTransfer() {
         chooseManager();
         return true;
     }
-    finish(m_transfer.failure->code, m_transfer.failure->text);
+    failSoon(m_transfer.failure->text);
     return false;
+}
+
+// Not at once: a handler that tries again would never come to an end.
+void NetworkRequest::failSoon(const QString& text) {
+    const auto fail = [this, text, transfer = m_transferCount] {
+        if (transfer == m_transferCount)
+            finish(-1, text);
+    };
+    QMetaObject::invokeMethod(this, fail, Qt::QueuedConnection);
 }
 
 QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
@@ -306,7 +314,7 @@ QNetworkRequest NetworkRequest::forRest(QNetworkRequest request) const {
 
 bool NetworkRequest::takeUpFile(const QNetworkRequest& request) {
     if (!m_brokenOff || m_brokenOff->request != request ||
-        m_brokenOff->file->fileName() != FileUtility::resolvedPath(m_responsePath))
+        m_brokenOff->file->fileName() != FileUtility::resolvedPath(m_sent.responsePath))
         return false;
     m_transfer = std::move(*m_brokenOff);
     m_transfer.part.askForRest();

@@ -26,6 +26,10 @@ class NetworkFormData;
 // arrives, such as a POST. Only the log tells then if it fails, or if the app ends before. A GET or
 // HEAD ends with the object.
 //
+// A transfer keeps what it was sent with: what is changed meanwhile counts from the next `send`.
+// That can be called from the handler of `error` to try again, and then `readyState` tells only of
+// the new transfer; and from that of `readyStateChanged` at DONE.
+//
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
@@ -49,9 +53,8 @@ class NetworkFormData;
 class NetworkRequest : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
-    // Cannot be changed during a transfer.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
-    // "GET" at first; always in capitals. Cannot be changed during a transfer.
+    // "GET" at first; always in capitals.
     Q_PROPERTY(QString method READ method WRITE setMethod NOTIFY methodChanged)
     Q_PROPERTY(bool async MEMBER m_async WRITE setAsync NOTIFY asyncChanged) // none ever blocks
     // What to send besides the usual ones: `request.headers["Accept"] = "text/csv"`.
@@ -71,7 +74,7 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // (QNetworkReply::NetworkError), such as 203 for an address that the server does not have.
     Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
     // Why the last transfer failed, or `send` was refused; empty after a success. "UNEXPECTED"
-    // tells of a change or a `send` during a transfer, or of a `send` without a `url`.
+    // tells of a `send` during a transfer or without a `url`.
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
     // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
@@ -246,11 +249,12 @@ private:
     }
 
     // Up to the start of the transfer: network_request.cpp.
-    bool checkReadyState();
+    bool isUnderWay() const;
     void sendMap(QVariantMap fields);
     void sendFormData(const QVariantMap& fields);
     void sendBytes(const QUrl& url, const QByteArray& body);
     bool beginTransfer();
+    void failSoon(const QString& text);
     QNetworkRequest newRequest(const QUrl& url) const;
     QNetworkRequest withDefaults(QNetworkRequest request) const;
     QNetworkRequest forRest(QNetworkRequest request) const;
@@ -302,10 +306,24 @@ private:
     bool goesOnLater();
     void forgetBytes();
     void keepFile();
-    void finish(int code, const QString& text);
+    void finish(int code, const QString& text, bool hasNewResponse = false);
     QVariant decodedResponse() const;
     void setErrorText(const QString& text);
     void setProgress(double progress);
+
+    // The properties as they were at the last send.
+    struct Sent {
+        QUrl url;
+        QString method;
+        bool followRedirects = true;
+        bool ignoreSslErrors = false;
+        QString uploadPrefix;
+        QString user;
+        QString password;
+        QString realm;
+        QString responseType;
+        QString responsePath;
+    };
 
     // What starts anew with each send.
     struct Transfer {
@@ -315,6 +333,7 @@ private:
         int redirects = 0;
         bool challengeAnswered = false;
         bool stopping = false;          // nothing more is read
+        bool isOver = false;            // which is being told
         std::optional<Failure> failure; // on this side; it outranks the reply's own
         DownloadedPart part;            // of the body, as it is sent
         std::unique_ptr<QSaveFile> file;
@@ -332,7 +351,9 @@ private:
     QPointer<QNetworkReply> m_reply;
     StalledAnswer m_stalled;          // until the headers come
     QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
+    Sent m_sent;
     Transfer m_transfer;
+    int m_transferCount = 0;
     std::optional<Transfer> m_brokenOff; // the last one, if the next send may go on with its file
     int m_silenceLimit;
     RestTimer m_restTimer;

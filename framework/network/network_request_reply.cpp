@@ -149,7 +149,7 @@ void NetworkRequest::askBeside() {
         connect(m_beside, &QObject::destroyed, own, &QObject::deleteLater);
     m_beside->setReadBufferSize(NetworkUtility::replyBufferBytes);
     connect(m_beside, &QNetworkReply::sslErrors, this, [this](const QList<QSslError>& errors) {
-        if (m_ignoreSslErrors && m_ownManager)
+        if (m_sent.ignoreSslErrors && m_ownManager)
             m_beside->ignoreSslErrors(errors);
     });
     connect(m_beside, &QNetworkReply::metaDataChanged, this, [this] {
@@ -203,7 +203,7 @@ void NetworkRequest::leaveChange() {
 }
 
 void NetworkRequest::tellLoss() const {
-    qWarning().noquote() << m_method << SecretUtility::masked(m_url)
+    qWarning().noquote() << m_sent.method << SecretUtility::masked(m_sent.url)
                          << "was under way when the app ended. It may not have arrived.";
 }
 
@@ -220,20 +220,15 @@ void NetworkRequest::finishFor(NetworkRequest& owner) {
     }
     m_transfer.verb = owner.m_transfer.verb;
     m_transfer.challengeAnswered = owner.m_transfer.challengeAnswered;
-    m_url = owner.m_url;
-    m_method = owner.m_method;
-    m_followRedirects = false; // they only lead to what the server shows next
-    m_ignoreSslErrors = owner.m_ignoreSslErrors;
-    m_user = owner.m_user;
-    m_password = owner.m_password;
-    m_realm = owner.m_realm;
+    m_sent = owner.m_sent;
+    m_sent.followRedirects = false; // they only lead to what the server shows next
     m_readyState = ReadyStateSending;
     watch(reply);
     connect(reply, &QObject::destroyed, this, &NetworkRequest::tellLoss); // with the engine
     connect(this, &NetworkRequest::readyStateChanged, this, [this] {
         if (m_errorCode != 0 || m_status >= StatusCodeBadRequest ||
             (isRedirectStatus(m_status) && !leadsToAnswer(m_status, m_transfer.verb)))
-            qWarning().noquote() << m_method << SecretUtility::masked(m_url)
+            qWarning().noquote() << m_sent.method << SecretUtility::masked(m_sent.url)
                                  << "failed after its NetworkRequest had gone:"
                                  << (m_errorText.isEmpty() ? m_statusText : m_errorText);
         disconnect(this, &NetworkRequest::readyStateChanged, nullptr, nullptr);
@@ -249,6 +244,7 @@ void NetworkRequest::discard() {
     releaseReply();
     m_restTimer.stop();
     m_transfer = {};
+    ++m_transferCount;
     m_brokenOff.reset();
     if (m_readyState != UNSENT)
         m_readyState = OPENED;
@@ -275,7 +271,7 @@ bool NetworkRequest::canAskForRest() const {
 
 // Returns whether the body of the reply, if there is one, belongs to the answer.
 bool NetworkRequest::acceptRest() {
-    const auto reply = m_transfer.part.judge(*m_reply, m_url, m_responsePath);
+    const auto reply = m_transfer.part.judge(*m_reply, m_sent.url, m_sent.responsePath);
     if (reply == DownloadedPart::Reply::Rest)
         return true;
     if (reply == DownloadedPart::Reply::NoAnswer) {
@@ -329,13 +325,13 @@ void NetworkRequest::keepFile() {
 
 bool NetworkRequest::isRedirect() const {
     const QByteArray verb = m_transfer.redirects > 0 ? "GET" : m_transfer.verb;
-    return m_followRedirects && leadsToAnswer(httpStatusOf(*m_reply), verb) &&
+    return m_sent.followRedirects && leadsToAnswer(httpStatusOf(*m_reply), verb) &&
            !m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
 }
 
 // An app that follows redirects itself expects them.
 bool NetworkRequest::isRedirectLeftAlone() const {
-    return m_followRedirects && m_transfer.verb != "HEAD" &&
+    return m_sent.followRedirects && m_transfer.verb != "HEAD" &&
            isRedirectStatus(httpStatusOf(*m_reply));
 }
 
@@ -396,7 +392,7 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (isFirst && httpStatusOf(*m_reply) == StatusCodePartialContent &&
         !m_reply->request().hasRawHeader("Range"))
         return stop(QNetworkReply::UnknownContentError, "The server sent only a part.");
-    if (isFirst && !m_responsePath.isEmpty() && m_status < StatusCodeMultipleChoices)
+    if (isFirst && !m_sent.responsePath.isEmpty() && m_status < StatusCodeMultipleChoices)
         openResponseFile();
     if (isFirst && isPacked(*m_reply))
         m_transfer.gzip = std::make_unique<GzipReader>();
@@ -422,7 +418,7 @@ bool NetworkRequest::keepResponse(const QByteArray& bytes) {
         if (m_transfer.file->pos() <= NetworkUtility::longestRefusal)
             m_transfer.possibleRefusal += bytes.left(NetworkUtility::longestRefusal + 1);
         if (m_transfer.file->pos() == 0 &&
-            NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, bytes))
+            NetworkUtility::isUnaskedWebPage(*m_reply, m_sent.url, m_sent.responsePath, bytes))
             stop(QNetworkReply::UnknownContentError, NetworkUtility::webPageText);
         else if (m_transfer.gzip && m_transfer.file->pos() + bytes.size() > largestUnpackedFile())
             m_transfer.isTooDense = true;
@@ -458,11 +454,12 @@ void NetworkRequest::askForUnpacked() {
 
 // As base64, the response takes five times as much beside the bytes themselves.
 qint64 NetworkRequest::largestResponse() const {
-    return NetworkUtility::largestAnswerInMemory / (m_responseType.toLower() == "base64" ? 2 : 1);
+    return NetworkUtility::largestAnswerInMemory /
+           (m_sent.responseType.toLower() == "base64" ? 2 : 1);
 }
 
 void NetworkRequest::openResponseFile() {
-    const QString path = FileUtility::resolvedPath(m_responsePath);
+    const QString path = FileUtility::resolvedPath(m_sent.responsePath);
     auto file = std::make_unique<QSaveFile>(path);
     if (!FileUtility::isForeignLink(path) && file->open(QIODevice::WriteOnly))
         m_transfer.file = std::move(file);
@@ -471,7 +468,7 @@ void NetworkRequest::openResponseFile() {
 }
 
 bool NetworkRequest::wantsJson() const {
-    return m_responsePath.isEmpty() && m_responseType.toLower() == "json";
+    return m_sent.responsePath.isEmpty() && m_sent.responseType.toLower() == "json";
 }
 
 // Whether nothing has come in the place of a file or of JSON. Whoever changes something may get no
@@ -481,7 +478,7 @@ bool NetworkRequest::isEmptyUnasked() const {
         return false;
     if (wantsJson())
         return m_transfer.verb == "GET" && m_responseData.trimmed().isEmpty();
-    return !m_responsePath.isEmpty() && m_responseData.isEmpty() &&
+    return !m_sent.responsePath.isEmpty() && m_responseData.isEmpty() &&
            (!m_transfer.file || m_transfer.file->pos() == 0);
 }
 
@@ -495,7 +492,7 @@ std::optional<QUrl> NetworkRequest::redirectToFollow() {
     if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
         stop(QNetworkReply::InsecureRedirectError,
              "Insecure redirect to " + SecretUtility::masked(target));
-    else if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_url))
+    else if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_sent.url))
         stop(QNetworkReply::InsecureRedirectError,
              "The request was redirected to where it must not go.");
     else if (++m_transfer.redirects > mostRedirects)
@@ -512,8 +509,9 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
         (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
         (m_transfer.part.wholeSize() >= 0 && m_transfer.part.wholeSize() != m_transfer.part.size()))
         return {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
-    if (!m_responsePath.isEmpty() && m_transfer.part.size() == 0 && m_transfer.verb != "HEAD" &&
-        NetworkUtility::isUnaskedWebPage(reply, m_url, m_responsePath, {}))
+    if (!m_sent.responsePath.isEmpty() && m_transfer.part.size() == 0 &&
+        m_transfer.verb != "HEAD" &&
+        NetworkUtility::isUnaskedWebPage(reply, m_sent.url, m_sent.responsePath, {}))
         return webPage;
     if (isRedirectLeftAlone()) {
         const QUrl target = reply.url().resolved(
@@ -523,7 +521,7 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
             text = text + '.' + AnswerText::signInHint;
         return {QNetworkReply::UnknownContentError, text};
     }
-    if (m_transfer.file && !namesJson(m_url.path()) && !namesJson(m_responsePath)) {
+    if (m_transfer.file && !namesJson(m_sent.url.path()) && !namesJson(m_sent.responsePath)) {
         const QString refusal = NetworkUtility::refusalIn(m_transfer.possibleRefusal);
         if (!refusal.isNull())
             return {QNetworkReply::UnknownContentError, SecretUtility::masked(refusal)};
@@ -535,9 +533,9 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
         if (m_transfer.failure)
             return *m_transfer.failure;
     }
-    const bool wantsData = wantsJson() || (m_responsePath.isEmpty() && namesData(m_url));
+    const bool wantsData = wantsJson() || (m_sent.responsePath.isEmpty() && namesData(m_sent.url));
     if (wantsData && !m_responseData.isEmpty() &&
-        NetworkUtility::isUnaskedWebPage(reply, m_url, {}, m_responseData.left(1000)))
+        NetworkUtility::isUnaskedWebPage(reply, m_sent.url, {}, m_responseData.left(1000)))
         return webPage;
     return {};
 }
@@ -591,9 +589,9 @@ void NetworkRequest::onFinished() {
     Failure outcome = outcomeOf(*reply);
     if (outcome.text == NetworkUtility::webPageText ||
         (NetworkUtility::isPageOfStranger(*reply, false) &&
-         NetworkUtility::isUnaskedWebPage(*reply, m_url, m_responsePath,
+         NetworkUtility::isUnaskedWebPage(*reply, m_sent.url, m_sent.responsePath,
                                           m_responseData.left(1000))))
-        ServerDoubt::note(*reply, m_url);
+        ServerDoubt::note(*reply, m_sent.url);
     const bool hasFile = m_transfer.file != nullptr;
     if (hasFile && outcome.code != 0)
         keepFile();
@@ -603,7 +601,7 @@ void NetworkRequest::onFinished() {
         return storeFile();
     m_transfer.file.reset();
     if (!hasFile) {
-        const QString type = m_responseType.toLower();
+        const QString type = m_sent.responseType.toLower();
         if (!m_transfer.stopping && wantsJson() && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
             outcome = {-1, "The response is too large"};
@@ -612,9 +610,8 @@ void NetworkRequest::onFinished() {
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
         if (outcome.code == 0 && wantsJson() && isBrokenJson(m_responseData, m_response))
             outcome = {QNetworkReply::UnknownContentError, "The reply is no valid JSON."};
-        emit responseChanged();
     }
-    finish(outcome.code, outcome.text);
+    finish(outcome.code, outcome.text, !hasFile);
 }
 
 // A disk can take seconds for a large file, so another thread waits for it.
@@ -645,17 +642,34 @@ void NetworkRequest::followRedirect(const QUrl& target) {
     watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 
-void NetworkRequest::finish(int code, const QString& text) {
+// A handler may send anew, and what is left to tell would be untrue of that transfer. It may also
+// delete the request.
+void NetworkRequest::finish(int code, const QString& text, bool hasNewResponse) {
     m_restTimer.stop();
-    setErrorText(code == 0 ? QString() : text);
-    change(m_errorCode, code, &NetworkRequest::errorCodeChanged);
-    if (code != 0)
-        emit error();
+    m_transfer.isOver = true;
+    const QString reason = code == 0 ? QString() : text;
+    if (!reason.isEmpty())
+        qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << reason;
+    const bool hasNewText = std::exchange(m_errorText, reason) != reason;
+    const bool hasNewCode = std::exchange(m_errorCode, code) != code;
+    const std::pair<bool, void (NetworkRequest::*)()> news[] = {
+        {hasNewResponse, &NetworkRequest::responseChanged},
+        {hasNewText, &NetworkRequest::errorTextChanged},
+        {hasNewCode, &NetworkRequest::errorCodeChanged},
+        {code != 0, &NetworkRequest::error}};
+    const QPointer alive(this);
+    const int transfer = m_transferCount;
+    for (const auto& [isNew, signal] : news) {
+        if (isNew)
+            emit(this->*signal)();
+        if (!alive || transfer != m_transferCount)
+            return;
+    }
     setReadyState(DONE);
 }
 
 QVariant NetworkRequest::decodedResponse() const {
-    const QString type = m_responseType.toLower();
+    const QString type = m_sent.responseType.toLower();
     if (type == "json")
         return JsonUtility::toVariant(m_responseData, m_responseData.contains("null"));
     if (type == "base64")
@@ -665,7 +679,7 @@ QVariant NetworkRequest::decodedResponse() const {
 
 void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {
     qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << errors;
-    if (m_ignoreSslErrors && m_ownManager) {
+    if (m_sent.ignoreSslErrors && m_ownManager) {
         m_reply->ignoreSslErrors(errors);
         emit sslErrorsIgnored(sslErrorList(errors));
     } else {
@@ -677,15 +691,15 @@ void NetworkRequest::onAuthenticationRequired(QNetworkReply* reply, QAuthenticat
     if (reply != m_reply && reply != m_beside)
         return;
     qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "Begin";
-    if (!SecretUtility::mayReceiveSecretOf(reply->url(), m_url) ||
+    if (!SecretUtility::mayReceiveSecretOf(reply->url(), m_sent.url) ||
         std::exchange(m_transfer.challengeAnswered, true))
         return;
-    if (!m_user.isEmpty())
-        authenticator->setUser(m_user);
-    if (!m_password.isEmpty())
-        authenticator->setPassword(m_password);
-    if (!m_realm.isEmpty())
-        authenticator->setRealm(m_realm);
+    if (!m_sent.user.isEmpty())
+        authenticator->setUser(m_sent.user);
+    if (!m_sent.password.isEmpty())
+        authenticator->setPassword(m_sent.password);
+    if (!m_sent.realm.isEmpty())
+        authenticator->setRealm(m_sent.realm);
 }
 
 void NetworkRequest::setErrorText(const QString& text) {

@@ -16,6 +16,15 @@ TestCase {
     ScriptedServer { id: forgetful } // and not known to be slow
     ScriptedServer { id: secure; secure: true }
     Component { id: requests; NetworkRequest {} }
+    Component {
+        id: boundRequests
+        NetworkRequest {
+            property string page: "a"
+            url: server.url("/" + page)
+            responsePath: test.folder + "/" + page
+            headers.referer: "http://here/" + page
+        }
+    }
     SignalSpy { id: errors; target: request; signalName: "error" }
     SignalSpy { id: sslErrors; target: request; signalName: "sslErrors" }
 
@@ -125,12 +134,61 @@ TestCase {
         server.answer("/empty", { status: 204 })
         const slow = createTemporaryObject(requests, test, { url: server.url("/slow") })
         slow.send()
-        slow.url = server.url("/other")
+        slow.send()
         compare(slow.errorText, "UNEXPECTED")
         fetch("GET", server.url("/empty"))
         compare(request.status, 204)
         server.release("go")
         tryCompare(slow, "response", "slow")
+    }
+
+    function test_whatChangesDuringATransferCountsFromTheNext() {
+        server.answer("/a", { body: "a", heldUntil: "go" })
+        server.answer("/b", { body: "b" })
+        TestFiles.writeText(folder + "/b", "old")
+        request = createTemporaryObject(boundRequests, test)
+        request.headers["X-Who"] = "Ann"
+        request.send()
+        tryVerify(() => server.requestCount("/a") === 1)
+        request.page = "b"
+        request.method = "POST"
+        server.release("go")
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+        compare([request.errorText, TestFiles.readText(folder + "/a"), TestFiles.readText(folder + "/b")], ["", "a", "old"])
+
+        request.headers["X-Who"] = "Bert"
+        request.headers["X-New"] = "yes"
+        request.send()
+        tryVerify(() => request.readyState === NetworkRequest.DONE && server.requestCount("/b") === 1)
+        const seen = server.requests("/b")[0]
+        compare([seen.method, seen.headers.referer, seen.headers["x-who"], seen.headers["x-new"]],
+                ["POST", "http://here/b", "Bert", "yes"])
+        compare([request.errorText, TestFiles.readText(folder + "/b")], ["", "b"])
+    }
+
+    function test_sendsAgainFromItsHandlers_data() {
+        return [{ tag: "reply", body: "" }, { tag: "file that is missing", body: { file: "@/missing" } }]
+    }
+
+    function test_sendsAgainFromItsHandlers(row) {
+        server.answer("*", [{ status: 404 }, { status: 404 }, {}, {}])
+        const ends = []
+        let isInside = false
+        request.uploadPrefix = "@"
+        request.error.connect(() => {
+            verify(!isInside)
+            isInside = true
+            request.send(errors.count < 2 ? row.body : "")
+            isInside = false
+        })
+        request.readyStateChanged.connect(() => {
+            if (request.readyState === NetworkRequest.DONE && ends.push(request.errorText) < 2)
+                request.send()
+        })
+        request.open("POST", server.url("/"))
+        request.send(row.body)
+        tryVerify(() => ends.length === 2)
+        compare([ends, errors.count], [["", ""], row.body ? 4 : 2])
     }
 
     function test_refusesABodyItCannotSend() {
