@@ -1,10 +1,24 @@
 #include "framework/core/property_set.h"
 
+#include "framework/core/property_lookups.h"
 #include "utility_qt/json_utility.h"
 
 #include <QJSEngine>
 
-PropertySet::PropertySet(QObject* parent) : QQmlPropertyMap(this, parent) {}
+PropertySet::PropertySet(QObject* parent) : PropertySet(this, parent) {}
+
+void PropertySet::watchLookups() {
+    m_lookups = PropertyLookups::watch(*this);
+    connect(this, &QObject::objectNameChanged, this, &PropertySet::renewLookups);
+}
+
+void PropertySet::renewLookups() {
+    m_lookups->renew();
+}
+
+void PropertySet::componentComplete() {
+    renewLookups();
+}
 
 QVariantMap PropertySet::json() const {
     QVariantMap map;
@@ -17,6 +31,7 @@ QVariantMap PropertySet::json() const {
 }
 
 void PropertySet::setJson(const QVariantMap& json) {
+    renewLookups();
     for (auto entry = json.begin(); entry != json.end(); ++entry) {
         if (value(entry.key()) == *entry)
             continue;

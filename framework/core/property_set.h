@@ -1,13 +1,17 @@
 #pragma once
 
 #include <QJSValue>
+#include <QQmlParserStatus>
 #include <QQmlPropertyMap>
+
+class PropertyLookups;
 
 // Named values, each of which QML reads and writes as a property of the set. Keys stay when their
 // value is cleared. They keep the order in which they were first set, but in `json` that of the
 // alphabet.
-class PropertySet : public QQmlPropertyMap {
+class PropertySet : public QQmlPropertyMap, public QQmlParserStatus {
     Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
     // All values as one object. Writing leaves keys alone that the new object lacks.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     // A function of text, caseSensitive and variableFormat that does what `replaceMarkers` does.
@@ -35,12 +39,23 @@ public:
     // The keys that hold the value.
     Q_INVOKABLE QStringList containsValue(const QVariant& value) const;
 
+    void classBegin() override {}
+    void componentComplete() override;
+
 protected:
     // For derived classes, whose own members QML would not see otherwise.
     template <class Derived>
-    PropertySet(Derived* derived, QObject* parent) : QQmlPropertyMap(derived, parent) {}
+    PropertySet(Derived* derived, QObject* parent) : QQmlPropertyMap(derived, parent) {
+        watchLookups();
+    }
+
+    // For the setters of declared properties, to call first.
+    void renewLookups();
 
 private:
+    void watchLookups();
     // The engine knows no optional arguments on a property map's methods, so this one is a script.
     QJSValue replaceVariablesFunction() const;
+
+    PropertyLookups* m_lookups = nullptr;
 };

@@ -10,11 +10,13 @@ NetworkRequestHeaders::NetworkRequestHeaders(QObject* parent) : PropertySet(this
 }
 
 void NetworkRequestHeaders::setReferer(const QString& referer) {
+    renewLookups();
     insert("Referer", referer);
     emit refererChanged();
 }
 
 void NetworkRequestHeaders::setUserAgent(const QString& userAgent) {
+    renewLookups();
     insert("User-Agent", userAgent);
     emit userAgentChanged();
 }

@@ -2,9 +2,13 @@ import QtTest 1.15
 import Kartix.Velmora 1.0
 
 TestCase {
+    id: test
     name: "Values"
 
+    property int number: 1
+
     PropertySet { id: set }
+    PropertySet { id: boundSet; objectName: "set " + test.number }
     BinaryData { id: bytes }
 
     function test_propertySet() {
@@ -16,6 +20,18 @@ TestCase {
         set.clear()
         verify(set.containsKey("name"))
         compare(set.value("name", "default"), "default")
+    }
+
+    function test_aBoundPropertySetGetsNewKeys() {
+        boundSet.first = 1
+        number = 2
+        boundSet.first = 2
+        boundSet.second = Qt.binding(() => number)
+        boundSet.json = { third: 3 }
+        boundSet.fourth = Qt.binding(() => number * boundSet.first)
+        number = 5
+        boundSet.fifth = 5
+        compare([boundSet.objectName, boundSet.json], ["set 5", { first: 2, second: 5, third: 3, fourth: 10, fifth: 5 }])
     }
 
     function test_binaryData() {
