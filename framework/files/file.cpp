@@ -9,7 +9,7 @@
 File::File(QObject* parent) : File(QString(), parent) {}
 
 File::File(const QString& path, QObject* parent)
-    : VelmoraObject(parent), m_file(FileUtility::resolvedPath(path)) {
+    : VelmoraObject(parent), m_path(FileUtility::resolvedPath(path)) {
     connect(this, &File::openModeChanged, this, &File::positionChanged);
 }
 
@@ -21,14 +21,10 @@ File::~File() {
 
 void File::setPath(const QString& path) {
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path;
-    if (m_file.isOpen()) {
-        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File is open:" << m_file.fileName();
-        return;
-    }
     const QString resolved = FileUtility::resolvedPath(path);
-    if (resolved == m_file.fileName())
+    if (resolved == m_path)
         return;
-    m_file.setFileName(resolved);
+    m_path = resolved;
     emit pathChanged();
 }
 
@@ -53,6 +49,8 @@ void File::setPosition(qint64 position) {
 }
 
 bool File::open(int openMode) {
+    if (!m_file.isOpen())
+        m_file.setFileName(m_path);
     if (!m_file.open(QIODevice::OpenMode(openMode))) {
         emit errorChanged();
         return false;
@@ -70,7 +68,7 @@ void File::close() {
         return;
     m_file.close();
     if (m_file.error() != QFile::NoError) { // the buffer's rest was not written
-        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << path() << errorString();
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << m_file.fileName() << errorString();
         emit errorChanged();
     }
     emit openModeChanged();

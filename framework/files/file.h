@@ -13,8 +13,8 @@
 // first it is UTF-8.
 class File : public VelmoraObject {
     Q_OBJECT
-    // May begin with a path variable when it is written. It cannot be changed while the file is
-    // open.
+    // May begin with a path variable when it is written. While the file is open, that stays the
+    // same one: another path counts from the next `open`.
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     // `path` as a URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
@@ -78,7 +78,7 @@ public:
     explicit File(const QUrl& url, QObject* parent = nullptr);
     ~File() override;
 
-    QString path() const { return m_file.fileName(); }
+    QString path() const { return m_path; }
     void setPath(const QString& path);
     QUrl url() const;
     void setUrl(const QUrl& url);
@@ -92,7 +92,7 @@ public:
     qint64 position() const { return m_file.pos(); }
     void setPosition(qint64 position);
     bool atEnd() const { return m_file.atEnd(); }
-    bool exists() const { return m_file.exists(); }
+    bool exists() const { return QFile::exists(m_path); }
 
     // `openMode` is a sum of OpenMode; without it, the file is opened to read text. False where
     // that fails, and for a file that is open already.
@@ -128,6 +128,7 @@ private:
     bool announceMove(bool succeeded);
     void announceRead();
 
+    QString m_path;
     QFile m_file;
     int m_textEncoding = 0;
     QString m_refusal; // of the last `write`

@@ -151,7 +151,7 @@ void Logging::setEnabled(bool enabled) {
 }
 
 void Logging::setOutputLocation(const QUrl& location) {
-    if (m_enabled || location == m_outputLocation)
+    if (location == m_outputLocation)
         return;
     m_outputLocation = location;
     emit outputLocationChanged();

@@ -9,8 +9,8 @@
 // syslog line each. The console keeps getting them.
 //
 // - `outputLocation`: a file, or "syslog://host:port" (RFC 5424) or "syslog0://host:port" (RFC
-//   3164). While it is empty, enabling chooses a file in ~/Kartix/Ozmira/Logs. It cannot be changed
-//   while enabled.
+//   3164). While it is empty, enabling chooses a file in ~/Kartix/Ozmira/Logs. What is written
+//   while enabled counts from the next time.
 // - `append`: whether an existing file is continued; at first false, and the file is emptied.
 // - `name`: stands in the lines in place of the application's name.
 // - `userData`: one more element of structured data for each line, without its brackets. It may

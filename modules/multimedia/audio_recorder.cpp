@@ -204,7 +204,10 @@ void AudioRecorder::setOutputLocation(const QUrl& location) {
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO << location;
     if (location == outputLocation())
         return;
-    m_recorder->setOutputLocation(location);
+    if (state() == StoppedState && status() != FinalizingStatus)
+        m_recorder->setOutputLocation(location);
+    else
+        m_nextLocation = location; // Qt's recorder would forget where its file lies
     emit outputLocationChanged(location);
 }
 
@@ -261,7 +264,7 @@ QUrl AudioRecorder::actualLocation() const {
 }
 
 QUrl AudioRecorder::outputLocation() const {
-    return asUrl(m_recorder->outputLocation());
+    return m_nextLocation.value_or(asUrl(m_recorder->outputLocation()));
 }
 
 void AudioRecorder::record() {
@@ -272,6 +275,8 @@ void AudioRecorder::record() {
     if (state() == StoppedState &&
         (m_recorder->error() != QMediaRecorder::NoError || m_trouble == Trouble::NoSound))
         replaceRecorder();
+    if (state() == StoppedState && m_nextLocation)
+        m_recorder->setOutputLocation(*std::exchange(m_nextLocation, std::nullopt));
     const bool lacksInput = !available() || m_recorder->audioInputs().isEmpty();
     m_trouble = lacksInput ? Trouble::NoInput : Trouble::None;
     m_isEnding = false;

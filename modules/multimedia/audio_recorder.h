@@ -6,6 +6,7 @@
 #include <QVariantList>
 
 #include <memory>
+#include <optional>
 
 // Records an audio input of the machine into a file. The elements of `availableInputs`,
 // `availableCodecs` and `availableContainerFormats` are objects with "name" and "description".
@@ -37,7 +38,8 @@ class AudioRecorder : public QObject {
     Q_PROPERTY(qint64 duration READ duration NOTIFY durationChanged)
     // The file that is written; known once recording has begun.
     Q_PROPERTY(QUrl actualLocation READ actualLocation NOTIFY actualLocationChanged)
-    // The file to write. While it is empty, the system chooses a name and a folder.
+    // The file to write. While it is empty, the system chooses a name and a folder. During a
+    // recording, another one counts from the next.
     Q_PROPERTY(QUrl outputLocation READ outputLocation WRITE setOutputLocation NOTIFY
                    outputLocationChanged)
     // `NoError` unless the last recording failed.
@@ -202,6 +204,7 @@ private:
     std::unique_ptr<QAudioRecorder> m_recorder = std::make_unique<QAudioRecorder>();
     QTimer m_start; // of a recording that was stopped before it had begun
     Trouble m_trouble = Trouble::None;
+    std::optional<QUrl> m_nextLocation;
     bool m_hasToldStop = false;
     bool m_isEnding = false; // its file is still to be checked
     bool m_recordsNext = false;

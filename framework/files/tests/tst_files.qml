@@ -179,6 +179,18 @@ TestCase {
         compare([file.readLine(), file.readLine(), file.atEnd], [row.text + "\n", "last", true])
     }
 
+    function test_anOpenFileStaysTheSame() {
+        const file = folder.file("a")
+        verify(file.open(File.OpenModeWriteOnly))
+        file.path = folder.filePath("b")
+        file.write("a")
+        file.close()
+        verify(!file.exists && file.open(File.OpenModeWriteOnly))
+        file.write("b")
+        file.close()
+        compare([folder.readTextFile("a"), folder.readTextFile("b")], ["a", "b"])
+    }
+
     function test_aFailedWriteIsReported() {
         file.path = "/dev/full"
         verify(file.open(File.OpenModeWriteOnly))

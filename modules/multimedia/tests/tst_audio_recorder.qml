@@ -60,6 +60,23 @@ TestCase {
         hasty.destroy()
     }
 
+    function test_aNewPlaceCountsFromTheNextRecording() {
+        const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
+        const moving = createTemporaryObject(recorders, this, { outputLocation: folder.fileUrl("one.wav") })
+        moving.record()
+        tryVerify(() => moving.duration > 0, 30000)
+        moving.outputLocation = folder.fileUrl("two.wav")
+        compare([moving.outputLocation, moving.actualLocation], [folder.fileUrl("two.wav"), folder.fileUrl("one.wav")])
+        for (const name of ["one.wav", "two.wav"]) {
+            moving.stop()
+            tryVerify(() => moving.status !== AudioRecorder.FinalizingStatus, 30000)
+            compare([moving.errorString, moving.actualLocation], ["", folder.fileUrl(name)])
+            verify(folder.fileInfo(name).size > 44, name)
+            moving.record()
+            tryVerify(() => moving.duration > 0, 30000)
+        }
+    }
+
     function test_aRecordingOutlivesItsRecorder() {
         const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
         const leaving = recorders.createObject(null, { outputLocation: folder.fileUrl("left.wav") })
