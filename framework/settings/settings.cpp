@@ -4,11 +4,13 @@
 #include "framework/settings/ini_format.h"
 #include "framework/settings/ini_values.h"
 #include "framework/settings/settings_base.h"
+#include "framework/settings/stored_object.h"
 #include "framework/utility/damaged_json.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
 #include <QFileDevice>
+#include <QJSValue>
 #include <QMetaProperty>
 
 namespace {
@@ -30,6 +32,16 @@ QVariant emptiedValue(const QVariant& stored, const QVariant& declared) {
     if ((type == QMetaType::QVariantList || type == QMetaType::QStringList) && !stored.isValid())
         return QVariantList();
     return {};
+}
+
+// Whether what it holds can become another without a signal of the property.
+bool changesInside(const QMetaProperty& property) {
+    return property.userType() == QMetaType::QVariant ||
+           property.userType() == qMetaTypeId<QJSValue>() || StoredObject::isHeldBy(property);
+}
+
+QVariant plainValue(const QMetaProperty& property, const QObject& owner) {
+    return PlainValue(property.read(&owner), PlainValue::Stays::QtTypes).value();
 }
 
 } // namespace
@@ -150,20 +162,62 @@ void Settings::readProperties() {
         // A `var` holds any type: its 0 must not round a stored 0.5.
         const bool fits = property.userType() == QMetaType::QVariant || !current.isValid() ||
                           stored.convert(current.userType());
-        if (!stored.isNull() && fits && stored != current)
+        if (StoredObject::isHeldBy(property))
+            readObject(property);
+        else if (!stored.isNull() && fits && stored != current)
             property.write(this, stored);
-        if (current.isValid() && !contains(property.name()))
+        if (StoredObject::isHeldBy(property) && !contains(property.name()))
+            storeProperty(property);
+        else if (current.isValid() && !contains(property.name()))
             setValue(property.name(), current);
+        if (changesInside(property))
+            m_known[property.propertyIndex()] = plainValue(property, *this);
     }
+}
+
+void Settings::readObject(const QMetaProperty& property) {
+    const QVariant stored = value(property.name());
+    if (stored.userType() != QMetaType::QVariantMap || stored == plainValue(property, *this))
+        return;
+    if (QObject* const object = StoredObject::make(property, stored.toMap(), *this))
+        property.write(this, QVariant::fromValue(object));
+}
+
+void Settings::storeProperty(const QMetaProperty& property) {
+    const QVariant value = JsonUtility::unwrapped(property.read(this));
+    if (changesInside(property))
+        m_known[property.propertyIndex()] = plainValue(property, *this);
+    if (isBlankText(value)) {
+        // Without the key, the declared text would be back at the next start.
+        QSettings::setValue(property.name(), "");
+        emit valueChanged(property.name());
+        return;
+    }
+    setValue(property.name(), value);
+    if (StoredObject::isHeldBy(property) && !StoredObject::canMake(property) &&
+        contains(property.name()) && !std::exchange(m_lost[property.propertyIndex()], true))
+        qWarning(
+            "The setting %s is stored, but will not come back: its type has no json to make it "
+            "from.",
+            property.name());
+}
+
+// No signal tells of them.
+void Settings::storeInnerChanges() {
+    for (const QMetaProperty& property : boundProperties())
+        if (changesInside(property) && m_known.contains(property.propertyIndex()) &&
+            m_known[property.propertyIndex()] != plainValue(property, *this))
+            storeProperty(property);
+}
+
+void Settings::synchronize() {
+    storeInnerChanges();
+    sync();
 }
 
 void Settings::onPropertyChanged() {
     const QByteArray name =
         metaObject()->method(senderSignalIndex()).name().chopped(qstrlen("Changed"));
-    const QVariant value = JsonUtility::unwrapped(property(name));
-    if (!isBlankText(value))
-        return setValue(name, value);
-    // Without the key, the declared text would be back at the next start.
-    QSettings::setValue(name, "");
-    emit valueChanged(name);
+    storeProperty(metaObject()->property(metaObject()->indexOfProperty(name)));
+    storeInnerChanges();
 }

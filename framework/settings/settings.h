@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QHash>
 #include <QQmlParserStatus>
 #include <QSettings>
 
@@ -9,7 +10,10 @@
 //
 // The properties that an app declares on the object are kept in the store under their names: each
 // takes its stored value when the object is complete, and stores every later change, also to an
-// empty text or list.
+// empty text or list. What changes within an array or an object, as by `push`, is stored with the
+// next change of any property, or by `synchronize`. A property of a type whose objects have `json`,
+// such as `Point`, gets a new object with what was stored; other types of objects don't come back,
+// and a warning says so.
 //
 // One that QML makes uses the same store as Qt's own type of this name: in the player the app's,
 // and elsewhere the program's. Other stores are App.settings and FileFolder.settingsFile.
@@ -34,7 +38,7 @@ public:
 
     // Writes changes at once, and reads those of other programs. Changes are written soon without
     // it, too.
-    Q_INVOKABLE void synchronize() { sync(); }
+    Q_INVOKABLE void synchronize();
     // `defaultValue` where the key is missing.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue = QVariant()) const;
     // A null value, a blank text and one equal to `defaultValue` remove the key.
@@ -67,4 +71,11 @@ private:
     std::vector<QMetaProperty> boundProperties() const;
     void connectProperties();
     void readProperties();
+    void readObject(const QMetaProperty& property);
+    void storeProperty(const QMetaProperty& property);
+    void storeInnerChanges();
+
+    // By the indices of properties.
+    QHash<int, QVariant> m_known; // what was last read or stored
+    QHash<int, bool> m_lost;      // whether a warning has said so
 };

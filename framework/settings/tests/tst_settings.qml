@@ -1,6 +1,7 @@
 import QtQml 2.15
 import QtTest 1.15
 import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
 import Testing 1.0
 
 TestCase {
@@ -36,6 +37,41 @@ TestCase {
         first.setValue("zoom", "abc")
         compare(bound.createObject().zoom, 3)
         compare(first.value("zoom"), "abc")
+    }
+
+    function test_whatChangesInsideIsStoredWithTheNextChange() {
+        const first = bound.createObject()
+        first.recent = ["a"]
+        first.recent.push("b")
+        first.view.x = 8
+        first.zoom++
+        const second = bound.createObject()
+        compare([second.recent, second.view], [["a", "b"], { x: 8 }])
+        first.recent.push("c")
+        first.synchronize()
+        compare(bound.createObject().recent, ["a", "b", "c"])
+    }
+
+    Component {
+        id: places
+        Settings {
+            property Point home
+            property Point gate: Point { x: 1; y: 1 }
+            property alias area: map.area
+            property QtObject parts: QtObject { id: map; property Envelope area }
+        }
+    }
+
+    function test_objectsComeBack() {
+        ignoreWarning(/parts is stored, but will not come back/)
+        const first = places.createObject()
+        compare([first.home, first.gate.x], [null, 1])
+        first.home = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; Point { x: 5; y: 6 }", first)
+        first.gate.x = 7
+        first.area = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; Envelope { xMin: 1; xMax: 2; yMin: 3; yMax: 4 }", first)
+        const second = places.createObject()
+        gc()
+        compare([second.home.x, second.home.y, second.gate.x, second.area.yMax], [5, 6, 7, 4])
     }
 
     function test_blankAndDefaultValuesAreMissing() {
