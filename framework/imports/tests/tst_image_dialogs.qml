@@ -18,6 +18,7 @@ DialogTest {
     ImageChooserDialog { id: claimsChooser }
     ImageCaptureDialog { id: capture; capturePath: Velmora.userHomePath + "/new/photos" }
     ImageObject { id: picture }
+    Component { id: openChoosers; ImageChooserDialog { visible: true } }
     SignalSpy { id: accepted; target: dialog; signalName: "accepted" }
 
     function test_choosesAPicture() {
@@ -36,6 +37,18 @@ DialogTest {
         chooser.open()
         mouseDoubleClickSequence(waitFor("b.PNG"))
         compare([accepted.count, chooser.visible, String(chooser.imageUrl)], [2, false, "file://" + pictures + "/trip/b.PNG"])
+    }
+
+    function test_oneThatIsOpenAtFirstShowsThePicturesFolder() {
+        const strange = Velmora.standardPaths.writableLocation(StandardPaths.TempLocation) + "/strange.png"
+        picture.clear(8, 8)
+        verify(picture.save(strange) && picture.save(pictures + "/own.png"))
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", test)
+        dialog = createTemporaryObject(openChoosers, test)
+        waitFor("own.png")
+        TestFiles.remove(strange)
+        compare([find("strange.png"), log.warnings], [null, []])
+        dialog.close()
     }
 
     function test_aFileThatClaimsAHugeSizeIsNotDecoded() {

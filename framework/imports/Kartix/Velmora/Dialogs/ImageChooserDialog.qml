@@ -77,7 +77,8 @@ Dialog {
     onVisibleChanged: {
         if (!visible)
             return
-        _refresh()
+        if (imagesFolder.isNamed)
+            _refresh()
         _fitButtonsToFingers()
         imagesView.forceActiveFocus() // which the frame has taken for its own keys
     }
@@ -119,8 +120,16 @@ Dialog {
 
         FileFolder {
             id: imagesFolder
+
+            property bool isNamed: false // a dialog may be visible before its folder has a path
+
             path: Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
             onPathChanged: if (dialog.visible) Qt.callLater(_refresh) // not from under the cell clicked
+            Component.onCompleted: {
+                isNamed = true
+                if (dialog.visible)
+                    Qt.callLater(_refresh)
+            }
         }
 
         delegate: MouseArea {
