@@ -64,11 +64,14 @@ bool AppletsPlayer::startApplet(const QString& path) {
 AppView* AppletsPlayer::createAppView(const QString& path, QWindow* parent) {
     qCDebug(FRAMEWORK_PLAYER) << Q_FUNC_INFO << path;
     auto* view = new AppView(this, parent);
+    const QString title = QGuiApplication::applicationDisplayName();
+    view->setTitle(title); // first, as the app may set its own
     if (!view->loadApplet(path))
         emit playError("Not an app: " + path);
     else if (view->status() == QQuickView::Error)
         emit playError(view->errors().value(0).toString());
-    view->setTitle(QGuiApplication::applicationDisplayName());
+    if (view->title() == title) // the app may have another name by now
+        view->setTitle(QGuiApplication::applicationDisplayName());
     view->showView();
     return view;
 }

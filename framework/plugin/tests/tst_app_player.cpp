@@ -44,6 +44,22 @@ private slots:
         QTRY_VERIFY(!view->isVisible());
     }
 
+    void anAppMayNameItsWindow() {
+        const QTemporaryDir folder;
+        write(folder.filePath("plain.qml"), "import QtQuick 2.0; Item {}");
+        write(folder.filePath("named.qml"),
+              "import QtQuick 2.15; import QtQuick.Window 2.15; Item { id: app; Binding { target: "
+              "app.Window.window; property: 'title'; value: 'Trees'; when: app.Window.window } }");
+        AppletsPlayer player;
+        player.commandLineParser().parse({"player"});
+        const auto titleOf = [&](const char* name) {
+            return std::unique_ptr<AppView>(player.createAppView(folder.filePath(name), nullptr))
+                ->title();
+        };
+        QCOMPARE(titleOf("plain.qml"), QGuiApplication::applicationDisplayName());
+        QCOMPARE(titleOf("named.qml"), "Trees");
+    }
+
     void appsKeepTheirStoresApart() {
         const QTemporaryDir folder;
         AppletsPlayer player;
