@@ -126,8 +126,8 @@ void Tile_exchange::retry_refused_() {
         retry_missing();
 }
 
-// Many of them may really be missing, and those lie side by side. So each is taken far from the one
-// before it.
+// Coarser tiles only stand in for the finest. Many of these may really be missing, and those lie
+// side by side. So each is taken far from the one before it.
 void Tile_exchange::try_refused_one_() {
     if (requested_count_ > 0) // the core may not have heard of some failures yet
         return until_doubt_.start(time_of_other_answers);
@@ -135,8 +135,10 @@ void Tile_exchange::try_refused_one_() {
     std::ranges::set_difference(refused_, doubted_, std::back_inserter(tiles));
     constexpr double golden_ratio = 0.618;
     while (!tiles.empty()) {
+        const auto finest =
+            std::ranges::lower_bound(tiles, tiles.back().level, {}, &Tile_address::level);
         const double part = std::fmod(trial_count_ * golden_ratio, 1);
-        const auto tile = tiles.begin() + std::ptrdiff_t(part * double(tiles.size()));
+        const auto tile = finest + std::ptrdiff_t(part * double(tiles.end() - finest));
         if (core_->retry_tiles({core_key_of(*tile)})) {
             trial_ = *tile;
             until_doubt_.start(std::min(time_of_other_answers * (2 << std::min(trial_count_, 10)),

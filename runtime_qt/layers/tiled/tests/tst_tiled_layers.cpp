@@ -347,13 +347,13 @@ private slots:
         NetworkWatch::instance().noteChange(); // to one that nobody has to sign in to
         ScriptedServer server;
         server.answer("*", page);
-        OpenStreetMapLayer layer({server.url().toString()}, 1, 1, {});
+        OpenStreetMapLayer layer({server.url().toString()}, 0, 1, {});
         layer.initialize();
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("No tile could be had"));
         Screen screen(layer);
         QVERIFY(screen.waitFor([&] { return layer.progress() == 100; }));
         QVERIFY(!layer.isWaitingForNetwork());
-        server.answer("*", {.body = png(green)});
+        server.answer("/1/*", {.body = png(green)});
         server.answer("/1/1/1.png", page); // a tile that there isn't
         QVERIFY(screen.shows({green, green, green, background}));
         QVERIFY(server.requestCount("/1/1/1.png") <= 3);
