@@ -3,8 +3,11 @@
 // What the sources of this folder share in writing SQL over the versions of rows.
 
 #include "core/geodatabase/base/change_tracking_names.h"
+#include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_tracking.h"
+
+#include <set>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -22,6 +25,14 @@ inline Sqlite_rs::Connection& sql_of(Database& database) {
 inline std::string oid_column(const Table_definition& table) {
     const std::string name = table.get_field_name(Value_type::object_id);
     return quote_name(name.empty() ? "ObjectID" : name);
+}
+
+// A parameter for "in (select value from json_each(?))".
+inline std::string json_list(const std::set<Guid>& ids) {
+    std::string list;
+    for (const Guid& id : ids)
+        list += (list.empty() ? "[\"" : ",\"") + to_string(id, Guid_option::registry) + '"';
+    return list.empty() ? "[]" : list + ']';
 }
 
 // The moment of the table's last acknowledged upload, as a Julian day.

@@ -197,6 +197,21 @@ std::optional<std::int64_t> find_row(Database& database, const Table_definition&
     return row[0].integer();
 }
 
+std::map<Guid, std::int64_t> find_rows(Database& database, const Table_definition& table,
+                                       const std::set<Guid>& global_ids) {
+    std::map<Guid, std::int64_t> rows;
+    if (global_ids.empty() || !table.find_field(Value_type::global_id))
+        return rows;
+    const std::string id = quote_name(table.get_field_name(Value_type::global_id));
+    for (Sqlite_rs::Statement row = sql_of(database).query(
+             "select " + id + ", " + oid_column(table) + " from " + quote_name(table.get_name()) +
+                 " where " + id + " in (select value from json_each(?))",
+             json_list(global_ids));
+         row.step();)
+        rows[from_string(row[0].text())] = row[1].integer();
+    return rows;
+}
+
 std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
                                          std::int64_t row, double moment) {
     Sqlite_rs::Statement version = sql_of(database).cached(

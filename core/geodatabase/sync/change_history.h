@@ -6,6 +6,7 @@
 #include "core/geodatabase/base/difference_cursor.h"
 #include "core/geodatabase/definitions/table_definition.h"
 
+#include <map>
 #include <set>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -62,6 +63,10 @@ void undo_deletion(Database& database, const Table_definition& table, std::int64
 // The object id of the row with this global id, even if it is deleted.
 std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
                                      const Guid& global_id);
+
+// The same for many of them. Without an index for global ids, each search reads the whole table.
+std::map<Guid, std::int64_t> find_rows(Database& database, const Table_definition& table,
+                                       const std::set<Guid>& global_ids);
 
 // Just before the end of all present versions.
 inline constexpr double latest_moment = 5'373'484;

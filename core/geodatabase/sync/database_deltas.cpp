@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/named_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/upload_delta.h"
 
@@ -142,11 +143,9 @@ std::vector<Sync_error> Database::get_data_changes_edit_results(const Database_p
                                                                 bool only_failures) {
     std::vector<Sync_error> results =
         open_received_delta(delta).get_edit_results(only_failures, get_sync_replica_definition_());
-    for (Sync_error& result : results) { // the service may know the row by another id
-        if (!result.global_id.is_nil() && exists_(Item_type::table, result.table_name))
-            result.object_id = find_row(*this, describe<Table>(result.table_name), result.global_id)
-                                   .value_or(result.object_id);
-    }
+    const Named_rows rows(*this, results);
+    for (Sync_error& result : results) // the service may know the row by another id
+        result.object_id = rows.find(result).value_or(result.object_id);
     add_parent_ids_for_attachments(*this, results);
     return results;
 }

@@ -4,6 +4,8 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/named_rows.h"
+#include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/table_relationships.h"
@@ -366,22 +368,25 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
             refused.add(table, Table::Ids(rows->second.begin(), rows->second.end()));
     }
     std::vector<Sync_error> files;
+    std::map<std::string, Table::Ids> named;
+    const Named_rows rows_here(database, refusals);
     for (const Sync_error& refusal : refusals) {
         if (std::ranges::none_of(tables, name_equals(refusal.table_name)))
             continue;
         const Table_definition table = database.describe<Table>(refusal.table_name);
-        const std::optional<std::int64_t> row = refusal.global_id.is_nil()
-                                                    ? refusal.object_id
-                                                    : find_row(database, table, refusal.global_id);
+        const std::optional<std::int64_t> row =
+            refusal.global_id.is_nil() ? refusal.object_id : rows_here.find(refusal);
         if (!row)
             continue; // inserted and deleted since
-        refused.add(table.get_name(), {*row});
+        named[table.get_name()].push_back(*row);
         forget_refused_values(database, table, *row);
         Sync_error local = refusal;
         local.object_id = *row;
         if (table.is_attachment_table_() && !has_edits_since_upload(database, {local}))
             files.push_back(std::move(local)); // one that was replaced since has yet to be sent
     }
+    for (const auto& [table, rows] : named) // each call may read all rows that could be their parts
+        refused.add(table, rows);
     std::map<std::string, Database::Id_changes> outcomes;
     for (const std::string& table : tables)
         outcomes[table];

@@ -573,16 +573,17 @@ void Held_edits::drop_parts_of_(const Table_definition& owner, std::int64_t row)
     for (const std::string& name : tables) {
         const Table_definition table = database_.describe<Table>(name);
         const std::set<std::int64_t> held = parts_of(table);
-        for (const auto& [part, version] :
-             parts_of_rows(database_.shared_from_this(), name, owners)) {
-            const std::optional<std::int64_t> part_row = find_row(database_, table, part);
-            if (!part_row || !held.contains(*part_row))
-                continue;
+        Table::Ids parts;
+        for_each_part_of(database_.shared_from_this(), name, owners, [&](const Owned_row& part) {
+            if (held.contains(part.row))
+                parts.push_back(part.row);
+        });
+        for (const std::int64_t part : parts) {
             sql.run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?", name,
-                    *part_row); // first, as chains of parts may be circular
-            drop_parts_of_(table, *part_row);
+                    part); // first, as chains of parts may be circular
+            drop_parts_of_(table, part);
             sql.run("delete from " + quote_name(name) + " where " + oid_column(table) + " = ?",
-                    *part_row);
+                    part);
         }
     }
 }

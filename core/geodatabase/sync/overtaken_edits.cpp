@@ -25,7 +25,7 @@ public:
     Overtaken_table(const std::shared_ptr<Database>& local, const std::string& name,
                     const std::set<Guid>& rows)
         : local_(local), table_(local->open<Table>(name)), definition_(table_->describe()),
-          rows_(rows), replaced_(*table_) {
+          rows_(find_rows(*local, definition_, rows)), replaced_(*table_) {
         const auto moment_of = [&](Difference_from from) {
             return local->get_last_upload_time_(name, from);
         };
@@ -51,14 +51,14 @@ public:
             const Guid id = theirs.get_global_id();
             if (type == DataChangesDelta_type::deletes)
                 return;
-            const auto row = find_row(*local_, definition_, id);
-            const auto former = row ? version_(*row, former_moment_) : std::nullopt;
-            if (!former || former == version_(*row, upload_moment_))
+            const std::int64_t row = rows_.at(id);
+            const auto former = version_(row, former_moment_);
+            if (!former || former == version_(row, upload_moment_))
                 return; // it is new, or was edited only after the upload
             if (definition_.is_attachment_table_())
-                restore_file_(theirs, id, *row);
+                restore_file_(theirs, id, row);
             else
-                restore_fields_(theirs, id, *row, *former);
+                restore_fields_(theirs, id, row, *former);
         });
     }
 
@@ -219,7 +219,7 @@ private:
     const std::shared_ptr<Database>& local_;
     const std::shared_ptr<Table> table_;
     const Table_definition definition_;
-    const std::set<Guid>& rows_;
+    const std::map<Guid, std::int64_t> rows_; // that may be concerned, with their object ids
     Replaced_edits replaced_;
     double former_moment_ = 0, upload_moment_ = 0;
     bool is_unanswered_ = false;

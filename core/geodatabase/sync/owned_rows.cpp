@@ -80,10 +80,6 @@ void for_each_part_of(const std::shared_ptr<Database>& database, const std::stri
     const auto classes = owning_classes_of(*database, table);
     if (owners.empty() || classes.empty() || id.empty() || !own.get_change_tracked())
         return;
-    std::string wanted;
-    for (const Guid& owner : owners)
-        wanted += (wanted.empty() ? "[\"" : ",\"") + to_string(owner, Guid_option::registry) + '"';
-    wanted += ']';
     for (const Relationship_class_definition& relationship : classes) {
         const auto origin = database->describe<Table>(relationship.get_origin_table());
         const std::string owner_id = origin.get_field_name(Value_type::global_id);
@@ -101,7 +97,7 @@ void for_each_part_of(const std::shared_ptr<Database>& database, const std::stri
                      (same_name(origin.get_name(), own.get_name())
                           ? " and o.gdb_archive_oid <> p.gdb_archive_oid"
                           : ""),
-                 wanted);
+                 json_list(owners));
              part.step();)
             visit({from_string(part[0].text()), part[1].integer(), part[2].real(),
                    from_string(part[3].text()), part[4].integer()});
