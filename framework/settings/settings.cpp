@@ -202,12 +202,13 @@ void Settings::storeProperty(const QMetaProperty& property) {
             property.name());
 }
 
-// No signal tells of them.
+// No signal tells of them. What could not be stored, such as a whole page, is not read again.
 void Settings::storeInnerChanges() {
-    for (const QMetaProperty& property : boundProperties())
-        if (changesInside(property) && m_known.contains(property.propertyIndex()) &&
-            m_known[property.propertyIndex()] != plainValue(property, *this))
+    for (const QMetaProperty& property : boundProperties()) {
+        const QVariant known = m_known.value(property.propertyIndex());
+        if (known.isValid() && known != plainValue(property, *this))
             storeProperty(property);
+    }
 }
 
 void Settings::synchronize() {

@@ -53,6 +53,21 @@ private slots:
                 lines.last().contains("$ Logging ended: "));
     }
 
+    void aNewPlaceCountsFromTheNextTime() {
+        const QTemporaryDir folder;
+        const QString next = folder.filePath("next.log");
+        Logging* log = Logging::instance();
+        log->setEnabled(true);
+        log->setOutputLocation(QUrl::fromLocalFile(next));
+        qDebug("to the first");
+        log->setEnabled(false);
+        QVERIFY(!QFile::exists(next));
+        log->setEnabled(true);
+        log->setEnabled(false);
+        QVERIFY(QFile::exists(next));
+        log->setOutputLocation({});
+    }
+
     void standardErrorShowsNoSecrets() {
         static QStringList shown;
         const QtMessageHandler former = qInstallMessageHandler(
