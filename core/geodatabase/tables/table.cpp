@@ -37,10 +37,15 @@ bool has_hidden_ids(const Table_definition& table) {
     return !table.get_is_editable() && (same_name(oid, "rowid") || same_name(oid, "_rowid_"));
 }
 
-constexpr int most_beginnings = 10'000;
+std::int64_t count_rows(Database& database, const std::string& source) {
+    Cursor count = database.query("select count(*) from " + source);
+    count.next();
+    return count[0].as<std::int64_t>();
+}
 
 // All versions but those that have ended. Their index has these first among the versions that began
-// at one moment, and most versions began with one of a few transactions. Else this gives nothing.
+// at one moment, and most versions began with one of a few transactions. Else this gives nothing,
+// as looking at one moment takes as long as looking at some fifty rows.
 std::optional<std::int64_t> count_by_versions(Database& database, const std::string& name) {
     Cursor index =
         database.query("select 1 from pragma_index_list(?) i, pragma_index_info(i.name) c"
@@ -48,6 +53,8 @@ std::optional<std::int64_t> count_by_versions(Database& database, const std::str
     index.bind(1, std::string_view(unquote_name(name)));
     if (!index.next())
         return std::nullopt;
+    const std::int64_t versions = count_rows(database, quote_name(name));
+    const int most_beginnings = int(std::min<std::int64_t>(versions / 100, 10'000));
     const std::string ended =
         "(select count(*) from " + quote_name(name) + " where gdb_from_date = at and gdb_to_date ";
     Cursor count =
@@ -140,11 +147,7 @@ std::int64_t Table::get_row_count() {
     const auto count = definition_.get_change_tracked()
                            ? count_by_versions(*open_database_(), definition_.get_name())
                            : read_feature_count(*open_database_(), definition_.get_name());
-    if (count)
-        return *count;
-    Cursor rows = open_database_()->query("select count(*) from " + get_source_name_());
-    rows.next();
-    return rows[0].as<std::int64_t>();
+    return count ? *count : count_rows(*database_, get_source_name_());
 }
 
 std::shared_ptr<Geometry::Envelope> Table::get_extent() {
