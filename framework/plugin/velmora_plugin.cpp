@@ -11,6 +11,7 @@
 #include "framework/exif/exif_info.h"
 #include "framework/files/file.h"
 #include "framework/files/file_folder.h"
+#include "framework/files/local_storage.h"
 #include "framework/files/standard_paths.h"
 #include "framework/files/storage_info.h"
 #include "framework/image/image_object.h"
@@ -99,6 +100,7 @@ QObject* VelmoraPlugin::velmoraProvider(QQmlEngine* engine, QJSEngine*) {
 
 void VelmoraPlugin::registerTypes(const char* uri) {
     qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO << uri;
+    guardLocalStorage();
     registerCoreTypes(uri);
     registerFileTypes(uri);
     registerNetworkTypes(uri);

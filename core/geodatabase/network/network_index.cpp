@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/base/exceptions.h"
 
+#include <filesystem>
 #include <fstream>
 #include <limits>
 
@@ -69,8 +70,12 @@ bool forbids_turning_back(Network_index::Backtrack_policy policy, int group_coun
 } // namespace
 
 void Network_index::open(const std::string& base_path, Schema& schema, File_sections& sections) {
-    std::ifstream file(base_path + "_schema", std::ios::binary);
-    if (!file)
+    const std::string path = base_path + "_schema";
+    std::error_code error; // opening a named pipe would wait for its writer
+    std::ifstream file;
+    if (std::filesystem::is_regular_file(path, error))
+        file.open(path, std::ios::binary);
+    if (!file.is_open())
         throw Transportation_network_file_open_exception("Network_index::open", this_library);
     schema = Schema::read(file);
     File_sections::check_files(base_path);

@@ -170,8 +170,10 @@ void Geog_tran_defaults::load_() {
         path += '/';
     path += "gtdefaults.json";
     std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error)) // opening a named pipe would wait
+        return;
     std::ifstream file(path, std::ios::binary);
-    if (!file || !std::filesystem::is_regular_file(path, error))
+    if (!file)
         return;
 
     std::vector<Geog_tran_record> records =

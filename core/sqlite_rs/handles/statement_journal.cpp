@@ -1,6 +1,6 @@
 #include "core/sqlite_rs/handles/statement_journal.h"
 
-#include "core/common/ascii.h"
+#include "core/sqlite_files/safe_files.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
 
 #include <sqlite3.h>
@@ -99,20 +99,11 @@ struct Journal_vfs : sqlite3_vfs {
     sqlite3_vfs* system;
 };
 
-// A change of several databases leaves a file beside them that their journals name, and which
-// SQLite deletes with them. A journal that came with somebody's database may name any file.
-bool is_shared_journal(std::string_view name) {
-    constexpr std::size_t digit_count = 9;
-    const std::size_t start = name.size() - std::min(name.size(), digit_count);
-    return name.substr(0, start).ends_with("-mj") &&
-           std::ranges::all_of(name.substr(start), Common::Ascii::is_hex_digit);
-}
-
 int open_journal_or_file(sqlite3_vfs* vfs, const char* name, sqlite3_file* file, int flags,
                          int* granted) {
     static const sqlite3_io_methods methods = make_journal_methods();
     sqlite3_vfs* const system = static_cast<Journal_vfs*>(vfs)->system;
-    if ((flags & SQLITE_OPEN_SUPER_JOURNAL) && !is_shared_journal(name ? name : ""))
+    if (!Sqlite_files::is_safe_to_open(name, flags))
         return SQLITE_CANTOPEN;
     if (!(flags & SQLITE_OPEN_SUBJOURNAL)) {
         const int code = system->xOpen(system, name, file, flags, granted);

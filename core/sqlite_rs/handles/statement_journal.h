@@ -9,8 +9,8 @@ namespace Vorl_runtimecore::Sqlite_rs {
 // does. For the rest of the transaction, every page that any statement changes then costs a system
 // call.
 //
-// It also keeps a journal from having SQLite delete a file that is none of its own, and a database
-// from being opened with the write-ahead log of another.
+// It also opens nothing that is unsafe (core/sqlite_files), and no database with the write-ahead
+// log of another.
 const char* statement_journal_vfs();
 
 } // namespace Vorl_runtimecore::Sqlite_rs

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <thread>
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -249,6 +250,15 @@ TEST(Handles, a_journal_deletes_no_other_file) {
 
     Connection(file, Access::read_write).execute("SELECT * FROM t");
     EXPECT_TRUE(std::filesystem::exists(diary));
+}
+
+TEST(Handles, wait_for_no_pipe_in_the_place_of_a_journal) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create).execute("CREATE TABLE t (a)");
+    ASSERT_EQ(mkfifo((file + "-journal").c_str(), 0600), 0);
+    EXPECT_THROW(Connection(file, Access::read_write).execute("SELECT * FROM t"),
+                 Common::Sqlite_exception);
 }
 
 TEST(Handles, bind_by_name_and_clean_up_their_files) {
