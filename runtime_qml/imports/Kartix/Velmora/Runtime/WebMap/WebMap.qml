@@ -234,11 +234,16 @@ Map {
     // Lists the symbols of the layers that show at the current scale, the topmost first.
     function updateLegendModel() {
         legendModel.clear()
-        internal.legends = []
-        for (const layer of Array.from(layers).reverse().filter(internal.hasLegendNow))
-            for (const entry of layer.customLegends || internal.serviceLegendOf(layer))
+        const own = internal.legends = []
+        for (const layer of Array.from(layers).reverse().filter(internal.hasLegendNow)) {
+            // A service is waited for in an event loop, in which the map may become another.
+            const entries = layer.customLegends || internal.serviceLegendOf(layer)
+            if (internal.legends !== own)
+                return
+            for (const entry of entries)
                 legendModel.append({ layerName: entry.layerName, image: entry.image, label: entry.label,
                                      imageHeight: entry.height, imageWidth: entry.width })
+        }
     }
 
     // The entry of the web map's JSON for the layer with this id, or null.
@@ -374,6 +379,7 @@ Map {
             webMap.webMapInfo = undefined
             bookmarksModel.clear()
             legendModel.clear()
+            legends = []
         }
 
         // What the text of a web map holds, or null.
@@ -497,7 +503,7 @@ Map {
 
         function serviceLegendOf(layer) {
             const entries = []
-            for (const info of Array.from(layer.legend))
+            for (const info of Array.from(layer.legend || [])) // if the layer has gone meanwhile
                 for (const item of Array.from(info.legendItems)) {
                     legends.push(info, item)
                     if (String(item.image) !== "")
