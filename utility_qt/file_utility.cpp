@@ -59,6 +59,15 @@ void listFiles(const QDir& folder, const QString& prefix, QStringList ancestors,
     }
 }
 
+// Some disks know no accounts, and show the owner of `path` for whatever anybody puts there.
+bool isOfUser(const QString& path, uid_t owner) {
+    if (owner == ::geteuid())
+        return true;
+    struct stat made;
+    QTemporaryFile probe(QFileInfo(path).absolutePath() + "/.probe");
+    return probe.open() && ::fstat(probe.handle(), &made) == 0 && made.st_uid == owner;
+}
+
 } // namespace
 
 QString FileUtility::pathVariable(const QString& name, const QString& defaultValue,
@@ -216,13 +225,10 @@ QString FileUtility::visibleFileName(const QString& outside) {
 }
 
 bool FileUtility::isOwn(const QString& path) {
-    struct stat entry, made;
+    struct stat entry;
     if (::lstat(QFile::encodeName(path), &entry) != 0 || S_ISLNK(entry.st_mode))
         return false;
-    if (entry.st_uid == ::geteuid())
-        return true;
-    QTemporaryFile probe(QFileInfo(path).absolutePath() + "/.probe");
-    return probe.open() && ::fstat(probe.handle(), &made) == 0 && made.st_uid == entry.st_uid;
+    return isOfUser(path, entry.st_uid);
 }
 
 bool FileUtility::mkpath(const QDir& folder) {
@@ -241,6 +247,20 @@ QStringList FileUtility::dirEntryList(const QDir& folder) {
 
 void FileUtility::dirEntryList(const QDir& folder, const QString& prefix, QStringList& list) {
     listFiles(folder, prefix, {}, list);
+}
+
+bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
+    const QByteArray path = QFile::encodeName(file.fileName());
+    const bool reads = mode & QIODevice::ReadOnly;
+    const bool writes = mode & (QIODevice::WriteOnly | QIODevice::Append | QIODevice::Truncate);
+    struct stat status;
+    if (writes && isForeignLink(file.fileName()))
+        return false;
+    if (file.isOpen() || ::stat(path, &status) != 0 || !S_ISFIFO(status.st_mode))
+        return file.open(mode);
+    const int pipe = reads ? -1 : ::open(path, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    return pipe >= 0 && ::fcntl(pipe, F_SETFL, 0) == 0 &&
+           file.open(pipe, mode, QFileDevice::AutoCloseHandle);
 }
 
 bool FileUtility::openToRead(QFile& file) {
@@ -276,13 +296,12 @@ QByteArray FileUtility::readFile(const QString& path) {
     return openToRead(file) ? file.readAll() : QByteArray();
 }
 
-// By the rule by which the kernel itself follows no such link. QSaveFile reads links by itself.
+// The kernel itself refuses only those in folders like /tmp, and QSaveFile reads links by itself.
 bool FileUtility::isForeignLink(const QString& path) {
-    struct stat link, folder;
+    constexpr uid_t system = 0;
+    struct stat link;
     return ::lstat(QFile::encodeName(path), &link) == 0 && S_ISLNK(link.st_mode) &&
-           link.st_uid != ::geteuid() &&
-           ::stat(QFile::encodeName(QFileInfo(path).absolutePath()), &folder) == 0 &&
-           (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH) && link.st_uid != folder.st_uid;
+           link.st_uid != system && !isOfUser(path, link.st_uid);
 }
 
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
@@ -291,7 +310,7 @@ bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
     const QFileInfo old(path);
     if (old.exists() && !old.isFile()) { // a device or a pipe is written to, not replaced
         QFile device(path);
-        return device.open(QIODevice::WriteOnly) && device.write(bytes) == bytes.size() &&
+        return openChosen(device, QIODevice::WriteOnly) && device.write(bytes) == bytes.size() &&
                device.flush();
     }
     QSaveFile file(path); // its commit() does not notice when the buffer's rest cannot be written

@@ -77,6 +77,10 @@ public:
     static QStringList dirEntryList(const QDir& folder);
     static void dirEntryList(const QDir& folder, const QString& prefix, QStringList& list);
 
+    // For files that people choose to work with piece by piece. As QFile opens them, but not to
+    // write through a link of another account's, and no named pipe whose other end would have to be
+    // waited for. Then the file has no error.
+    static bool openChosen(QFile& file, QIODevice::OpenMode mode);
     // Not for a device or a pipe: to be read to its end, which may never come.
     static bool openToRead(QFile& file);
     // For a file that only the app itself writes, such as the part of a download, in a folder where
@@ -85,8 +89,8 @@ public:
     static bool openOwn(QFile& file);
     // Null when the file cannot be opened.
     static QByteArray readFile(const QString& path);
-    // Whether the path is a link that another account has put into a folder for everybody, such as
-    // /tmp. It may lead to a file of the user's, so nothing is written to it.
+    // Whether the path is a link that another account than the system's has made, as in a folder
+    // that people share. It may lead to a file of the user's, so nothing is written to it.
     static bool isForeignLink(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
     // file in a folder that takes no other files is overwritten in place.

@@ -51,12 +51,15 @@ void File::setPosition(qint64 position) {
 bool File::open(int openMode) {
     if (!m_file.isOpen())
         m_file.setFileName(m_path);
-    if (!m_file.open(QIODevice::OpenMode(openMode))) {
-        emit errorChanged();
+    m_refusal.clear();
+    if (!FileUtility::openChosen(m_file, QIODevice::OpenMode(openMode))) {
+        if (m_file.error() == QFile::NoError && !m_file.isOpen())
+            refuse(ErrorOpen, "It is another's link, or a pipe that nobody reads.");
+        else
+            emit errorChanged();
         return false;
     }
-    m_refusal.clear();
-    m_hasLostBytes = false;
+    m_loss = {};
     m_swapsUtf16 = false;
     emit pathChanged();
     emit openModeChanged();
@@ -66,8 +69,12 @@ bool File::open(int openMode) {
 void File::close() {
     if (!m_file.isOpen())
         return;
-    m_file.close();
-    if (m_file.error() != QFile::NoError) { // the buffer's rest was not written
+    m_file.close(); // which forgets a failed `write`
+    if (m_file.error() == QFile::NoError && m_loss.first != NoError) {
+        m_refusalCode = m_loss.first;
+        m_refusal = m_loss.second;
+    }
+    if (error() != NoError) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << m_file.fileName() << errorString();
         emit errorChanged();
     }
@@ -75,7 +82,7 @@ void File::close() {
 }
 
 bool File::flush() {
-    return announceMove(m_file.flush() && !m_hasLostBytes);
+    return announceMove(m_file.flush() && m_loss.first == NoError);
 }
 
 bool File::reset() {
@@ -126,6 +133,10 @@ QVariant File::read(qint64 length) {
 }
 
 QVariant File::readAll() {
+    if (m_file.isOpen() && !QFileInfo(m_file).isFile()) {
+        refuse(ErrorRead, "What a device or a pipe tells may have no end.");
+        return QByteArray();
+    }
     const QByteArray bytes = m_file.readAll();
     announceRead();
     return bytes;
@@ -133,17 +144,35 @@ QVariant File::readAll() {
 
 void File::write(const QJSValue& data) {
     const QByteArray bytes = StringUtility::toValueData(data, m_textEncoding);
-    m_refusal = bytes.isNull() ? "Only texts and bytes can be written." : "";
-    if (bytes.isNull()) {
-        m_hasLostBytes = true;
-        emit errorChanged();
-    }
-    writeBytes(bytes);
+    if (!bytes.isNull())
+        return writeBytes(bytes);
+    refuse(ErrorWrite, "Only texts and bytes can be written.");
+    noteLoss();
 }
 
 void File::writeBytes(const QByteArray& bytes) {
-    if (!bytes.isEmpty() && !announceMove(m_file.write(bytes) == bytes.size()))
-        m_hasLostBytes = true;
+    m_refusal.clear();
+    if (bytes.isEmpty())
+        return;
+    const bool isWritten = m_file.write(bytes) == bytes.size();
+    if (!isWritten && m_file.error() == QFile::NoError) { // when a part has found a place
+        m_refusalCode = ErrorWrite;
+        m_refusal = "Not all could be written. The disk may be full.";
+    }
+    if (!isWritten)
+        noteLoss();
+    announceMove(isWritten);
+}
+
+void File::refuse(Error code, const QString& reason) {
+    m_refusalCode = code;
+    m_refusal = reason;
+    emit errorChanged();
+}
+
+void File::noteLoss() {
+    if (m_loss.first == NoError)
+        m_loss = {error(), errorString()};
 }
 
 bool File::announceMove(bool succeeded) {

@@ -87,7 +87,7 @@ public:
     bool isWritable() const { return m_file.isWritable(); }
     bool textMode() const { return m_file.isTextModeEnabled(); }
     void setTextMode(bool enabled);
-    int error() const { return m_refusal.isEmpty() ? int(m_file.error()) : int(ErrorWrite); }
+    int error() const { return m_refusal.isEmpty() ? int(m_file.error()) : m_refusalCode; }
     QString errorString() const { return m_refusal.isEmpty() ? m_file.errorString() : m_refusal; }
     qint64 position() const { return m_file.pos(); }
     void setPosition(qint64 position);
@@ -125,13 +125,16 @@ signals:
 private:
     QString readUtf16Line();
     void writeBytes(const QByteArray& bytes);
+    void refuse(Error code, const QString& reason);
+    void noteLoss();
     bool announceMove(bool succeeded);
     void announceRead();
 
     QString m_path;
     QFile m_file;
     int m_textEncoding = 0;
-    QString m_refusal; // of the last `write`
-    bool m_hasLostBytes = false;
-    bool m_swapsUtf16 = false; // the file began with the other byte order's mark
+    QString m_refusal; // in place of the file's own error
+    int m_refusalCode = NoError;
+    std::pair<int, QString> m_loss; // the first since it was opened
+    bool m_swapsUtf16 = false;      // the file began with the other byte order's mark
 };

@@ -1,5 +1,7 @@
 #include "framework/logging/log_output.h"
 
+#include "utility_qt/file_utility.h"
+
 #include <QDebug>
 #include <QFile>
 #include <QHostAddress>
@@ -13,9 +15,12 @@
 
 std::unique_ptr<LogOutput> LogOutput::openFile(const QString& path, bool append) {
     constexpr mode_t ownerOnly = 0600;
-    const int descriptor =
-        ::open(QFile::encodeName(path),
-               O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), ownerOnly);
+    if (FileUtility::isForeignLink(path))
+        return nullptr;
+    // Without the last flag, a pipe that nobody reads would stop the app.
+    const int descriptor = ::open(
+        QFile::encodeName(path),
+        O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC) | O_NONBLOCK, ownerOnly);
     struct stat file {};
     if (descriptor >= 0 && ::fstat(descriptor, &file) == 0 && S_ISREG(file.st_mode))
         ::fchmod(descriptor, ownerOnly); // it may have been there before

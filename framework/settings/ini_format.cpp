@@ -136,6 +136,8 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
 }
 
 bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {
+    if (FileUtility::isForeignLink(pathOfIniDevice(device)))
+        return false;
     const std::optional<QByteArray> text = wholeIniText(pathOfIniDevice(device), map);
     return text && device.write(*text) == text->size() && static_cast<QFileDevice&>(device).flush();
 }

@@ -6,6 +6,7 @@
 #include "framework/settings/settings_base.h"
 #include "framework/settings/stored_object.h"
 #include "framework/utility/damaged_json.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
@@ -48,6 +49,28 @@ QVariant plainValue(const QMetaProperty& property, const QObject& owner) {
 
 Settings::Settings(QObject* parent) : QSettings((CheckedIni::useForDefaultStore(), parent)) {}
 
+Settings::~Settings() {
+    sync();
+    tellFailure();
+}
+
+bool Settings::event(QEvent* event) {
+    const bool writesChanges = event->type() == QEvent::UpdateRequest;
+    const bool isKnown = QSettings::event(event);
+    if (writesChanges)
+        tellFailure();
+    return isKnown;
+}
+
+// QSettings tries again with each later change, but its status stays.
+void Settings::tellFailure() {
+    if (status() == AccessError && !std::exchange(m_hasFailed, true))
+        qWarning(
+            "The settings in %s cannot be stored. The disk may be full, or the file not be the "
+            "user's.",
+            qUtf8Printable(fileName()));
+}
+
 QSettings::Format Settings::jsonFormat() {
     static Format format = InvalidFormat;
     if (format == InvalidFormat) {
@@ -68,6 +91,8 @@ bool Settings::writeJsonFormat(QIODevice& device, const QVariantMap& map) {
     const QByteArray bytes = JsonUtility::toFormattedBytes(map);
     // QSettings would put the new file in place although the buffer's rest could not be written.
     auto* file = qobject_cast<QFileDevice*>(&device);
+    if (file && FileUtility::isForeignLink(file->fileName()))
+        return false;
     return device.write(bytes) == bytes.size() && (!file || file->flush());
 }
 
@@ -214,6 +239,7 @@ void Settings::storeInnerChanges() {
 void Settings::synchronize() {
     storeInnerChanges();
     sync();
+    tellFailure();
 }
 
 void Settings::onPropertyChanged() {

@@ -29,6 +29,7 @@ class Settings : public QSettings, public QQmlParserStatus {
 public:
     using QSettings::QSettings;
     explicit Settings(QObject* parent = nullptr);
+    ~Settings() override;
 
     // A file that is one JSON object, whose members are the full keys. A file that is anything
     // else reads as empty; since the next write replaces it, it is first copied to <name>.damaged.
@@ -37,7 +38,7 @@ public:
     static bool writeJsonFormat(QIODevice& device, const QVariantMap& map);
 
     // Writes changes at once, and reads those of other programs. Changes are written soon without
-    // it, too.
+    // it, too. The log tells if that fails.
     Q_INVOKABLE void synchronize();
     // `defaultValue` where the key is missing.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue = QVariant()) const;
@@ -64,6 +65,9 @@ signals:
     // A value was stored; removing one emits nothing.
     void valueChanged(const QString& key);
 
+protected:
+    bool event(QEvent* event) override;
+
 private slots:
     void onPropertyChanged();
 
@@ -74,6 +78,9 @@ private:
     void readObject(const QMetaProperty& property);
     void storeProperty(const QMetaProperty& property);
     void storeInnerChanges();
+    void tellFailure();
+
+    bool m_hasFailed = false;
 
     // By the indices of properties.
     QHash<int, QVariant> m_known; // what was last read or stored

@@ -42,7 +42,7 @@ private slots:
         QVERIFY(!FileFolder(home.path()).copyFile("source", home.filePath("copy")));
     }
 
-    void flushTellsOfWhatEarlierWritesLost() {
+    void flushAndCloseTellOfWhatEarlierWritesLost() {
         const QTemporaryDir device;
         File file(device.filePath("track"));
         QVERIFY(file.open(File::OpenModeWriteOnly));
@@ -50,6 +50,10 @@ private slots:
         file.writeLine(QString(100000, 'x')); // too long for a buffer
         disk.reset();
         QVERIFY(!file.flush());
+        const int error = file.error();
+        file.close();
+        QVERIFY(error != File::NoError);
+        QCOMPARE(file.error(), error);
     }
 };
 

@@ -72,7 +72,8 @@ QString GeodatabaseAttachment::save(const QString& folder, bool overwrite) const
     if (target.isSymLink() && !QFile::remove(target.filePath())) // or the write would follow it
         refuse("the link of that name cannot be removed.");
     QSaveFile file(target.filePath());
-    if (!file.open(QIODevice::WriteOnly) || file.write(data_) != data_.size() || !file.commit())
+    if (!file.open(QIODevice::WriteOnly) || file.write(data_) != data_.size() || !file.flush() ||
+        !file.commit())
         refuse(file.errorString());
     return target.absoluteFilePath();
 }

@@ -1,0 +1,81 @@
+#include "framework/files/file.h"
+#include "framework/files/file_folder.h"
+#include "framework/logging/log_output.h"
+#include "framework/settings/settings.h"
+#include "utility_qt/file_utility.h"
+
+#include <QtTest>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+class OddFilesTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aPipeIsNotWaitedFor() {
+        const QTemporaryDir home;
+        const QString path = home.filePath("pipe");
+        QCOMPARE(::mkfifo(QFile::encodeName(path), 0600), 0);
+        File file(path);
+        for (const int mode : {File::OpenModeReadOnly, File::OpenModeWriteOnly}) {
+            QVERIFY(!file.open(mode));
+            QCOMPARE(file.error(), int(File::ErrorOpen));
+        }
+        QVERIFY(!FileUtility::writeFile(path, "text"));
+        QVERIFY(!LogOutput::openFile(path, false));
+        const std::unique_ptr<Settings> settings(FileFolder(home.path()).settingsFile("pipe"));
+        QCOMPARE(settings->value("tree", "none").toString(), "none");
+
+        const int reader = ::open(QFile::encodeName(path), O_RDONLY | O_NONBLOCK);
+        char text[5] = {};
+        QVERIFY(FileUtility::writeFile(path, "text"));
+        QCOMPARE(::read(reader, text, 4), 4);
+        ::close(reader);
+        QCOMPARE(text, "text");
+    }
+
+    void whatHasNoEndIsNotReadToIt() {
+        File file("/dev/zero");
+        QVERIFY(file.open(File::OpenModeReadOnly));
+        QCOMPARE(file.read(3).toByteArray().size(), 3);
+        QCOMPARE(file.readAll().toByteArray().size(), 0);
+        QCOMPARE(file.error(), int(File::ErrorRead));
+    }
+
+    void nothingIsWrittenThroughAnothersLink() {
+        const QTemporaryDir home;
+        FileFolder folder(home.path());
+        const std::pair<const char*, std::function<void(const QString&)>> writers[] = {
+            {"text", [&](const QString& name) { folder.writeTextFile(name, "new"); }},
+            {"file",
+             [&](const QString& name) { File(home.filePath(name)).open(File::OpenModeWriteOnly); }},
+            {"log", [&](const QString& name) { LogOutput::openFile(home.filePath(name), false); }},
+            {"settings.ini",
+             [&](const QString& name) {
+                 const std::unique_ptr<Settings> settings(folder.settingsFile(name));
+                 settings->setValue("tree", "oak");
+             }},
+            {"settings.json", [&](const QString& name) {
+                 Settings(home.filePath(name), Settings::jsonFormat()).setValue("tree", "oak");
+             }}};
+        for (const bool isOwn : {true, false}) {
+            for (const auto& [name, write] : writers) {
+                const QString target = home.filePath("diary");
+                const QString link = home.filePath(name);
+                QVERIFY(FileUtility::writeFile(target, "{}"));
+                QFile::remove(link);
+                QVERIFY(QFile::link(target, link));
+                constexpr uid_t another = 65534;
+                if (!isOwn && ::lchown(QFile::encodeName(link), another, another) != 0)
+                    QSKIP("Only root can give a link away");
+                write(name);
+                QVERIFY2((FileUtility::readFile(target) == "{}") != isOwn, name);
+            }
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(OddFilesTest)
+#include "tst_odd_files.moc"
