@@ -14,7 +14,8 @@ import "defaults.js" as Defaults
 //
 // With `settings` it remembers the user name, the list of portals and the chosen one, which at
 // creation replaces whatever the app had put into `portal`. It never stores the password, and
-// forgets it once the dialog closes or the portal signs out.
+// forgets it once the dialog closes or the portal signs out. So it does with the user name that was
+// entered, if that isn't to be remembered.
 //
 // `usernameLabel`, `passwordLabel`, `saveUserLabel`, `acceptLabel` and `rejectLabel` are the texts
 // of the dialog's fields and buttons; `bannerImage`, `bannerColor` and `bannerTextColor` are the
@@ -126,9 +127,13 @@ Dialog {
 
     // The page that a StackView shows does not get the focus by itself.
     onVisibleChanged: {
-        if (visible)
+        if (visible) {
+            internal.formerName = username
             return usernameField.forceActiveFocus()
+        }
         password = ""
+        if (!saveUserChecked && username !== internal.formerName)
+            username = internal.formerName
         if (busy) { // or whoever holds the device by then is signed in as this user
             portal._giveUpSignIn()
             busy = false
@@ -158,6 +163,9 @@ Dialog {
 
             // The list's first entry. Where the build names no portal, it is the app's own.
             property var builtIn: plainEntry({ url: Defaults.portalUrl, name: "Kartix Online" })
+
+            // In the field before it was shown.
+            property string formerName
 
             function plainEntry(entry) {
                 return { ignoreSslErrors: entry.ignoreSslErrors === true, isPortal: entry.isPortal === true,
@@ -200,6 +208,7 @@ Dialog {
                 if (!portal.token)
                     return
                 saveUserChecked ? writeUserSettings() : clearUserSettings()
+                internal.formerName = ""
                 internal.store({ saveUsername: saveUserChecked })
                 portalSignInDialog.close()
             }
@@ -244,6 +253,7 @@ Dialog {
                             text: portalSignInDialog.title
                             color: "white"
                             font { pointSize: 22; bold: true }
+                            maximumLineCount: 3 // portals name themselves
                         }
 
                         Column {
@@ -310,7 +320,7 @@ Dialog {
                         Item { Layout.fillHeight: true }
 
                         // A carriage return would push an Arabic line over the edge.
-                        PortalText { text: message.replace(/\r/g, ""); color: "red"; font { bold: true; italic: true } }
+                        PortalMessage { bold: true; text: message.trim().replace(/\r/g, "") }
 
                         RowLayout {
                             PortalButton {

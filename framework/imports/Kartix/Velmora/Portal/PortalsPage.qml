@@ -228,7 +228,7 @@ Rectangle {
             }
         }
 
-        PortalText { id: addPortalError; color: "red"; font.italic: true; visible: text !== "" }
+        PortalMessage { id: addPortalError; visible: text !== "" }
     }
 
     BusyIndicator {
