@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/enum_cast.h"
+#include "runtime_qml/base/short_decimal.h"
 
 #include <cmath>
 #include <type_traits>
@@ -35,6 +36,8 @@ template <class Type, class Value>
 Type scriptValue(const Value& value) {
     if constexpr (std::is_enum_v<Type>)
         return enumCast<Type>(value);
+    else if constexpr (std::is_same_v<Value, float>)
+        return shortDecimal(value);
     else
         return value;
 }
@@ -43,7 +46,9 @@ Type scriptValue(const Value& value) {
 // `==`, NaN, an empty point or an empty envelope is the same as another one here.
 template <class Value, class Other>
 bool readsAlike(const Value& value, const Other& other) {
-    if constexpr (std::is_floating_point_v<Value>) {
+    if constexpr (std::is_same_v<Value, double> && std::is_same_v<Other, float>) {
+        return readsAlike(static_cast<float>(value), other); // the precision in which it is kept
+    } else if constexpr (std::is_floating_point_v<Value>) {
         return value == other || (std::isnan(value) && std::isnan(other));
     } else if constexpr (requires { value.getImpl()->core() == other.getImpl()->core(); }) {
         // A geometry, whose many points copies share.

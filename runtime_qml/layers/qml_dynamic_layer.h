@@ -11,9 +11,9 @@ class QmlDynamicLayer : public QmlLayer {
     Q_OBJECT
     // The service's address. A layer without one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    QML_PROPERTY(float, brightness, setBrightness, *rtDynamicLayer())
-    QML_PROPERTY(float, contrast, setContrast, *rtDynamicLayer())
-    QML_PROPERTY(float, gamma, setGamma, *rtDynamicLayer())
+    QML_PROPERTY(double, brightness, setBrightness, *rtDynamicLayer())
+    QML_PROPERTY(double, contrast, setContrast, *rtDynamicLayer())
+    QML_PROPERTY(double, gamma, setGamma, *rtDynamicLayer())
 
 public:
     VorlRuntimeQt::DynamicLayer* rtDynamicLayer() const {

@@ -178,7 +178,7 @@ QStringList QmlGraphicsLayer::graphicIds() const {
 
 void QmlGraphicsLayer::childEvent(QChildEvent* event) {
     warnOfUnaddedChild<QmlGraphic>(this, *event, "addGraphic",
-                                   [](const QmlGraphic& graphic) { return graphic.inLayer(); });
+                                   [](const QmlGraphic& graphic) { return graphic.wasInLayer(); });
 }
 
 qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {

@@ -56,7 +56,7 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
 }
 
 void QmlGroupLayerBase::childEvent(QChildEvent* event) {
-    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", isInMapOrGroup);
+    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", wasAdded);
 }
 
 QmlLayer* QmlGroupLayerBase::layerByIndex(int index) const {

@@ -11,9 +11,9 @@ class QmlKartixLocalTiledLayer : public QmlLayer {
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     // Where the tiles came from. The layer only keeps it for the application.
     Q_PROPERTY(QString url READ serviceUrl WRITE setServiceUrl NOTIFY urlChanged)
-    QML_PROPERTY(float, brightness, setBrightness, *rtLocalLayer())
-    QML_PROPERTY(float, contrast, setContrast, *rtLocalLayer())
-    QML_PROPERTY(float, gamma, setGamma, *rtLocalLayer())
+    QML_PROPERTY(double, brightness, setBrightness, *rtLocalLayer())
+    QML_PROPERTY(double, contrast, setContrast, *rtLocalLayer())
+    QML_PROPERTY(double, gamma, setGamma, *rtLocalLayer())
 
 public:
     explicit QmlKartixLocalTiledLayer(QObject* parent = nullptr);

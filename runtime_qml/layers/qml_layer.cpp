@@ -320,6 +320,7 @@ QmlLayerLegendInfo* QmlLayer::legendAt(int index) {
 }
 
 void QmlLayer::joinHolder(QObject& holder) {
+    m_wasAdded = true;
     const QObject* const owner = parent();
     const bool isOfFormerHolder =
         owner && (owner->inherits("QmlMap") || qobject_cast<const QmlLayer*>(owner));

@@ -74,6 +74,10 @@ public:
     static bool isInMapOrGroup(const QmlLayer& layer) {
         return layer.m_layer->map() || layer.m_layer->group();
     }
+    // Also one that has left them again: nobody has forgotten to add it.
+    static bool wasAdded(const QmlLayer& layer) {
+        return layer.m_wasAdded || isInMapOrGroup(layer);
+    }
     QObject* rtObject() const override { return m_layer; }
 
     // For a map or a group that has taken the layer: owns it from now on, unless it is declared
@@ -109,7 +113,7 @@ public:
     void setCredentials(QmlUserCredentials* credentials);
 
     // From 0, which is invisible, to 1.
-    double opacity() const { return m_layer->opacity(); }
+    double opacity() const { return shortDecimal(float(m_layer->opacity())); }
     void setOpacity(double value);
 
     // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
@@ -220,6 +224,7 @@ private:
 
     VorlRuntimeQt::Layer* m_layer;
     double m_progress = 0;
+    bool m_wasAdded = false;
     QString m_error;
     QJSValue m_credentials; // keeps the collector from those that a script has made
     QList<VorlRuntimeQt::LayerLegendInfo> m_legend;

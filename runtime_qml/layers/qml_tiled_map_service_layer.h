@@ -13,9 +13,9 @@ class QmlTiledMapServiceLayer : public QmlLayer {
     Q_OBJECT
     // The service's address. A layer that needs one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    QML_PROPERTY(float, brightness, setBrightness, *rtTiledMapServiceLayer())
-    QML_PROPERTY(float, contrast, setContrast, *rtTiledMapServiceLayer())
-    QML_PROPERTY(float, gamma, setGamma, *rtTiledMapServiceLayer())
+    QML_PROPERTY(double, brightness, setBrightness, *rtTiledMapServiceLayer())
+    QML_PROPERTY(double, contrast, setContrast, *rtTiledMapServiceLayer())
+    QML_PROPERTY(double, gamma, setGamma, *rtTiledMapServiceLayer())
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo WRITE setTileInfo NOTIFY tileInfoChanged)
     // The area that the tiles cover. Copied like `tileInfo`.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)

@@ -154,8 +154,7 @@ void DeclaredLayers::followItem(int, QQuickItem* item) {
         return;
     QTimer::singleShot(patienceMs, item, [this, item, alive = QPointer<QObject>(this)] {
         for (const QmlLayer* const layer : layersOf(item) + item->findChildren<QmlLayer*>()) {
-            if (alive && !QmlLayer::isInMapOrGroup(*layer) &&
-                !std::exchange(m_hasWarnedOfItems, true))
+            if (alive && !QmlLayer::wasAdded(*layer) && !std::exchange(m_hasWarnedOfItems, true))
                 qWarning("Map: a %s is declared in an item of a Repeater, and so not shown. An "
                          "Instantiator makes layers.",
                          qUtf8Printable(layer->objectType()));
@@ -169,7 +168,7 @@ void DeclaredLayers::warnUnlessAdded(QObject* object) {
     if (!graphic || m_hasWarnedOfGraphics)
         return;
     QTimer::singleShot(patienceMs, graphic, [this, graphic, alive = QPointer<QObject>(this)] {
-        if (alive && !graphic->inLayer() && !std::exchange(m_hasWarnedOfGraphics, true))
+        if (alive && !graphic->wasInLayer() && !std::exchange(m_hasWarnedOfGraphics, true))
             qWarning("Map: a Graphic is declared in the map, but in no layer, and so not shown. "
                      "Declare it in a GraphicsLayer, or call addGraphic of one.");
     });
@@ -178,7 +177,7 @@ void DeclaredLayers::warnUnlessAdded(QObject* object) {
 void DeclaredLayers::warnOfHiddenLayers() const {
     for (const QmlLayer* const layer : m_map.findChildren<QmlLayer*>()) {
         const auto* const item = qobject_cast<QQuickItem*>(layer->parent());
-        if (item && item != &m_map && !QmlLayer::isInMapOrGroup(*layer))
+        if (item && item != &m_map && !QmlLayer::wasAdded(*layer))
             qWarning("Map: a %s is declared in another item, and so not shown. Declare it in the "
                      "map itself, or call addLayer.",
                      qUtf8Printable(layer->objectType()));

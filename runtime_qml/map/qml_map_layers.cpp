@@ -27,7 +27,7 @@ void QmlMap::appendLayer(QmlLayer* layer) {
 }
 
 void QmlMap::childEvent(QChildEvent* event) {
-    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", QmlLayer::isInMapOrGroup);
+    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", QmlLayer::wasAdded);
     QQuickItem::childEvent(event);
 }
 

@@ -29,15 +29,15 @@ class QmlPositionDisplay : public QmlObject {
     Q_PROPERTY(bool showPosition READ showPosition WRITE setShowPosition NOTIFY showPositionChanged)
     // How far up the view the position lies in navigation mode, as a part of its height: 0.125 at
     // first.
-    QML_PROPERTY(float, navigationPointHeightFactor, setNavigationPointHeightFactor, *m_display)
+    QML_PROPERTY(double, navigationPointHeightFactor, setNavigationPointHeightFactor, *m_display)
     // From 0, which is invisible, to 1.
-    QML_PROPERTY(float, opacity, setOpacity, *m_display)
+    QML_PROPERTY(double, opacity, setOpacity, *m_display)
     // In the default mode, the part of the view in which the position may move before the map
     // centres it: from 0 to 1, at first 0.5.
-    QML_PROPERTY(float, wanderExtentFactor, setWanderExtentFactor, *m_display)
+    QML_PROPERTY(double, wanderExtentFactor, setWanderExtentFactor, *m_display)
     // When a mode is chosen, a map that is zoomed out further than 1 : `zoomScale` zooms in to it
     // once. 10000 at first; 0 stands for never.
-    QML_PROPERTY(float, zoomScale, setZoomScale, *m_display)
+    QML_PROPERTY(double, zoomScale, setZoomScale, *m_display)
     Q_PROPERTY(QmlMarkerSymbol* courseSymbol READ courseSymbol WRITE setCourseSymbol NOTIFY
                    courseSymbolChanged)
     Q_PROPERTY(QmlMarkerSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY

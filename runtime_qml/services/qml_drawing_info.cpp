@@ -60,7 +60,7 @@ void QmlDrawingInfo::setRenderer(QmlRenderer* renderer) {
 }
 
 void QmlDrawingInfo::setOpacity(double opacity) {
-    change(rtObject(), &DrawingInfo::opacity, &DrawingInfo::setOpacity, float(opacity),
+    change(rtObject(), &DrawingInfo::opacity, &DrawingInfo::setOpacity, opacity,
            &QmlDrawingInfo::opacityChanged);
 }
 

@@ -71,7 +71,7 @@ public:
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
 
-    double opacity() const { return m_object->opacity(); }
+    double opacity() const { return shortDecimal(m_object->opacity()); }
     void setOpacity(double opacity);
     QQmlListProperty<QmlLabelingInfo> labelingInfo();
 

@@ -208,6 +208,7 @@ void QmlGraphic::setLayer(QObject* layer) {
     if (layer == m_layer)
         return;
     m_layer = layer;
+    m_wasInLayer |= layer != nullptr;
     QJSEngine* const engine = qjsEngine(this);
     if (!layer) {
         m_keptForLayer = {};

@@ -76,6 +76,8 @@ public:
     QObject* layer() const { return inLayer() ? m_layer.data() : nullptr; }
     void setLayer(QObject* layer);
     bool inLayer() const { return rtGraphic() && rtGraphic()->holder(); }
+    // Also if it has left the layer again.
+    bool wasInLayer() const { return m_wasInLayer || inLayer(); }
 
     // A copy with the same geometry, symbol and attributes, which is in no layer.
     Q_INVOKABLE virtual QmlGraphic* clone() const { return cloneAs<QmlGraphic>(); }
@@ -121,6 +123,7 @@ private:
     void onContentChanged(VorlRuntimeQt::Feature::Content content);
 
     QPointer<QObject> m_layer;
+    bool m_wasInLayer = false;
     bool m_readsJson = false; // which ends with the signals of all properties
     QJSValue m_keptForLayer;  // this wrapper, so that its bindings and handlers go on working
 };

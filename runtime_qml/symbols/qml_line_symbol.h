@@ -7,7 +7,7 @@
 class QmlLineSymbol : public QmlSymbol {
     Q_OBJECT
     // In points.
-    QML_PROPERTY(float, width, setWidth, rtLineSymbol())
+    QML_PROPERTY(double, width, setWidth, rtLineSymbol())
     QML_PROPERTY(QColor, color, setColor, rtLineSymbol())
 
 public:

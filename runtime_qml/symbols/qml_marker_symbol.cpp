@@ -2,14 +2,14 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlMarkerSymbol::setWidth(float width) {
+void QmlMarkerSymbol::setWidth(double width) {
     change(rtMarkerSymbol(), &MarkerSymbol::width, &MarkerSymbol::setWidth, width,
            &QmlMarkerSymbol::widthChanged);
 }
 
 void QmlMarkerSymbol::resizing(const std::function<void()>& change) {
-    const float formerWidth = width();
-    const float formerHeight = height();
+    const double formerWidth = width();
+    const double formerHeight = height();
     change();
     if (width() != formerWidth)
         emit widthChanged();
@@ -17,7 +17,7 @@ void QmlMarkerSymbol::resizing(const std::function<void()>& change) {
         emit heightChanged();
 }
 
-void QmlSimpleMarkerSymbol::setWidth(float width) {
+void QmlSimpleMarkerSymbol::setWidth(double width) {
     const int formerSize = size();
     QmlMarkerSymbol::setWidth(width);
     if (size() != formerSize)
@@ -81,12 +81,12 @@ void QmlPictureMarkerSymbol::emitAllChanged() {
 // A symbol that lacks one of its sides takes both from the picture. In a declaration the other may
 // only be yet to come, so the one that is there stays, and the picture keeps its proportions.
 void QmlPictureMarkerSymbol::loadPicture(const QUrl& url) {
-    const float givenWidth = width();
-    const float givenHeight = height();
+    const double givenWidth = width();
+    const double givenHeight = height();
     m_symbol.setUrl(url);
     if (!isInitializing() || (givenWidth > 0) == (givenHeight > 0) || !(width() * height() > 0))
         return;
-    const float aspect = width() / height();
+    const double aspect = width() / height();
     m_symbol.setWidth(givenWidth > 0 ? givenWidth : givenHeight * aspect);
     m_symbol.setHeight(givenHeight > 0 ? givenHeight : givenWidth / aspect);
 }

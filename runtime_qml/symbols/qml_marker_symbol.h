@@ -9,19 +9,19 @@
 class QmlMarkerSymbol : public QmlSymbol {
     Q_OBJECT
     // In degrees clockwise.
-    QML_PROPERTY(float, angle, setAngle, rtMarkerSymbol())
-    Q_PROPERTY(float width READ width WRITE setWidth NOTIFY widthChanged)
-    QML_PROPERTY(float, height, setHeight, rtMarkerSymbol())
+    QML_PROPERTY(double, angle, setAngle, rtMarkerSymbol())
+    Q_PROPERTY(double width READ width WRITE setWidth NOTIFY widthChanged)
+    QML_PROPERTY(double, height, setHeight, rtMarkerSymbol())
     // How far the marker is moved to the right of its point, in points.
-    QML_PROPERTY(float, xOffset, setXOffset, rtMarkerSymbol())
+    QML_PROPERTY(double, xOffset, setXOffset, rtMarkerSymbol())
     // How far the marker is moved up from its point, in points.
-    QML_PROPERTY(float, yOffset, setYOffset, rtMarkerSymbol())
+    QML_PROPERTY(double, yOffset, setYOffset, rtMarkerSymbol())
     // Which place in a picture lies on the point: this many pixels right of its middle. Other
     // markers don't heed it.
-    QML_PROPERTY(float, xAnchor, setXAnchor, rtMarkerSymbol())
+    QML_PROPERTY(double, xAnchor, setXAnchor, rtMarkerSymbol())
     // Which place in a picture lies on the point: this many pixels below its middle. Other markers
     // don't heed it.
-    QML_PROPERTY(float, yAnchor, setYAnchor, rtMarkerSymbol())
+    QML_PROPERTY(double, yAnchor, setYAnchor, rtMarkerSymbol())
     // A marker that is aligned to the screen stays upright while the map turns; in feature layers
     // and static graphics layers it leans until they are drawn anew. One that is aligned to north
     // turns with the map, and its angle and its renderer's count from true north, wherever that is
@@ -36,8 +36,8 @@ public:
     virtual const VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() const = 0;
     virtual VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() = 0;
 
-    float width() const { return rtMarkerSymbol().width(); }
-    virtual void setWidth(float width);
+    double width() const { return shortDecimal(rtMarkerSymbol().width()); }
+    virtual void setWidth(double width);
 
 signals:
     void widthChanged();
@@ -67,7 +67,7 @@ public:
     const VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() const override { return m_symbol; }
     VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() override { return m_symbol; }
 
-    void setWidth(float width) override;
+    void setWidth(double width) override;
     // The width in whole points. Writing it sets the `height` too.
     int size() const { return m_symbol.size(); }
     void setSize(int size);

@@ -10,7 +10,7 @@ class QmlTextSymbol : public QmlMarkerSymbol {
     Q_OBJECT
     QML_PROPERTY(QString, text, setText, m_symbol)
     // The height of the letters, in points.
-    QML_PROPERTY(float, size, setSize, m_symbol)
+    QML_PROPERTY(double, size, setSize, m_symbol)
     // The colour of the letters. Their halo and the background have their own.
     QML_PROPERTY(QColor, textColor, setTextColor, m_symbol)
     // The name of a font, such as "Arial".
@@ -22,7 +22,7 @@ class QmlTextSymbol : public QmlMarkerSymbol {
     // Whether the edges of the letters are smooth.
     QML_PROPERTY(bool, antiAliased, setAntiAliased, m_symbol)
     // The width of the halo around the letters, in points.
-    QML_PROPERTY(float, textOutlineWidth, setTextOutlineWidth, m_symbol)
+    QML_PROPERTY(double, textOutlineWidth, setTextOutlineWidth, m_symbol)
     // The colour of the halo around the letters.
     QML_PROPERTY(QColor, textOutlineColor, setTextOutlineColor, m_symbol)
     // The colour of the box behind the text.

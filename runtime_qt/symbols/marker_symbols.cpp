@@ -9,6 +9,8 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include <cmath>
+
 namespace VorlRuntimeQt {
 
 using Core_renderer::Marker_symbol;
@@ -169,8 +171,16 @@ void PictureMarkerSymbol::setImage(const QImage& image) {
         marker->set_image(to_Image_ARGB_32(image), false);
 }
 
+// The shortest decimal that is stored as the same byte: who has written 0.3 reads it again.
 double PictureMarkerSymbol::opacity() const {
-    return get(&Picture_marker_symbol::opacity) / 255.0;
+    const int stored = get(&Picture_marker_symbol::opacity);
+    double opacity = 0;
+    for (int parts = 1; parts <= 1000; parts *= 10) {
+        opacity = std::ceil(stored * parts / 255.0) / parts;
+        if (int(255 * opacity) == stored)
+            break;
+    }
+    return opacity;
 }
 
 void PictureMarkerSymbol::setOpacity(double opacity) {

@@ -91,7 +91,8 @@ MapTestCase {
         const changes = spyOn(layer, "opacityChanged")
         layer.opacity = 0.3
         layer.opacity = 0.3
-        compare(changes.count, 1)
+        layer.brightness = 12.3
+        compare([changes.count, layer.opacity, layer.brightness], [1, 0.3, 12.3])
     }
 
     function test_missingPackageThenARightOne() {

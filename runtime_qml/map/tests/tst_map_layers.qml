@@ -239,6 +239,28 @@ MapTestCase {
     }
 
     Component {
+        id: layersThatLeave
+        Map {
+            id: leftMap
+            Loader { id: loader; sourceComponent: GraphicsLayer {} }
+            Item { GraphicsLayer { id: inner } }
+            Component.onCompleted: {
+                const made = degrees.createObject(this)
+                addLayer(inner)
+                addLayer(made)
+                Qt.callLater(() => [inner, made, loader.item].forEach(layer => leftMap.removeLayer(layer)))
+            }
+        }
+    }
+
+    function test_aLayerThatLeavesIsNotMissed() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const map = createTemporaryObject(layersThatLeave, this)
+        wait(1500) // the map waits a second before it warns
+        compare([map.layerCount, log.warnings.filter(text => /addLayer/.test(text))], [0, []])
+    }
+
+    Component {
         id: layersOfTheApp
 
         Item {

@@ -42,7 +42,7 @@ TestCase {
             ["attributes", () => ({ name: "Bird", size: 5, weight: 1.5, seen: new Date(2026, 0, 1), rare: true, note: null })],
             ["geometry", () => KartixRuntime.createObject("Polyline", { json: { paths: [[[1, 2], [3, 4]]] } })],
             ["json", () => ({ geometry: { x: 3, y: 4 }, attributes: { size: 5 } })],
-            ["symbol", () => KartixRuntime.createObject("SimpleMarkerSymbol", { color: "red", xAnchor: 0.2 })],
+            ["symbol", () => KartixRuntime.createObject("SimpleMarkerSymbol", { color: "red", xAnchor: 0.2, width: 9.3 })],
         ].map(([tag, value]) => ({ tag, value }))
     }
 

@@ -110,7 +110,7 @@ TEST(Symbols, a_picture_is_opaque_without_alpha_and_follows_its_URL) {
     EXPECT_EQ(marker.url(), QUrl("https://host.example/a.png"));
 
     for (const auto& [given, kept] :
-         {std::pair(-1.0, 0.0), {0.5, 127 / 255.0}, {2, 1}, {qQNaN(), 0}}) {
+         {std::pair(-1.0, 0.0), {0.5, 0.5}, {0.3, 0.3}, {2, 1}, {qQNaN(), 0}}) {
         marker.setOpacity(given);
         EXPECT_EQ(marker.opacity(), kept);
     }
