@@ -11,6 +11,7 @@
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>
 #include <QNetworkReply>
+#include <QPointer>
 #include <QQmlEngine>
 #include <QQmlNetworkAccessManagerFactory>
 #include <QQuickItem>
@@ -62,6 +63,32 @@ void forgetUser(QNetworkAccessManager& manager, unsigned usersLeft) {
                              [reply, jar] { dropCookiesOf(*reply, *jar); });
     }
     forgetAccounts(manager);
+}
+
+// XMLHttpRequest disconnects a reply that was aborted, also from those who would end the transfer
+// and drop its cookies.
+class Deafness : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::MetaCall; }
+};
+
+void endPersonalAnswers(const QNetworkAccessManager& manager, const QString& token) {
+    for (QNetworkReply* reply : manager.findChildren<QNetworkReply*>()) {
+        const QNetworkRequest request = reply->request();
+        const bool isChanging = reply->operation() != QNetworkAccessManager::GetOperation &&
+                                reply->operation() != QNetworkAccessManager::HeadOperation;
+        if (!reply->isRunning() || isChanging ||
+            request.attribute(EngineSession::endedBySender).toBool() ||
+            !EngineSession::isPersonal(request, token))
+            continue;
+        const auto end = [reply = QPointer(reply)] {
+            reply->abort();
+            if (reply)
+                reply->installEventFilter(new Deafness(reply));
+        };
+        QMetaObject::invokeMethod(reply, end, Qt::QueuedConnection); // it may be telling of bytes
+    }
 }
 
 // Quick keeps a picture that nobody shows any more for whoever asks for the same address next. One
@@ -160,12 +187,37 @@ void EngineSession::prepare(QQmlEngine& engine) {
     engine.setProperty(countProperty, QVariant::fromValue<void*>(&managers.usersLeft));
 }
 
-void EngineSession::end(QQmlEngine& engine) {
+void EngineSession::end(QQmlEngine& engine, const QString& token) {
     auto* const count = static_cast<Count*>(engine.property(countProperty).value<void*>());
-    forgetUser(*engine.networkAccessManager(), count ? ++*count : 0);
+    QNetworkAccessManager& manager = *engine.networkAccessManager();
+    endPersonalAnswers(manager, token);
+    forgetUser(manager, count ? ++*count : 0);
+    emit SessionEnd::of(manager).userLeft(token);
     forgetUnusedPictures();
     for (QWindow* window : QGuiApplication::topLevelWindows()) {
         if (const auto* const quick = qobject_cast<QQuickWindow*>(window))
             forgetPicturesOnceUnused(*quick->contentItem());
     }
+}
+
+bool EngineSession::isPersonal(const QNetworkRequest& request, const QString& token) {
+    if (request.header(QNetworkRequest::CookieHeader).isValid())
+        return true;
+    const QByteArray secret = token.toUtf8();
+    const QByteArray query = request.url().query(QUrl::FullyEncoded).toLatin1();
+    const QList<QByteArray> names = request.rawHeaderList();
+    return !secret.isEmpty() && (QByteArray::fromPercentEncoding(query).contains(secret) ||
+                                 std::ranges::any_of(names, [&](const QByteArray& name) {
+                                     return request.rawHeader(name).contains(secret);
+                                 }));
+}
+
+SessionEnd& SessionEnd::of(QNetworkAccessManager& manager) {
+    const QString name = "_kartixSessionEnd";
+    QObject* known = manager.findChild<QObject*>(name, Qt::FindDirectChildrenOnly);
+    if (!known) {
+        known = new SessionEnd(&manager);
+        known->setObjectName(name);
+    }
+    return *static_cast<SessionEnd*>(known); // perhaps of another plugin's copy of this class
 }

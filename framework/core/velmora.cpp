@@ -168,10 +168,10 @@ void Velmora::collectGarbage() {
         qml->collectGarbage();
 }
 
-void Velmora::_endSession() const {
+void Velmora::_endSession(const QString& token) const {
     for (const QPointer<QQmlEngine>& engine : m_engines) {
         if (engine)
-            EngineSession::end(*engine);
+            EngineSession::end(*engine, token);
     }
 }
 

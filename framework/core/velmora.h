@@ -179,7 +179,7 @@ public:
     Q_INVOKABLE void collectGarbage();
 
     // For the module itself, not for apps.
-    Q_INVOKABLE void _endSession() const;
+    Q_INVOKABLE void _endSession(const QString& token) const;
     // For the module itself, too: where a secret goes that is meant for this address.
     Q_INVOKABLE QUrl _secured(const QUrl& url) const;
 

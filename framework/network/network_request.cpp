@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "framework/network/network_form_data.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
@@ -63,6 +64,9 @@ void NetworkRequest::componentComplete() {
 
 void NetworkRequest::setNetworkAccessManager(QNetworkAccessManager* manager) {
     m_manager = manager;
+    if (manager)
+        connect(&SessionEnd::of(*manager), &SessionEnd::userLeft, this, &NetworkRequest::onUserLeft,
+                Qt::UniqueConnection);
 }
 
 void NetworkRequest::setSilenceLimit(int limit) {

@@ -30,6 +30,9 @@ class NetworkFormData;
 // That can be called from the handler of `error` to try again, and then `readyState` tells only of
 // the new transfer; and from that of `readyStateChanged` at DONE.
 //
+// When the user signs out of a portal, whatever was sent with that sign-in or with cookies ends
+// with error 5. What changes something still arrives, but nobody hears of the answer.
+//
 // With `responsePath`, the body of a successful reply goes to that file, which appears only when
 // whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
 // that nobody asked for, such as the sign-in page of a public network, and in the place of a file a
@@ -198,7 +201,9 @@ public:
     Q_INVOKABLE void send(const QVariant& body = QVariant());
     // The transfer ends shortly after, with error 5.
     Q_INVOKABLE void abort();
-    // For the module itself, not for apps.
+    // Its POST changes nothing, and so ends with the object, too.
+    void setOnlyAsks() { m_onlyAsks = true; }
+    // For the module itself, not for apps: a sign-in. It ends with no former one.
     Q_INVOKABLE void _stayAtHome() { m_staysAtHome = true; }
     // Ends the transfer at once, without any signal.
     void discard();
@@ -265,6 +270,7 @@ private:
     void watch(QNetworkReply* reply);
     void releaseReply();
     void leaveChange();
+    void onUserLeft(const QString& token);
     void finishFor(NetworkRequest& owner);
     void tellLoss() const;
     void askBeside();
@@ -365,6 +371,7 @@ private:
     NetworkRequestHeaders* m_headers;
     bool m_followRedirects = true;
     bool m_staysAtHome = false; // no redirect leads to another site
+    bool m_onlyAsks = false;
     bool m_ignoreSslErrors = false;
     QString m_uploadPrefix;
     bool m_isUploadPrefixChosen = false;

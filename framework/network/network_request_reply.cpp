@@ -2,9 +2,11 @@
 #include "framework/network/network_request.h"
 #include "framework/network/ssl_error_list.h"
 #include "utility_qt/answer_text.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/plain_value.h"
 #include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_doubt.h"
@@ -99,6 +101,7 @@ bool namesData(const QUrl& address) {
 // An app that names encodings itself gets the bytes as they come.
 QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
     request.setTransferTimeout(m_silenceLimit);
+    request.setAttribute(EngineSession::endedBySender, true);
     if (!request.hasRawHeader("Accept-Encoding")) {
         request.setRawHeader("Accept-Encoding", "gzip");
         request.setAttribute(inflatesAttribute, true);
@@ -192,8 +195,8 @@ void NetworkRequest::releaseReply() {
 
 // What may change something on the server is left to another object until it has been answered.
 void NetworkRequest::leaveChange() {
-    if (!m_reply || !m_reply->isRunning() || m_transfer.stopping || m_readyState == LOADING ||
-        m_reply->operation() == QNetworkAccessManager::GetOperation ||
+    if (!m_reply || !m_reply->isRunning() || m_transfer.stopping || m_onlyAsks ||
+        m_readyState == LOADING || m_reply->operation() == QNetworkAccessManager::GetOperation ||
         m_reply->operation() == QNetworkAccessManager::HeadOperation)
         return;
     if (m_manager)
@@ -238,6 +241,32 @@ void NetworkRequest::finishFor(NetworkRequest& owner) {
 
 void NetworkRequest::abort() {
     stop(QNetworkReply::OperationCanceledError, "Operation canceled");
+}
+
+void NetworkRequest::onUserLeft(const QString& token) {
+    m_brokenOff.reset();
+    if (!m_reply || m_transfer.stopping || m_staysAtHome)
+        return;
+    const QString body = JsonUtility::textOf(PlainValue(m_requestBody).value());
+    const bool hasToken =
+        !token.isEmpty() && (body.contains(token) || body.contains(QUrl::toPercentEncoding(token)));
+    if (!hasToken && !EngineSession::isPersonal(m_reply->request(), token))
+        return;
+    const bool hadText = !m_responseData.isEmpty();
+    m_responseData.clear();
+    leaveChange();
+    stop(QNetworkReply::OperationCanceledError, EngineSession::userLeftText);
+    if (!m_reply) { // the change goes on without this object
+        releaseReply();
+        const auto end = [this] {
+            if (m_transfer.stopping && !m_reply)
+                finish(QNetworkReply::OperationCanceledError,
+                       NetworkUtility::withUnknownOutcome(EngineSession::userLeftText));
+        };
+        QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
+    }
+    if (hadText)
+        emit responseTextChanged();
 }
 
 void NetworkRequest::discard() {

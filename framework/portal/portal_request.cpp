@@ -10,6 +10,7 @@
 PortalRequest::PortalRequest(QObject* parent) : NetworkRequest(parent) {
     setMethod("POST");
     setUploadPrefix({});
+    setOnlyAsks();
     connect(this, &NetworkRequest::readyStateChanged, this, &PortalRequest::onReadyStateChanged);
 }
 

@@ -1,5 +1,7 @@
 #include "modules/multimedia/audio_recorder.h"
 
+#include "utility_qt/file_utility.h"
+
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QFileInfo>
@@ -253,6 +255,8 @@ QString AudioRecorder::errorString() const {
         return tr("There is no audio input to record from");
     case Trouble::NoSound:
         return tr("The audio input gave no sound, and the recording is empty");
+    case Trouble::ForeignLink:
+        return tr("The file is a link that another account has made");
     case Trouble::None:
         break;
     }
@@ -278,9 +282,10 @@ void AudioRecorder::record() {
     if (state() == StoppedState && m_nextLocation)
         m_recorder->setOutputLocation(*std::exchange(m_nextLocation, std::nullopt));
     const bool lacksInput = !available() || m_recorder->audioInputs().isEmpty();
-    m_trouble = lacksInput ? Trouble::NoInput : Trouble::None;
+    const bool isForeign = FileUtility::isForeignLink(outputLocation().toLocalFile());
+    m_trouble = lacksInput ? Trouble::NoInput : isForeign ? Trouble::ForeignLink : Trouble::None;
     m_isEnding = false;
-    if (lacksInput)
+    if (m_trouble != Trouble::None)
         emit errorChanged(ResourceError);
     else
         m_recorder->record();

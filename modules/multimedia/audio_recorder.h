@@ -189,7 +189,7 @@ signals:
     void availableChanged(bool available);
 
 private:
-    enum class Trouble { None, NoInput, NoSound };
+    enum class Trouble { None, NoInput, NoSound, ForeignLink };
 
     void follow();
     void giveUp();

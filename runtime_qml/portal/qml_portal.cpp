@@ -13,9 +13,9 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
         if (!signedIn()) // or bindings go on showing who it was
             emitSignInPropertiesChanged();
     });
-    connect(m_portal.get(), &Runtime::userLeft, this, [this] {
+    connect(m_portal.get(), &Runtime::userLeft, this, [this](const QString& token) {
         if (QQmlEngine* const engine = qmlEngine(this))
-            EngineSession::end(*engine);
+            EngineSession::end(*engine, token);
     });
     connect(m_portal.get(), &Runtime::signInError, this,
             [this](const VorlRuntimeQt::ServiceError& error) {

@@ -57,7 +57,8 @@ public:
     // Forgets the token, also that in the cache of the IdentityManager. Portals that share the
     // sign-in are signed out too. The portal's own `credentials` lose the password, but those that
     // an app has made and given to it keep the account. Tasks forget what they have found with this
-    // sign-in, and those that are still looking fail.
+    // sign-in, and those that are still looking fail. So do downloads and syncs, whose edits stay
+    // pending.
     Q_INVOKABLE void signOut() { m_portal->signOut(); }
 
     QmlUserCredentials* credentials() const;

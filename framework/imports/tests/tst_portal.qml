@@ -192,6 +192,33 @@ DialogTest {
         compare([ask("/account"), ask("/notes"), show("c")], [false, false, false])
     }
 
+    function test_whatIsUnderWayEndsWithTheSignIn_data() {
+        return [{ tag: "with a cookie", url: "/known/notes", ends: true },
+                { tag: "with the token", url: "/notes?token=t1", ends: true },
+                { tag: "a change", url: "/notes", method: "POST", body: { token: "t1" }, ends: true },
+                { tag: "another's", url: "/notes?token=other", ends: false }]
+    }
+    function test_whatIsUnderWayEndsWithTheSignIn(row) {
+        const request = createTemporaryQmlObject("import Kartix.Velmora 1.0; NetworkRequest {}", test)
+        server.answer("/known/cookie", { headers: { "Set-Cookie": "who=ann; Path=/known" } })
+        request.open("GET", server.url("/known/cookie"))
+        request.send()
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+        portal.signIn("ann", "@abc")
+        tryVerify(() => portal.signedIn && portal.info && portal.user)
+        server.answer("*/notes*", { body: "ann's", heldUntil: "the user has left" })
+        request.open(row.method || "GET", server.url(row.url))
+        request.send(row.body)
+        tryVerify(() => server.requestCount("*/notes*") === 1)
+        portal.signOut()
+        if (row.ends)
+            tryCompare(request, "readyState", NetworkRequest.DONE)
+        server.release("the user has left")
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+        compare([request.responseText, request.errorText.startsWith("The user has signed out")],
+                row.ends ? ["", true] : ["ann's", false])
+    }
+
     function test_aTokenForHttpsIsNotSentInTheClear() {
         server.answer("/token?password=@abc", { json: { token: "t1", expires: Date.now() + 3600000, ssl: true } })
         portal.signIn("ann", "@abc")
@@ -206,6 +233,28 @@ DialogTest {
         tryCompare(errors, "count", 1)
         compare([portal.signedIn, server.requestCount("*")], [false, 0])
         compare(String(Velmora._secured("http://town.example:80/a%2Fb")), "https://town.example/a%2Fb")
+    }
+
+    function test_aLongRefusalLeavesTheButtonsTheirPlace() {
+        server.answer("/token", { json: { error: { message: "No. ".repeat(1000) } } })
+        openDialog()
+        portal.portalUrl = server.url("")
+        type(field("Username"), "bob")
+        type(field("Password"), "guess")
+        click("Sign In")
+        tryVerify(() => dialog.message)
+        const button = waitFor("Cancel")
+        wait(50) // the layout follows later
+        verify(button.mapToItem(null, 0, button.height).y < dialog.contentItem.height)
+    }
+
+    function test_aNameThatIsNotToBeRememberedGoesWithTheDialog() {
+        openDialog()
+        type(field("Username"), "ann")
+        dialog.saveUserChecked = false
+        click("Cancel")
+        tryCompare(dialog, "visible", false)
+        compare(dialog.username, "")
     }
 
     function test_theDialogOpensAtTheUserName() {

@@ -203,6 +203,24 @@ TestCase {
         compare(searches[1].requestError.details, "The user has signed out meanwhile.")
     }
 
+    function test_whatWasAskedDuringTheSignInEndsWithItToo() {
+        const portal = createTemporaryObject(portals, test)
+        const search = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; PortalSearchItems { property var parameters: PortalSearchParameters { query: 'plan' } }", test)
+        town.answer("*/community/self?token=ann", { json: { username: "ann" }, heldUntil: "the search was sent" })
+        town.answer("*/search?token=ann", { stall: true })
+        portal.credentials.userName = "ann"
+        portal.credentials.password = "secret"
+        portal.signIn()
+        tryVerify(() => town.requestCount("*/community/self") === 1)
+        search.portal = portal
+        search.searchItems(search.parameters)
+        tryVerify(() => town.requestCount("*/search?token=ann") === 1)
+        town.release("the search was sent")
+        tryVerify(() => portal.user.username === "ann")
+        portal.signOut()
+        compare(search.requestError.details, "The user has signed out meanwhile.")
+    }
+
     function test_aLayersOldFeaturesGoOnceItAsksAnew() {
         const portal = createTemporaryObject(portals, test)
         signIn(portal, "ann")

@@ -14,6 +14,17 @@ GeodatabaseSyncTask::GeodatabaseSyncTask(const QString& url, UserCredentials* cr
     : Service_task(url, credentials, parent) {
     qRegisterMetaType<GeodatabaseSyncStatusInfo>();
     qRegisterMetaType<ServiceError>();
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
+            &GeodatabaseSyncTask::leave_);
+}
+
+void GeodatabaseSyncTask::leave_(const Shared_credentials& signedOut) {
+    if (signedOut != Shared_credentials(credentials()))
+        return;
+    for (const Run_ptr& run : runs_) {
+        run->isOfFormerUser = true;
+        run->job.cancel();
+    }
 }
 
 void GeodatabaseSyncTask::cancelJob(const GeodatabaseSyncStatusInfo& status) {

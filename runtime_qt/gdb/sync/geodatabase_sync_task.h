@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/recovery_folder.h"
 #include "runtime_qt/gdb/sync/replica.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/jobs/service_task.h"
 
 namespace VorlRuntimeQt {
@@ -30,6 +31,9 @@ struct Exchanged_edits {
 // recorded on disk while its job on the service may still be of use: when it is cancelled, when the
 // task or the process ends meanwhile, and after an error that may pass. Asked for again, it takes
 // up that job. Two that concern the same file take turns, whichever process runs them.
+//
+// When the user of the credentials signs out, both fail, and edits that were on their way stay
+// pending.
 class GeodatabaseSyncTask : public Service_task {
     Q_OBJECT
 
@@ -92,6 +96,7 @@ private:
         Job_handle job;
         Status status; // the latest
         bool isCancelled = false;
+        bool isOfFormerUser = false;
     };
     using Run_ptr = std::shared_ptr<Run>;
 
@@ -112,6 +117,7 @@ private:
     template <class T, class Complete>
     void start_(const Run_ptr& run, Job<T> job, Complete complete, Error_signal failed);
     void fail_(const ServiceError& error, Error_signal failed);
+    void leave_(const Shared_credentials& signedOut);
     void endBlockingCall_(Job<Status> job, Error_signal failed);
 
     // Gives the first status of the job, with its id and its URL.
@@ -169,7 +175,12 @@ void GeodatabaseSyncTask::start_(const Run_ptr& run, Job<T> job, Complete comple
     runs_.push_back(run);
     run->job = jobs_.start(
         std::move(job), [=](const T& result) { end([&] { complete(result); }); },
-        [=, this](const ServiceError& error) { end([&] { fail_(error, failed); }); });
+        [=, this](const ServiceError& error) {
+            end([&] {
+                fail_(run->isOfFormerUser ? Identity_manager_impl::signed_out_error() : error,
+                      failed);
+            });
+        });
 }
 
 } // namespace VorlRuntimeQt

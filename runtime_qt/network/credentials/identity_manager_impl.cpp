@@ -1,6 +1,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/engine_session.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QCoreApplication>
@@ -447,7 +448,7 @@ void Identity_manager_impl::end_session() {
 }
 
 ServiceError Identity_manager_impl::signed_out_error() {
-    return {499, "Token required", "The user has signed out meanwhile."};
+    return {499, "Token required", EngineSession::userLeftText};
 }
 
 bool Identity_manager_impl::names_another_user(const Credential_values& own,

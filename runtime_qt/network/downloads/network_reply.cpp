@@ -63,6 +63,12 @@ void Network_reply::clear() {
     file_ = nullptr;
 }
 
+void Network_reply::fail(const ServiceError& error) {
+    unanswered_ = false;
+    if (file_ && !cancelled_)
+        complete_(error);
+}
+
 void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (body_ == Body::awaited)
         examine_headers_(reply);

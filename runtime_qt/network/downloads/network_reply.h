@@ -30,6 +30,8 @@ public:
     void cancel_download();
     // Gives the download up without a signal.
     void clear();
+    // The same with `download_complete`. Does nothing once that has been emitted.
+    void fail(const ServiceError& error);
 
     // After `download_complete`: empty when the file is whole.
     ServiceError error() const { return error_; }

@@ -204,6 +204,12 @@ struct Service_steps {
         since_asked.start();
         for (bool is_whole = false; !is_whole;) {
             const auto reply = manager_of(run).get_network_reply(message, part.size());
+            const auto leave = [&](const Shared_credentials& signed_out) {
+                if (message.ends_with_sign_in && signed_out == message.credentials)
+                    reply->fail(Identity_manager_impl::signed_out_error());
+            };
+            QObject::connect(Identity_manager_impl::instance_impl(),
+                             &Identity_manager_impl::sign_in_ended, reply.get(), leave);
             reply->set_out_stream(part);
             co_await signal_of(reply.get(), &Network_reply::download_complete);
             is_whole = reply->error().isEmpty();

@@ -119,10 +119,11 @@ void Portal::setCredentials(UserCredentials* credentials) {
     const bool was_signing_in = is_signing_in_;
     const bool was_signed_in = signedIn();
     const std::vector<Shared_credentials> former{sharedCredentials(), lender_};
+    const QString former_token = token();
     forget_sign_in_();
     credentials_ = credentials ? credentials->getImpl() : nullptr;
     const QPointer<Portal> alive(this);
-    tell_of_leaving_(former, was_signed_in);
+    tell_of_leaving_(former, was_signed_in, former_token);
     if (!alive)
         return;
     if (was_signing_in)
@@ -379,7 +380,8 @@ void Portal::forget_sign_in_() {
 
 // Layers of the next user must not go on with tokens of the one before, nor anything show what that
 // one has seen. A receiver may delete the portal.
-void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left) {
+void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left,
+                              const QString& token) {
     const QPointer<Portal> alive(this);
     Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
     for (const Shared_credentials& credentials : sign_ins) {
@@ -390,7 +392,7 @@ void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, b
         return;
     identities->end_session();
     if (alive)
-        emit userLeft();
+        emit userLeft(token);
 }
 
 // The signal comes in any case, and its handler may sign out as well.
@@ -409,6 +411,7 @@ void Portal::signOut() {
 
 void Portal::end_sign_in_(bool has_user_left) {
     const Shared_credentials lender = lender_;
+    const QString former_token = token();
     forget_sign_in_();
     if (credentials_) {
         credentials_->update([](Credential_values& values) {
@@ -419,7 +422,7 @@ void Portal::end_sign_in_(bool has_user_left) {
             credentials_->owning_system_URL());
         const QPointer<Portal> alive(this);
         const Shared_credentials own = sharedCredentials();
-        tell_of_leaving_({own, lender}, has_user_left);
+        tell_of_leaving_({own, lender}, has_user_left, former_token);
         for (const Shared_credentials& ended : {own, lender}) {
             if (ended)
                 emit Sign_outs::instance().signed_out(ended);

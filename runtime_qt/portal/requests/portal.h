@@ -100,8 +100,8 @@ signals:
     // A sign-in has come to its end, also one that nobody has called for. All else that tells of it
     // comes before.
     void signInEnded();
-    // Somebody who was signed in is so no more.
-    void userLeft();
+    // Somebody who was signed in is so no more. `token` is what the portal has known him by.
+    void userLeft(const QString& token);
 
 private:
     struct Steps;
@@ -119,7 +119,8 @@ private:
     void give_up_sign_in_();
     void forget_sign_in_();
     void end_sign_in_(bool has_user_left);
-    void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left);
+    void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left,
+                          const QString& token);
 
     QUrl url_;
     std::shared_ptr<User_credentials_impl> credentials_;

@@ -208,11 +208,16 @@ void PortalTask::forget_user_() {
         setReadyState(PortalReadyStateUninitialized);
 }
 
+void PortalTask::end_with_user_() {
+    disconnect(user_left_);
+    user_left_ = connect(portal(), &Portal::userLeft, this, &PortalTask::forget_user_);
+}
+
 void PortalTask::run(Job<> work) {
     is_running_ = true;
     disconnect(user_left_);
     if (portal() && portal()->signedIn())
-        user_left_ = connect(portal(), &Portal::userLeft, this, &PortalTask::forget_user_);
+        end_with_user_();
     jobs_.start(
         std::move(work),
         [this] {
@@ -242,6 +247,8 @@ Job<> PortalTask::exchange(Token token) {
     since_asked.start();
     for (bool is_renewed = false;;) {
         const QString shown = has_token ? livePortal().token() : QString();
+        if (is_running_ && !shown.isEmpty()) // also that of a sign-in which isn't complete yet
+            end_with_user_();
         std::chrono::milliseconds pause(0);
         ServiceError refusal;
         try {

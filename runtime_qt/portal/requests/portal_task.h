@@ -202,6 +202,7 @@ private:
     void take_answer_(const Http_result& result, bool is_web_page);
     void store_error_(const ServiceError& error);
     void forget_user_();
+    void end_with_user_();
     void report_progress_(int percentage);
 
     QPointer<QObject> portal_;

@@ -809,6 +809,38 @@ SyncTestCase {
         compare(TestFiles.list(recovery), [])
     }
 
+    function test_whatIsUnderWayEndsWithTheSignIn() {
+        const user = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; UserCredentials {}", test)
+        const portal = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; Portal {}", test)
+        service.requireLogin("ann", "right")
+        portal.credentials = task.credentials = user
+        const interrupt = (operation, request) => {
+            user.token = service.issueToken()
+            const requests = service.requestCount(request)
+            service.troubleNext(request, "Hold")
+            operation()
+            tryVerify(() => service.requestCount(request) > requests, 30000)
+            portal.signOut()
+        }
+        interrupt(() => task.generateGeodatabase(request(), path), "Download")
+        compare(ends("generate", errored).details, "The user has signed out meanwhile.")
+        service.release()
+        wait(100)
+        verify(!TestFiles.exists(path))
+
+        user.token = service.issueToken()
+        const geodatabase = generate()
+        note(geodatabase, "mine")
+        interrupt(() => task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase), "Synchronize")
+        compare(ends("sync", errored).details, "The user has signed out meanwhile.")
+        service.release()
+        verify(geodatabase.hasLocalEdits)
+        user.token = service.issueToken()
+        sync(geodatabase, completed)
+        compare(serviceNotes(), ["mine", "observation 1", "observation 2", "observation 3"])
+        verify(!geodatabase.hasLocalEdits)
+    }
+
     function test_editsMadeDuringASyncGoWithTheNext_data() { return models }
     function test_editsMadeDuringASyncGoWithTheNext(row) {
         const geodatabase = generate(row.model)

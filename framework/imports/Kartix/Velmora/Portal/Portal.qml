@@ -78,10 +78,12 @@ Item {
     }
 
     // Forgets `token`, `password`, `user` and `info`. `username` stays. Also ends what servers know
-    // the user by, such as cookies, for all that the app asks from QML.
+    // the user by, such as cookies, for all that the app asks from QML. What was asked with that and
+    // is under way fails.
     function signOut() {
+        const former = token
         internal.forgetSignIn()
-        Velmora._endSession()
+        Velmora._endSession(former)
     }
 
     // For the sign-in dialog: ends a sign-in that is under way, without a word.
@@ -274,7 +276,7 @@ Item {
             if (errorText || !reply.token)
                 return fail(errorText || qsTr("The portal sent no token"))
             if (signedIn && account.username !== username)
-                Velmora._endSession()
+                Velmora._endSession(token)
             username = account.username
             password = account.password
             account = null
