@@ -44,17 +44,16 @@ void Graphics_layer::on_graphic_changed_(const Graphic_2D_ptr& graphic, Change c
 
 void Graphics_layer::on_graphic_leaving_(Graphic_2D& graphic, const Graphic_2D_ptr& successor) {
     const int id = graphic.id();
-    std::shared_ptr<Multi_sequence> shown = clear_pending_sequence_updates_(id);
-    if (!shown)
-        shown = graphic.release_sequences_();
+    clear_pending_sequence_update_(id);
     if (const std::uint32_t number = graphic.pick_number()) {
         ids_by_pick_number_[number] = -1;
         free_pick_numbers_.push_back(number);
         graphic.set_pick_number_(0);
     }
-    if (shown && successor && asynchronous_updates_) {
-        update_queue_.push_back({successor, Sequence_update_type::all, std::move(shown)});
-        pending_updates_[id] = std::prev(update_queue_.end());
+    if (auto shown = graphic.release_sequences_(); shown && asynchronous_updates_) {
+        removed_.push_back(std::move(shown));
+        has_removed_ = true;
+        note_pending_updates_();
     } else if (shown) {
         shown->remove_from_buffer();
         set_dirty();

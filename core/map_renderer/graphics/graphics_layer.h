@@ -15,6 +15,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // A graphic that moves, turns, fades or changes its order keeps its sequences. Any other change
 // puts it into a queue, which a task works off from the next pulse on; until then it shows as it
 // was. Drawing waits neither for that task nor for the application.
+//
+// What has changed between two pulses, as by one script, is a batch. The graphics that it takes
+// away show until all that it brings is built, so that there is no frame without either.
 class Graphics_layer : public Layer_2D,
                        public Drawable,
                        public Graphics_container,
@@ -105,10 +108,9 @@ private:
     struct Pending_update {
         Graphic_2D_ptr graphic;
         Sequence_update_type type;
-
-        // Of the graphic that this one has replaced; they show until it is built.
-        std::shared_ptr<Multi_sequence> former_sequences;
+        std::uint64_t number; // ascending in the queue
     };
+    using Removed_sequences = std::vector<std::shared_ptr<Multi_sequence>>;
 
     // What drawing needs. It has a mutex of its own, which is taken last and only for a moment.
     struct Frame_state {
@@ -155,7 +157,14 @@ private:
     void create_or_update_sequences_for_graphic_(const Graphic_2D_ptr& graphic,
                                                  Sequence_update_type type);
     void build_next_graphic_();
-    std::shared_ptr<Multi_sequence> clear_pending_sequence_updates_(int id);
+    bool is_exchanging_() const;
+    void note_pending_updates_();
+    void clear_pending_sequence_update_(int id);
+    void close_batch_();
+    void reopen_batch_();
+    void show_batch_();
+    void take_away_without_successors_();
+    bool is_batch_built_() const;
 
     const Graphic_buffer_update_mode buffer_update_mode_;
 
@@ -166,6 +175,13 @@ private:
     Marker_transformation_anchor marker_anchor_mode_ = Marker_transformation_anchor::position;
     std::list<Pending_update> update_queue_;
     std::unordered_map<int, std::list<Pending_update>::iterator> pending_updates_;
+    std::uint64_t last_update_ = 0;
+    Removed_sequences removed_; // since the batch was closed
+
+    // The batch that is being built, up to the number of its last update.
+    std::optional<std::uint64_t> batch_end_;
+    Removed_sequences removed_in_batch_;
+    std::chrono::steady_clock::time_point batch_start_;
     std::vector<int> ids_by_pick_number_{-1};
     std::vector<std::uint32_t> free_pick_numbers_;
     bool is_paused_ = false;
@@ -183,6 +199,7 @@ private:
 
     std::atomic<bool> navigating_ = false;
     std::atomic<bool> has_pending_updates_ = false;
+    std::atomic<bool> has_removed_ = false; // since the batch was closed
     std::atomic<bool> is_task_running_ = false;
     Hit_test_requests gpu_hit_test_requests_;
 

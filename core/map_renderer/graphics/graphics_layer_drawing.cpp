@@ -60,6 +60,10 @@ void Graphics_layer::on_unbind_from_map_() {
         make_sequence_factories_();
         update_queue_.clear();
         pending_updates_.clear();
+        removed_.clear();
+        has_removed_ = false;
+        removed_in_batch_.clear();
+        batch_end_.reset();
         has_pending_updates_ = false;
         if (buffer)
             buffer->clear_buffer();
@@ -85,8 +89,16 @@ bool Graphics_layer::shows_in_(const Display_properties& display) const {
 bool Graphics_layer::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
     const std::shared_ptr<Graphic_buffer> buffer = frame_state_().buffer;
     is_shown_ = buffer && shows_in_(*display);
-    if (!is_shown_)
+    if (!is_shown_) {
+        if (has_pending_updates_) { // what was taken away must not show once more
+            const std::lock_guard lock(mutex_);
+            if (is_exchanging_()) {
+                close_batch_();
+                show_batch_();
+            }
+        }
         return take_dirty_();
+    }
 
     const bool navigating = display->is_animating() || display->is_interacting();
     const bool has_come_to_rest = navigating_.exchange(navigating) && !navigating;
@@ -97,11 +109,18 @@ bool Graphics_layer::prepare(Render_properties_ptr&, const Display_properties_pt
     replace_placeholder_sequences_();
     leave_outdated_atlases_(*buffer);
     if (has_pending_updates_ && !is_task_running_.exchange(true)) {
-        {
-            const std::lock_guard lock(mutex_);
-            is_paused_ = false;
-        }
-        start_sequence_task_();
+        std::unique_lock lock(mutex_);
+        is_paused_ = false;
+        close_batch_();
+        is_task_running_ = !is_batch_built_();
+        if (!is_task_running_)
+            show_batch_();
+        lock.unlock();
+        if (is_task_running_)
+            start_sequence_task_();
+    } else if (has_removed_) {
+        const std::lock_guard lock(mutex_);
+        take_away_without_successors_();
     }
     return take_dirty_() || has_come_to_rest || buffer->vbo_update_required() ||
            !gpu_hit_test_requests_.is_empty();

@@ -17,21 +17,74 @@ void Graphics_layer::create_or_replace_sequences_for_graphic_async_(const Graphi
     }
     const auto [entry, is_new] = pending_updates_.try_emplace(graphic->id());
     if (is_new)
-        entry->second = update_queue_.insert(update_queue_.end(), {graphic, type, nullptr});
+        entry->second = update_queue_.insert(update_queue_.end(), {graphic, type, ++last_update_});
     else if (type == Sequence_update_type::all)
         entry->second->type = type;
-    has_pending_updates_ = true;
+    note_pending_updates_();
 }
 
-// Returns the sequences of a predecessor that still show, for the caller to remove.
-std::shared_ptr<Multi_sequence> Graphics_layer::clear_pending_sequence_updates_(int id) {
+// Whether the GPU shows what has left, or holds back what has come.
+bool Graphics_layer::is_exchanging_() const {
+    return batch_end_ || !removed_.empty() || !removed_in_batch_.empty();
+}
+
+void Graphics_layer::note_pending_updates_() {
+    has_pending_updates_ = !update_queue_.empty() || is_exchanging_();
+}
+
+void Graphics_layer::clear_pending_sequence_update_(int id) {
     const auto entry = pending_updates_.extract(id);
     if (!entry)
-        return nullptr;
-    auto former = std::move(entry.mapped()->former_sequences);
+        return;
+    if (batch_end_ && entry.mapped()->number <= *batch_end_)
+        reopen_batch_();
     update_queue_.erase(entry.mapped());
-    has_pending_updates_ = !update_queue_.empty();
-    return former;
+    note_pending_updates_();
+}
+
+// On the pulse, when no script is half way.
+void Graphics_layer::close_batch_() {
+    if (!batch_end_ && removed_in_batch_.empty())
+        batch_start_ = std::chrono::steady_clock::now();
+    batch_end_ = last_update_;
+    std::ranges::move(std::exchange(removed_, {}), std::back_inserter(removed_in_batch_));
+    has_removed_ = false;
+}
+
+// On the pulse, too. What nothing has followed need not wait for a long batch.
+void Graphics_layer::take_away_without_successors_() {
+    if (batch_end_ != last_update_)
+        return;
+    for (const auto& sequences : std::exchange(removed_, {}))
+        sequences->remove_from_buffer();
+    has_removed_ = false;
+    set_dirty();
+}
+
+// What has left before it was built may have a successor, and until that is built, too, its
+// predecessor stays. Replacements without a pause must not put off the rest for good.
+void Graphics_layer::reopen_batch_() {
+    constexpr std::chrono::milliseconds longest_wait(500);
+    if (!removed_in_batch_.empty() &&
+        std::chrono::steady_clock::now() - batch_start_ < longest_wait)
+        batch_end_.reset();
+}
+
+bool Graphics_layer::is_batch_built_() const {
+    return update_queue_.empty() || update_queue_.front().number > *batch_end_;
+}
+
+void Graphics_layer::show_batch_() {
+    const Removed_sequences removed = std::exchange(removed_in_batch_, {});
+    batch_end_.reset();
+    note_pending_updates_();
+    if (!graphic_buffer_)
+        return;
+    graphic_buffer_->hold_exchange();
+    for (const auto& sequences : removed)
+        sequences->remove_from_buffer();
+    graphic_buffer_->show_exchange();
+    set_dirty();
 }
 
 // The pulse starts it, not each change: so a script that adds many graphics does not share the lock
@@ -48,32 +101,39 @@ void Graphics_layer::start_sequence_task_() {
 }
 
 // The task leaves its thread to others after each slice of time, and the lock after each graphic.
+// Where nothing is taken away, each slice shows at once.
 void Graphics_layer::sequence_update_task_() {
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(20);
-    do {
+    for (bool has_time = true; has_time;) {
         const std::lock_guard lock(mutex_);
-        if (update_queue_.empty() || is_paused_) {
+        const bool is_built = batch_end_ && is_batch_built_();
+        if (is_built)
+            show_batch_();
+        if (is_built || !batch_end_ || is_paused_) {
             is_task_running_ = false;
             return;
         }
+        graphic_buffer_->hold_exchange();
         build_next_graphic_();
-    } while (Clock::now() < end);
+        has_time = Clock::now() < end;
+        if (!has_time && removed_in_batch_.empty())
+            graphic_buffer_->show_exchange();
+    }
     start_sequence_task_();
 }
 
 // A graphic that fails leaves the queue like any other, so that it holds up none.
 void Graphics_layer::build_next_graphic_() {
-    const Pending_update& next = update_queue_.front();
+    const Pending_update next = std::move(update_queue_.front());
+    update_queue_.pop_front();
+    pending_updates_.erase(next.graphic->id());
     try {
         create_or_update_sequences_for_graphic_(next.graphic, next.type);
     } catch (...) {
         Common::report_current_exception(
             "Exception thrown in Graphics_layer::sequence_update_task_()");
     }
-    if (next.former_sequences)
-        next.former_sequences->remove_from_buffer();
-    clear_pending_sequence_updates_(next.graphic->id());
 }
 
 void Graphics_layer::make_sequence_factories_() {

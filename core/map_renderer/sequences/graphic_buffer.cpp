@@ -78,10 +78,14 @@ void Graphic_buffer::add_to_buffer(const Sequence_ptr& sequence) {
     sequence->remove_from_buffer();
 
     const std::lock_guard lock(mutex_);
+    if (leaving_.erase(sequence.get()) > 0)
+        remove_(sequence);
     sequences_.emplace_hint(sequences_.end(), sequence);
     sequence->buffer_ = weak_from_this();
     sequence->placement_ = {this};
     sequence->in_buffer_ = true;
+    if (holds_exchange_)
+        arriving_.insert(sequence.get());
     queue_placement_(*sequence);
 }
 
@@ -89,9 +93,32 @@ void Graphic_buffer::remove_from_buffer(const Sequence_ptr& sequence) {
     const std::lock_guard lock(mutex_);
     if (sequence->placement_.buffer != this)
         return;
+    if (holds_exchange_ && !arriving_.contains(sequence.get()))
+        leaving_.insert(sequence.get());
+    else
+        remove_(sequence);
+}
+
+void Graphic_buffer::remove_(const Sequence_ptr& sequence) {
     give_up_room_(*sequence);
+    arriving_.erase(sequence.get());
     sequences_.erase(sequence);
     on_removed_(*sequence);
+}
+
+void Graphic_buffer::hold_exchange() {
+    const std::lock_guard lock(mutex_);
+    holds_exchange_ = true;
+}
+
+void Graphic_buffer::show_exchange() {
+    std::vector<Sequence_ptr> removed; // they die without the lock
+    const std::lock_guard lock(mutex_);
+    holds_exchange_ = false;
+    for (const Sequence* sequence : std::exchange(arriving_, {}))
+        on_sequence_properties_changed_(*sequence);
+    for (Sequence* sequence : std::exchange(leaving_, {}))
+        remove_(removed.emplace_back(sequence->shared_from_this()));
 }
 
 void Graphic_buffer::on_removed_(Sequence& sequence) {
@@ -105,6 +132,8 @@ void Graphic_buffer::clear_buffer() {
     former.swap(sequences_);
     for (const Sequence_ptr& sequence : former)
         on_removed_(*sequence);
+    arriving_.clear();
+    leaving_.clear();
     to_place_.clear();
     to_refresh_.clear();
     retired_blocks_.clear();
@@ -280,7 +309,7 @@ std::vector<Sequence_runs*> Graphic_buffer::build_stale_sections_(double units_p
             section.runs = Sequence_runs::create(buffer_type_);
         std::vector<Drawn_sequence> drawn;
         for (auto sequence = first; sequence != end; ++sequence)
-            if ((*sequence)->visible())
+            if ((*sequence)->visible() && !arriving_.contains(sequence->get()))
                 drawn.push_back({sequence->get(), Footprint::of(**sequence)});
         section.build(std::move(drawn), units_per_pixel);
         built.push_back(section.runs.get());

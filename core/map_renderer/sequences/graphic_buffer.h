@@ -77,6 +77,11 @@ public:
     void clear_buffer();
     std::size_t sequence_count() const;
 
+    // From the first call to the second, what is added does not show yet, and what is removed still
+    // does. So sequences can take the place of others within one frame.
+    void hold_exchange();
+    void show_exchange();
+
     // The next four never wait for a visit, so the pulse may call them.
 
     // The point that the GPU's floats count from. Drawing is right with any, and exact with one
@@ -134,6 +139,7 @@ private:
     void change_sequence_z_order_(Sequence& sequence, const Sequence_z_order& z_order);
     void queue_placement_(Sequence& sequence);
     void give_up_room_(Sequence& sequence);
+    void remove_(const Sequence_ptr& sequence);
     void on_removed_(Sequence& sequence);
     std::vector<Sequence_runs*> update_(const HAL::Device_ptr& device,
                                         const Sequence_visitor& visitor,
@@ -162,6 +168,9 @@ private:
 
     mutable std::mutex mutex_; // also guards what the sequences draw
     Ordered_sequences sequences_;
+    bool holds_exchange_ = false;
+    Sequence_set arriving_; // those that an exchange holds back
+    Sequence_set leaving_;
     Sequence_set to_place_;   // the runs do not show their vertices yet
     Sequence_set to_refresh_; // rewritten in place
     Block_allocator free_blocks_;

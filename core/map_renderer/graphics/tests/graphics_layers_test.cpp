@@ -425,6 +425,51 @@ TEST_F(Gpu_graphics, move_without_being_built_anew_and_never_blink) {
     EXPECT_EQ(at(50, 0), no_pixel);
 }
 
+// Frames come at any time, and some graphics leave before they are built.
+TEST_F(Gpu_graphics, give_way_to_their_successors_within_one_frame) {
+    int id = add(point_at(0, 0), square_in(red_ink));
+    map.settle();
+    for (int turn = 0; turn < 40; ++turn) {
+        const auto draw = [&] {
+            map->draw(map.device);
+            ASSERT_NE(map.pixel(200, 150), no_pixel) << "turn " << turn;
+        };
+        const int former = std::exchange(id, -1);
+        if (turn % 2)
+            id = add(point_at(0, 0), square_in(blue_ink));
+        layer->remove_graphic(former);
+        draw();
+        if (id < 0)
+            id = add(point_at(0, 0), square_in(green_ink));
+        for (int step = 0; step < turn % 5; ++step) {
+            draw();
+            map.step();
+        }
+    }
+    EXPECT_EQ(at(0, 0), blue_pixel);
+    layer->remove_graphic(id);
+    EXPECT_EQ(at(0, 0), no_pixel);
+}
+
+// The letters' halos overlap.
+TEST_F(Gpu_graphics, have_even_halos_that_one_sees_through) {
+    using Font = Cim_rasterizer::Font_info;
+    Cim_rasterizer::Text_info info;
+    info.color = {};
+    info.border_line_color = blue_ink.with_alpha(128);
+    info.border_line_size = 4;
+    add(point_at(0, 0),
+        Texture_font_symbol::create("mm", Font{"Arial", 15, Font::antialiased}, info));
+    map.settle();
+    int most = 0, count = 0;
+    for (const Raster::Pixel pixel : map.picture()->pixels()) {
+        most = std::max(most, int(pixel & 0xFF));
+        count += (pixel & 0xFF) > 120;
+    }
+    EXPECT_NEAR(most, 128, 2);
+    EXPECT_GT(count, 500);
+}
+
 // Enough to outgrow the buffers on the GPU several times.
 TEST_F(Gpu_graphics, all_show_when_they_arrive_frame_by_frame) {
     for (int row = 0; row < 9; ++row) {

@@ -58,6 +58,8 @@ TEST(Graphic_buffer, shows_the_last_state_after_any_series_of_changes) {
                     other->remove_from_buffer();
                     sequence->transfer_vertices(*other);
                 }
+                if (step % 11 == 0)
+                    scene.buffer->hold_exchange();
                 if (step % 7 == 0)
                     scene.draw(throttled);
                 if (step % 400 == 399) {
@@ -66,6 +68,7 @@ TEST(Graphic_buffer, shows_the_last_state_after_any_series_of_changes) {
                 }
                 if (step % 25 != 0)
                     continue;
+                scene.buffer->show_exchange();
                 const auto picture = scene.draw();
                 EXPECT_FALSE(scene.buffer->has_pending_updates());
                 for (std::size_t i = 0; i < cells.size(); ++i) {
@@ -106,6 +109,22 @@ TEST(Graphic_buffer, puts_off_additions_and_removals_but_not_moves) {
     EXPECT_TRUE(scene.buffer->vbo_update_required());
     EXPECT_THAT(shown(), testing::ElementsAre(30, 40));
     EXPECT_FALSE(scene.buffer->vbo_update_required());
+}
+
+TEST(Graphic_buffer, shows_an_exchange_in_one_frame) {
+    Vector_scene scene(20, 20);
+    const Sequence_maker make{scene.buffer};
+    const auto former = make.squares({{10, 10}}, 4, red);
+    const auto shown = [&] { return scene.draw()->pixel(10, 10); };
+    shown();
+    scene.buffer->hold_exchange();
+    former->remove_from_buffer();
+    EXPECT_EQ(shown(), red.premultiplied());
+    make.squares({{10, 10}}, 4, green);
+    EXPECT_EQ(shown(), red.premultiplied());
+    scene.buffer->show_exchange();
+    EXPECT_EQ(shown(), green.premultiplied());
+    EXPECT_EQ(scene.buffer->sequence_count(), 1u);
 }
 
 TEST(Graphic_buffer, uploads_only_what_has_moved_and_shrinks_when_emptied) {
