@@ -57,7 +57,8 @@ QPainterPath to_qt(const Path& path) {
     QPainterPath result;
     if (!std::ranges::all_of(path.points(), [](Point point) { return is_finite(point); }))
         return result;
-    result.setFillRule(Qt::WindingFill);
+    result.setFillRule(path.fill_rule() == Path::Fill_rule::odd_winding ? Qt::OddEvenFill
+                                                                        : Qt::WindingFill);
     result.reserve(int(path.points().size() + path.contour_count()));
     for (std::size_t i = 0; i < path.contour_count(); ++i) {
         const Path::Contour contour = path.contour(i);
@@ -240,7 +241,10 @@ public:
             return false;
         edges_.clear();
         append_edges(path, paint, edges_);
-        fill_edges(*target_, clip_boxes_.back()->moved(0, top_), edges_, shift, paint.color);
+        fill_edges(*target_, clip_boxes_.back()->moved(0, top_), edges_,
+                   paint.style == Paint::Style::fill ? path.fill_rule()
+                                                     : Path::Fill_rule::non_zero_winding,
+                   shift, paint.color);
         return true;
     }
 

@@ -62,7 +62,8 @@ public:
         add_inside_(leaves, {leaves.x, to.y}, 0, sign);
     }
 
-    void paint(Bitmap& target, int left, int top, Pixel color) {
+    void paint(Bitmap& target, int left, int top, Path::Fill_rule rule, Pixel color) {
+        const bool is_folded = rule == Path::Fill_rule::odd_winding;
         for (int y = 0; y < height_; ++y) {
             Pixel* const pixels = target.row(top + y).data() + left;
             float* const changes = &changes_[std::size_t(y) * stride_];
@@ -73,7 +74,8 @@ public:
                 for (; bits != 0; bits &= bits - 1) {
                     const int x = word * 64 + std::countr_zero(bits);
                     const int end = std::min(x, width_);
-                    paint_run_(pixels + start, pixels + end, area, color);
+                    paint_run_(pixels + start, pixels + end, is_folded ? folded_(area) : area,
+                               color);
                     area += std::exchange(changes[x], 0);
                     start = end;
                 }
@@ -82,6 +84,15 @@ public:
     }
 
 private:
+    // What has been gone around twice counts as outside again.
+    static float folded_(float area) {
+        area = std::abs(area);
+        if (area <= 1)
+            return area;
+        const float rest = std::fmod(area, 2.0f);
+        return std::min(rest, 2 - rest);
+    }
+
     static void paint_run_(Pixel* first, Pixel* end, float area, Pixel color) {
         const auto coverage = unsigned(std::min(std::abs(area), 1.0f) * 255 + 0.5f);
         if (coverage == 0)
@@ -140,8 +151,8 @@ private:
 
 } // namespace
 
-void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Point shift,
-                Color color) {
+void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Path::Fill_rule rule,
+                Point shift, Color color) {
     if (edges.empty())
         return;
     const Point first = edges.front().from;
@@ -165,7 +176,7 @@ void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Point 
         const double dy = shift.y - top;
         for (const auto& [from, to] : edges)
             strip.add({from.x + dx, from.y + dy}, {to.x + dx, to.y + dy});
-        strip.paint(target, int(area.left), top, color.premultiplied());
+        strip.paint(target, int(area.left), top, rule, color.premultiplied());
     }
 }
 

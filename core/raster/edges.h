@@ -14,12 +14,13 @@ struct Edge_line {
 };
 using Edge_lines = std::vector<Edge_line>;
 
-// Appends closed chains of edges whose non-zero winding is what the paint covers of the path. A
-// stroke must have a positive width.
+// Appends closed chains of edges around what the paint covers of the path. A stroke, which must
+// have a positive width, covers all points of non-zero winding; a fill goes by the path's rule.
 void append_edges(const Path& path, const Paint& paint, Edge_lines& out);
 
 // Blends the colour over the pixels of `box`, which has whole numbers and lies within the 32-bit
 // bitmap, by how much of each the edges enclose once they are moved by `shift`.
-void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Point shift, Color color);
+void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Path::Fill_rule rule,
+                Point shift, Color color);
 
 } // namespace Vorl_runtimecore::Raster

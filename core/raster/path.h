@@ -9,8 +9,8 @@
 
 namespace Vorl_runtimecore::Raster {
 
-// Contours of straight segments. Filling and clipping close every contour and take the points of
-// non-zero winding number, so a hole runs against its outer ring.
+// Contours of straight segments. Filling and clipping close every contour, and take the points that
+// its fill rule counts as inside.
 class Path {
 public:
     struct Contour {
@@ -18,7 +18,14 @@ public:
         bool closed;
     };
 
+    // With the first, a hole runs against its outer ring. With the second, it may run either way,
+    // and what a contour goes around twice is a hole, too.
+    enum class Fill_rule { non_zero_winding, odd_winding };
+
     static Path rectangle(const Rect& rect);
+
+    Fill_rule fill_rule() const { return fill_rule_; }
+    void set_fill_rule(Fill_rule rule) { fill_rule_ = rule; }
 
     // Starts a contour.
     void move_to(Point point);
@@ -60,6 +67,7 @@ private:
 
     std::vector<Point> points_;
     std::vector<Start> contours_;
+    Fill_rule fill_rule_ = Fill_rule::non_zero_winding;
 };
 
 // All zero without points.

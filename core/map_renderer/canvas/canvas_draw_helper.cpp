@@ -206,6 +206,8 @@ Raster::Path Canvas_draw_helper::geometry_to_path_(const Multi_path& geometry, d
         Raster::Rect{0, 0, double(size_().width), double(size_().height)}.outset(
             reach + glow_pixels_() + 2);
     Raster::Path path;
+    if (transfo_stack_.empty()) // not in a marker: as the GPU fills areas, and geometry counts
+        path.set_fill_rule(Raster::Path::Fill_rule::odd_winding);
     path.reserve(std::min<std::int64_t>(geometry.get_point_count() + 1, 256));
     for (std::int64_t i = 0; i < geometry.get_path_count(); ++i) {
         const std::span points = geometry.get_path_points(i);

@@ -38,6 +38,16 @@ TEST(Canvas, fills_by_winding_number_and_blends_premultiplied) {
     EXPECT_EQ(bitmap->pixel(3, 3), 0u);
     EXPECT_EQ(bitmap->pixel(6, 6), 0x80800000u);
     EXPECT_EQ(bitmap->pixel(9, 9), 0u);
+
+    path.set_fill_rule(Path::Fill_rule::odd_winding);
+    for (const bool anti_alias : {false, true}) { // by Qt, and by our own filler
+        bitmap->fill({});
+        Canvas(bitmap).draw_path(path,
+                                 {.color = pure_red.with_alpha(128), .anti_alias = anti_alias});
+        EXPECT_EQ(bitmap->pixel(1, 1), 0x80800000u);
+        EXPECT_EQ(bitmap->pixel(3, 3), 0u);
+        EXPECT_EQ(bitmap->pixel(6, 6), 0u);
+    }
 }
 
 TEST(Canvas, strokes_cover_the_area_of_their_caps_and_joins) {
