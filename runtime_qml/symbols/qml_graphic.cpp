@@ -59,8 +59,12 @@ Graphic* QmlGraphic::readGraphic(const QVariant& value, QObject* parent) {
         return wrapper->rtGraphic();
     if (plain.userType() != QMetaType::QVariantMap)
         throw Exception("Neither a Graphic nor its JSON: " + described(value));
+    const QVariantMap members = plain.toMap();
     auto graphic = std::make_unique<Graphic>(parent);
-    graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainMembers(plain.toMap())));
+    graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainMembers(members)));
+    // JSON has no word for some settings, such as whether a text is smoothed.
+    if (const auto* symbol = qobject_cast<QmlSymbol*>(members.value("symbol").value<QObject*>()))
+        graphic->setSymbol(symbol->rtSymbol());
     return graphic.release();
 }
 

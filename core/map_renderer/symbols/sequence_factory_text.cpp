@@ -7,6 +7,7 @@
 #include "core/map_renderer/text/label_layout.h"
 #include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
+#include "core/raster/canvas.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -97,7 +98,8 @@ private:
         if (!info_.background_color.is_transparent() && block.width > 0)
             add_background_(box);
         if (halo_size_of(info_) > 0) {
-            add_glyphs_(block, box, Layout_engine_font::draw_halo, info_.border_line_color);
+            if (info_.border_line_color.alpha == 255 || !add_common_halo_(block, box))
+                add_glyphs_(block, box, Layout_engine_font::draw_halo, info_.border_line_color);
             current_.reset();
         }
         if (!info_.color.is_transparent())
@@ -123,6 +125,88 @@ private:
         for (const Point_2D position : positions_)
             sequence_for_(*square, info_.background_color)
                 .add_blown_up(*square, side, position, box, info_.background_color);
+    }
+
+    // All halos as one picture: those of neighbours overlap, and see-through ones would add up.
+    // False if it would be too large.
+    bool add_common_halo_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box) {
+        constexpr double largest_side = 2048;
+
+        struct Letter {
+            const Layout_engine_font* font;
+            Raster::Glyph_id glyph;
+            Raster::Matrix matrix;
+        };
+        std::vector<Letter> letters;
+        const Point_2D corner{std::floor(box.xmin), std::ceil(box.ymax)};
+        const double halo = halo_size_of(info_) * pixels_per_point();
+        Geometry::Envelope_2D ink; // y downwards
+        std::string description;
+        bool is_turned = symbol_.alignment() == Marker_angle_alignment::map;
+        for (const Text_layout::Glyph_run& run : block.runs) {
+            const Raster::Point start{std::round(box.xmin + run.anchor.x) - corner.x,
+                                      corner.y - std::round(box.ymax - run.anchor.y)};
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                if (run.font->is_coloured(run.glyphs[i]))
+                    continue;
+                const Letter letter{
+                    run.font.get(), run.glyphs[i],
+                    Raster::Matrix::rotation(run.angles[i])
+                        .then(Raster::Matrix::translation(start.x + run.positions[i].x,
+                                                          start.y + run.positions[i].y))};
+                const Raster::Rect reach = letter.matrix.map_rect(
+                    run.font->raster_font().measure({&letter.glyph, 1}).bounds.outset(halo));
+                ink.merge(Geometry::Envelope_2D{reach.left, reach.top, reach.right, reach.bottom});
+                is_turned |= !is_quarter_turn(angle_ + run.angles[i]);
+                const auto describe = [&](const auto& value) {
+                    description.append(reinterpret_cast<const char*>(&value), sizeof value);
+                };
+                describe(run.font->id());
+                describe(letter.glyph);
+                describe(letter.matrix);
+                letters.push_back(letter);
+            }
+        }
+        if (letters.empty())
+            return true;
+        if (!(std::max(ink.get_width(), ink.get_height()) < largest_side))
+            return false;
+
+        const int density = Glyph_rasterizer::density_for(is_turned);
+        const auto make_image = [&](int margin) -> Glyph_image {
+            const Raster::Point left_top{std::floor(ink.xmin) - margin - 1,
+                                         std::floor(ink.ymin) - margin - 1};
+            const auto side = [&](double end, double start) {
+                return density * int(std::ceil(end) + margin + 1 - start);
+            };
+            const auto bitmap =
+                Raster::Bitmap::create(side(ink.xmax, left_top.x), side(ink.ymax, left_top.y));
+            if (!bitmap)
+                return {};
+            Cim_rasterizer::Text_info white;
+            white.border_line_color = Color_RGBA::white();
+            white.border_line_size = info_.border_line_size;
+            Raster::Canvas canvas(*bitmap);
+            const Raster::Matrix to_bitmap = Raster::Matrix::translation(-left_top.x, -left_top.y)
+                                                 .then(Raster::Matrix::scaling(density, density));
+            for (const Letter& letter : letters) {
+                canvas.set_matrix(letter.matrix.then(to_bitmap));
+                letter.font->draw_glyphs_to(Layout_engine_font::sink_of(canvas), white,
+                                            Layout_engine_font::draw_halo, {}, {&letter.glyph, 1},
+                                            {});
+            }
+            return {.bitmap = bitmap,
+                    .anchor = {-left_top.x * density, -left_top.y * density},
+                    .density = density};
+        };
+        const auto picture = textures_.get_symbol_glyph(
+            make_glyph_key(Symbol_type::texture_font, std::string_view(description),
+                           info_.border_line_size, density),
+            info_.background_color.is_transparent(), make_image,
+            Textures_manager::Storage_hint::own_texture);
+        if (picture)
+            add_everywhere_(*picture, info_.border_line_color, corner, 0);
+        return picture.has_value();
     }
 
     void add_glyphs_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box,
