@@ -262,9 +262,15 @@ void Touch_gestures::twist_(const QLineF& line) {
     double turn = std::remainder(line.angle() - reference, 360);
     if (std::abs(turn) <= (sequence_.rotating ? least_step : dead_zone))
         return;
-    if (!sequence_.rotating)
-        turn -= std::copysign(dead_zone, turn);
-    sequence_.rotating = true;
+    const double step = std::abs(turn);
+    if (!std::exchange(sequence_.rotating, true)) {
+        sequence_.twist_lag = std::copysign(dead_zone, turn);
+        turn -= sequence_.twist_lag;
+    } else { // the map does not jump, but makes up for the dead zone with every step
+        const double made_up = std::clamp(sequence_.twist_lag, -step, step);
+        sequence_.twist_lag -= made_up;
+        turn += made_up;
+    }
     sequence_.last_angle = line.angle();
 
     const QPointF pivot = line.center() * map_.device_pixel_ratio();

@@ -60,6 +60,7 @@ private:
         std::optional<double> last_scale;
         bool rotating = false;
         std::optional<double> last_angle;
+        double twist_lag = 0; // degrees that the map is behind the fingers
 
         // Between two fingers: as they came down, and as the first was lifted.
         std::optional<Finger> begin_midpoint;

@@ -402,9 +402,18 @@ private slots:
         spread(100, 28.5);
         QCOMPARE(qRound(map->rotation()), 10);
         QVERIFY(isNear(window->center(), {0, 0}));
+        const auto twist = [&](int from, int to) {
+            for (int degrees = from; degrees != to; degrees += to > from ? 1 : -1)
+                spread(100, degrees);
+            spread(100, to);
+            return std::remainder(map->rotation() - to, 360);
+        };
+        QVERIFY(qAbs(twist(29, 90)) < 0.5);
+        QVERIFY(qAbs(twist(90, 0)) < 0.5);
+        QVERIFY(qAbs(twist(0, 10)) < 0.5);
 
         map->setAnimationDuration(0.05);
-        touch().release(0, {112, 198}).release(1, {288, 102});
+        touch().release(0, {102, 133}).release(1, {298, 167});
         QTRY_COMPARE(map->rotation(), 0.0);
     }
 
