@@ -76,6 +76,8 @@ Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
     connect(this, &Map_quick_item_impl::start_timer, &pulse_timer_, qOverload<>(&QTimer::start));
     connect(&pulse_timer_, &QTimer::timeout, this, &Map_quick_item_impl::pulse_on_timer_);
     qApp->installEventFilter(this);
+    if (parent)
+        connect(parent, &QQuickItem::smoothChanged, this, &QQuickItem::update);
 
     if (!map)
         return;
@@ -247,7 +249,8 @@ QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNode
     try {
         if (!node)
             node = create_node_();
-        node->update(texture_size_(), boundingRect());
+        node->update(texture_size_(), boundingRect(),
+                     parentItem() ? parentItem()->smooth() : smooth());
         node->show_logos(impl->logos(), impl->view_size());
         return node.release();
     } catch (const std::exception&) {

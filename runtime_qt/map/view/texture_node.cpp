@@ -70,9 +70,10 @@ Texture_node::~Texture_node() {
     map_->un_pause(device_); // it may get another node
 }
 
-void Texture_node::update(const QSize& size, const QRectF& rect) {
+void Texture_node::update(const QSize& size, const QRectF& rect, bool smooth) {
     size_ = size;
     rect_ = rect;
+    smooth_ = smooth;
     texture_is_current_ = false;
     frames_since_update_ = 0;
     markDirty(DirtyMaterial);
@@ -114,22 +115,33 @@ void Texture_node::render(const RenderState* state) {
                 return;
             draw_into_texture_();
         }
-        show_texture_(*state);
+        show_texture_(*state, viewport);
     } catch (const std::exception&) {
         warner_.warn(message_of_current_exception().toUtf8());
     }
+}
+
+QPointF Texture_node::to_pixels_(const RenderState& state, const QRect& viewport,
+                                 const QPointF& point) const {
+    const QPointF clip = (*state.projectionMatrix() * *matrix()).map(point);
+    return {viewport.x() + (clip.x() + 1) / 2 * viewport.width(),
+            viewport.y() + (clip.y() + 1) / 2 * viewport.height()};
+}
+
+bool Texture_node::keeps_pixels_(const RenderState& state, const QRect& viewport) const {
+    const QPointF corner = to_pixels_(state, viewport, rect_.bottomLeft());
+    const auto is_near = [&](const QPointF& other, int x, int y) { // sizes are rounded
+        return (to_pixels_(state, viewport, other) - corner - QPoint(x, y)).manhattanLength() < 1;
+    };
+    return is_near(rect_.bottomRight(), size_.width(), 0) &&
+           is_near(rect_.topLeft(), 0, size_.height());
 }
 
 std::optional<QRect> Texture_node::place_in_target_(const RenderState& state,
                                                     const QRect& viewport) const {
     if (inheritedOpacity() < 1 || (is_clipped_() && state.stencilEnabled()))
         return std::nullopt;
-    const QMatrix4x4 to_clip_space = *state.projectionMatrix() * *matrix();
-    const auto to_pixels = [&](const QPointF& point) {
-        const QPointF clip = to_clip_space.map(point);
-        return QPointF(viewport.x() + (clip.x() + 1) / 2 * viewport.width(),
-                       viewport.y() + (clip.y() + 1) / 2 * viewport.height());
-    };
+    const auto to_pixels = [&](const QPointF& point) { return to_pixels_(state, viewport, point); };
     const QRect place(to_pixels(rect_.bottomLeft()).toPoint(), size_);
     const auto falls_on = [&](const QPointF& corner, int x, int y) {
         constexpr double rounding = 0.01;
@@ -161,7 +173,7 @@ void Texture_node::draw_into_texture_() {
     texture_is_current_ = true;
 }
 
-void Texture_node::show_texture_(const RenderState& state) {
+void Texture_node::show_texture_(const RenderState& state, const QRect& viewport) {
     QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
     if (is_clipped_() && state.scissorEnabled()) {
         const QRect scissor = state.scissorRect();
@@ -187,6 +199,10 @@ void Texture_node::show_texture_(const RenderState& state) {
     placement.scale(rect_.width() / 2, -rect_.height() / 2);
     QOpenGLTextureBlitter& blitter = target_->blitter;
     gl.glActiveTexture(GL_TEXTURE0);
+    gl.glBindTexture(GL_TEXTURE_2D, target_->buffer.texture());
+    const GLint filter = smooth_ && !keeps_pixels_(state, viewport) ? GL_LINEAR : GL_NEAREST;
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
     blitter.bind();
     blitter.setOpacity(static_cast<float>(inheritedOpacity()));
     blitter.blit(target_->buffer.texture(), placement, QOpenGLTextureBlitter::OriginBottomLeft);

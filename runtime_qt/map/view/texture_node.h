@@ -61,8 +61,9 @@ public:
                  std::shared_ptr<Drawing_state> state);
     ~Texture_node() override;
 
-    // The map has a new frame, of `size` device pixels, to be shown in `rect`.
-    void update(const QSize& size, const QRectF& rect);
+    // The map has a new frame, of `size` device pixels, to be shown in `rect`. `smooth` says
+    // whether it is interpolated where the scene scales or turns it.
+    void update(const QSize& size, const QRectF& rect, bool smooth);
 
     void render(const RenderState* state) override;
     StateFlags changedStates() const override;
@@ -78,6 +79,12 @@ private:
         std::unique_ptr<QSGSimpleTextureNode> node;
     };
 
+    // Where the scene shows a point of `rect`, in pixels from the target's lower left corner.
+    QPointF to_pixels_(const RenderState& state, const QRect& viewport, const QPointF& point) const;
+
+    // Whether it shows the map upright, with a pixel for each of its own.
+    bool keeps_pixels_(const RenderState& state, const QRect& viewport) const;
+
     // In pixels from the target's lower left corner; nothing if the map needs a texture.
     std::optional<QRect> place_in_target_(const RenderState& state, const QRect& viewport) const;
 
@@ -85,7 +92,7 @@ private:
     bool is_clipped_() const { return clipList() != nullptr; }
 
     void draw_into_texture_();
-    void show_texture_(const RenderState& state);
+    void show_texture_(const RenderState& state, const QRect& viewport);
 
     QQuickWindow& window_;
     const std::shared_ptr<Core> map_;
@@ -96,6 +103,7 @@ private:
     int frames_since_update_ = 0;
     QSize size_;
     QRectF rect_;
+    bool smooth_ = true;
     std::vector<Logo> logos_;
     Drawing_warner warner_;
 };
