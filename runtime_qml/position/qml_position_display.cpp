@@ -15,6 +15,11 @@ QmlPositionDisplay::QmlPositionDisplay(Map* map, QObject* parent) : QmlObject(pa
     follow(map->positionDisplay());
 }
 
+// The source may be a child, and its end must not be told to what is left of this object.
+QmlPositionDisplay::~QmlPositionDisplay() {
+    delete m_adapter;
+}
+
 void QmlPositionDisplay::follow(PositionDisplay* display) {
     m_display = display;
     connect(display, &PositionDisplay::modeChanged, this, &QmlPositionDisplay::modeChanged);

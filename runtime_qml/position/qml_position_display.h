@@ -53,6 +53,7 @@ class QmlPositionDisplay : public QmlObject {
 
 public:
     QmlPositionDisplay(VorlRuntimeQt::Map* map, QObject* parent);
+    ~QmlPositionDisplay() override;
 
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
