@@ -69,6 +69,7 @@ bool File::open(int openMode) {
 void File::close() {
     if (!m_file.isOpen())
         return;
+    m_refusal.clear();
     m_file.close(); // which forgets a failed `write`
     if (m_file.error() == QFile::NoError && m_loss.first != NoError) {
         m_refusalCode = m_loss.first;
