@@ -25,8 +25,10 @@ Point::Point(const QGeoCoordinate& coordinate)
 
 const Core_point& Point::corePoint() const {
     static const Core_point empty;
-    const auto* point = read<Core_point>();
-    return point ? *point : empty;
+    const Core_geometry::Geometry* const core = getImpl()->core().get();
+    const bool isPoint =
+        core && core->get_geometry_type() == Core_geometry::Geometry::GEOMETRY_POINT;
+    return isPoint ? static_cast<const Core_point&>(*core) : empty;
 }
 
 double Point::x() const {

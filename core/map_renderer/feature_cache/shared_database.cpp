@@ -19,6 +19,10 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t most_idle_readers = 4;
 
+// What a reader keeps of the file at most, in KiB, which SQLite tells by the sign. A table's rows
+// are often read right after their ids, and again for the next view.
+constexpr int cache_of_reader = -16'000;
+
 // For other programs that are writing. An edit on the thread of a window waits that long, and it
 // also waits for whichever thread has the connection for edits.
 constexpr std::chrono::milliseconds patience_for_others = 2s;
@@ -238,8 +242,9 @@ std::unique_ptr<Shared_database::Connection> Shared_database::borrow_reader_() {
     guard.unlock();
     if (Geodatabase::Database_cache::identity_of(file_) != file_identity_)
         return nullptr;
-    return std::unique_ptr<Connection>(
-        new Connection{Geodatabase::Database_cache::open_unlisted_database(file_), version});
+    auto database = Geodatabase::Database_cache::open_unlisted_database(file_);
+    database->set_cache_size(cache_of_reader);
+    return std::unique_ptr<Connection>(new Connection{std::move(database), version});
 }
 
 void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {

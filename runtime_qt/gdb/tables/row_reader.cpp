@@ -38,20 +38,14 @@ struct Value_header {
     std::int64_t number; // or the bits of a real number, or the length of the text that follows
 };
 
-char* grow(Row_bytes& bytes, std::size_t size) {
-    const std::size_t start = bytes.size();
-    bytes.resize(start + size, boost::container::default_init);
-    return bytes.data() + start;
-}
-
 void append_value(Row_bytes& bytes, Value_header::Kind kind, std::int64_t number = 0) {
     const Value_header header{kind, number};
-    std::memcpy(grow(bytes, sizeof header), &header, sizeof header);
+    std::memcpy(bytes.grow(sizeof header), &header, sizeof header);
 }
 
 void append_text(Row_bytes& bytes, Value_header::Kind kind, std::string_view text) {
     const Value_header header{kind, std::int64_t(text.size())};
-    char* const start = grow(bytes, sizeof header + text.size());
+    char* const start = bytes.grow(sizeof header + text.size());
     std::memcpy(start, &header, sizeof header);
     std::copy_n(text.data(), text.size(), start + sizeof header);
 }
@@ -146,20 +140,30 @@ QVariant take_variant(const char*& bytes) {
     return QString::fromUtf8(next, int(header.number));
 }
 
+// In any letter case. Most names differ in length or in their first letter.
+bool is_same_name(const QString& a, const QString& b) {
+    if (a.size() != b.size())
+        return false;
+    if (a.isEmpty())
+        return true;
+    const ushort first = a[0].unicode(), other = b[0].unicode();
+    const bool differs = (first | other) < 0x80 && ((first ^ other) & ~0x20) != 0;
+    return !differs && a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
 } // namespace
 
-Unread_row::Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view values,
-                       std::string_view shape)
-    : layout_(std::move(layout)), id_(id), shape_start_(values.size()) {
-    bytes_.reserve(values.size() + shape.size());
-    bytes_.append(values).append(shape);
+void Row_bytes::reserve(std::size_t capacity) {
+    auto larger = std::make_unique_for_overwrite<char[]>(capacity);
+    std::copy_n(bytes_.get(), size_, larger.get());
+    bytes_ = std::move(larger);
+    capacity_ = capacity;
 }
 
 std::optional<QVariant> Unread_row::find_value(const QString& name) const {
     const char* next = bytes_.data();
     for (const QString& known : layout_->shown_names) {
-        if (known == name ||
-            (known.size() == name.size() && known.compare(name, Qt::CaseInsensitive) == 0))
+        if (is_same_name(known, name))
             return take_variant(next);
         skip_value(next);
     }
@@ -207,9 +211,7 @@ Table_row Unread_row::read() const {
 Unread_row Read_rows::take(std::size_t place) const {
     const std::size_t start = place == 0 ? 0 : ends_[place - 1].second;
     const auto [middle, end] = ends_[place];
-    const std::string_view bytes(bytes_.data(), bytes_.size());
-    return {layout_, ids_[place], bytes.substr(start, middle - start),
-            bytes.substr(middle, end - middle)};
+    return {layout_, ids_[place], bytes_.text().substr(start, end - start), middle - start};
 }
 
 Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
@@ -297,7 +299,7 @@ Read_rows Row_reader::scan(Core_renderer::Source_cursor cursor, std::size_t expe
         if (shape) {
             const auto bytes = stored[*shape].blob();
             const auto* const first = reinterpret_cast<const char*>(bytes.data());
-            std::copy_n(first, bytes.size(), grow(rows.bytes_, bytes.size()));
+            std::copy_n(first, bytes.size(), rows.bytes_.grow(bytes.size()));
         }
         rows.ends_.emplace_back(shape_start, rows.bytes_.size());
         rows.ids_.push_back(id ? stored[*id].integer() : -1);

@@ -7,8 +7,6 @@
 #include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/symbols/graphics/feature.h"
 
-#include <boost/container/vector.hpp>
-
 #include <span>
 
 namespace VorlRuntimeQt {
@@ -19,8 +17,26 @@ struct Table_row {
     Feature::Core values;
 };
 
-// Unlike a string it can grow without being filled.
-using Row_bytes = boost::container::vector<char>;
+// Unlike a string they can grow without being filled.
+class Row_bytes {
+public:
+    std::size_t size() const { return size_; }
+    std::string_view text() const { return {bytes_.get(), size_}; }
+
+    void reserve(std::size_t capacity);
+
+    // So many more, for the caller to write.
+    char* grow(std::size_t count) {
+        if (count > capacity_ - size_)
+            reserve(std::max(2 * capacity_, size_ + count));
+        return bytes_.get() + std::exchange(size_, size_ + count);
+    }
+
+private:
+    std::unique_ptr<char[]> bytes_;
+    std::size_t size_ = 0;
+    std::size_t capacity_ = 0;
+};
 
 // What the rows of one query have in common.
 struct Row_layout {
@@ -35,8 +51,10 @@ struct Row_layout {
 class Unread_row {
 public:
     Unread_row() = default; // of no row
-    Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view values,
-               std::string_view shape);
+    // `bytes` are the values, then the shape, which starts at `shape_start`.
+    Unread_row(std::shared_ptr<const Row_layout> layout, qint64 id, std::string_view bytes,
+               std::size_t shape_start)
+        : layout_(std::move(layout)), id_(id), bytes_(bytes), shape_start_(shape_start) {}
 
     explicit operator bool() const { return layout_ != nullptr; }
     qint64 id() const { return id_; }
@@ -58,7 +76,7 @@ public:
 private:
     std::shared_ptr<const Row_layout> layout_;
     qint64 id_ = -1;
-    std::string bytes_; // the values, then the shape
+    std::string bytes_;
     std::size_t shape_start_ = 0;
 };
 
