@@ -8,8 +8,28 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Each texel that lies on one pixel is shown as it is. Filtering would change nothing there, but
+// reads four texels for each pixel.
+HAL::Texture_sampling_mode sampling_for(const HAL::Texture& texture,
+                                        const Geometry::Envelope_2D& extent,
+                                        const Display_properties& view) {
+    const auto is_near = [](double a, double b) { return std::abs(a - b) < 0.01; };
+    const Geometry::Point_2D start = view.map_to_display({extent.xmin, extent.ymax});
+    const Geometry::Point_2D end = view.map_to_display({extent.xmax, extent.ymin});
+    const bool is_on_pixels = is_near(start.x, std::round(start.x)) &&
+                              is_near(start.y, std::round(start.y)) &&
+                              is_near(end.x - start.x, double(texture.desc().width)) &&
+                              is_near(end.y - start.y, double(texture.desc().height));
+    return is_on_pixels ? HAL::Texture_sampling_mode::nearest : HAL::Texture_sampling_mode::linear;
+}
+
+} // namespace
 
 std::shared_ptr<const Tiling_scheme> Tile_drawing_layer::tiling_scheme() const {
     const std::lock_guard lock(scheme_mutex_);
@@ -185,8 +205,8 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
         box.move(-view->world_origin().x, -view->world_origin().y);
         const std::array corners{box.xmin, box.ymin, box.xmin, box.ymax,
                                  box.xmax, box.ymin, box.xmax, box.ymax};
-        program->draw_quad(device, quad.texture, quad.opacity, HAL::Texture_sampling_mode::linear,
-                           corners);
+        program->draw_quad(device, quad.texture, quad.opacity,
+                           sampling_for(*quad.texture, quad.extent, *view), corners);
     }
     program->finish_draw(device);
     device->set_enable_blending(true);
