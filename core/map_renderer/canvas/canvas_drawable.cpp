@@ -22,6 +22,7 @@ using Geometry::Envelope_2D;
 
 constexpr int cell_pixels = Image_drawable::Image_container::chunk_size;
 constexpr int least_strip_pixels = 64;
+constexpr double pause_seconds = 0.15;
 constexpr double most_missing = 1.5; // times the width of a picture, in a view that it nearly fills
 
 thread_local bool is_canvas_task = false;
@@ -202,7 +203,8 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
         return false;
     }
     const bool is_owed = state.redraw_pending || redraw_all_;
-    return status == request || (is_owed && !display->is_interacting());
+    const bool is_held_still = last_moved_.elapsed() >= pause_seconds;
+    return status == request || (is_owed && (!display->is_interacting() || is_held_still));
 }
 
 // Whether the running pass draws nearly as much as a view of that resolution shows, or more. Its
@@ -302,6 +304,8 @@ bool Canvas_drawable::has_turned_(double rotation) const {
 }
 
 void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
+    if (shown->is_changed())
+        last_moved_.restart();
     const Display_properties_ptr destination = destination_of_(shown);
     const double growth = growth_during_pass_(*shown);
     const Display_properties_ptr display =

@@ -11,7 +11,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // of them. A pass draws its layers at the same time, on task threads. Passes run one after the
 // other, so that older pixels never cover newer ones; those that wait are merged. The GPU stretches
 // what there is while the map zooms. A pass that begins in a zoom out is for the view to which that
-// leads, or else the old picture would shrink in an empty window.
+// leads, or else the old picture would shrink in an empty window. One begins, too, when fingers or
+// the mouse pause on the map: upright symbols would else lean for as long as they rest there.
 //
 // Until that pass ends, the window has an empty margin, unless an older picture shows there. None
 // is drawn ahead: a single notch of a wheel brings four times the area into view, and to draw so
@@ -118,6 +119,7 @@ private:
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;
+    Timer last_moved_; // the view
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 

@@ -1,6 +1,7 @@
 #include "core/map_renderer/layers/image_container.h"
 
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/view_math.h"
 
 #include <utility>
 
@@ -170,6 +171,15 @@ void Image_container::dispose_chunks(Map* map) {
     for (auto& [index, chunk] : chunks_)
         dispose_(map, std::move(chunk));
     chunks_.clear();
+}
+
+double Image_container::covered_share(const Geometry::Envelope_2D& view) const {
+    std::vector<Geometry::Envelope_2D> shown;
+    for (const auto& [index, chunk] : chunks_)
+        if (Geometry::Envelope_2D part = chunk->extent; part.intersect(view))
+            shown.push_back(part);
+    const double whole = total_area({&view, 1});
+    return whole > 0 ? total_area(shown) / whole : 0;
 }
 
 Image_container::Chunks Image_container::begin_frame(const Geometry::Envelope_2D& view) {

@@ -107,6 +107,9 @@ public:
     // Removes all; without a map their textures are released here and now.
     void dispose_chunks(Map* map);
 
+    // What part of `view` its chunks fill.
+    double covered_share(const Geometry::Envelope_2D& view) const;
+
     // Steps the fades, and returns the chunks that reach into `view`. Others skip a fade ahead.
     Chunks begin_frame(const Geometry::Envelope_2D& view);
 

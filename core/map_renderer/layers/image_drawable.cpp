@@ -72,12 +72,6 @@ bool draw_chunks_beneath(const Brush& brush, const Chunks& chunks, const Chunks&
     return std::ranges::any_of(chunks, &Image_container::Chunk::is_fading);
 }
 
-// What part of `view` lies within `extent`.
-double covered_share(const Geometry::Envelope_2D& extent, Geometry::Envelope_2D view) {
-    const double whole = total_area({&view, 1});
-    return whole > 0 && view.intersect(extent) ? total_area({&view, 1}) / whole : 0;
-}
-
 } // namespace
 
 // A pointer to the map is declared before the lock throughout: as the last one it destroys the
@@ -112,11 +106,15 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
     const std::lock_guard lock(image_mutex_);
     const bool rescaled = current_ && !are_nearly_equal(current_->resolution(), resolution);
     if (rescaled && !current_->is_empty()) {
-        if (previous_)
-            previous_->dispose_chunks(map.get());
+        // It may be all that fills the window, if the map zooms out before it has shown the
+        // current.
+        for (const auto& image : keep_wider_image_(std::move(previous_)))
+            image->dispose_chunks(map.get());
         previous_ = std::move(current_);
     }
-    auto container = Image_container::create(extent, resolution, rescaled ? 1 : 0);
+    const bool awaits_first_picture = previous_ && (!current_ || current_->is_empty());
+    auto container =
+        Image_container::create(extent, resolution, rescaled || awaits_first_picture ? 1 : 0);
     if (current_) {
         if (container)
             container->take_chunks_from(*current_);
@@ -207,41 +205,53 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
     return float(std::clamp((fade_end - covered) / (fade_end - fade_begin), 0.0, 1.0));
 }
 
-// On the render thread, once the current image hides the former one.
-void Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
+// Once the current image hides the former one, or takes its place.
+std::vector<std::shared_ptr<Image_container>>
+Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
     constexpr double least_step = 8; // from one to the next
     constexpr std::size_t most = 2;
 
-    std::erase_if(wider_, [this](const auto& image) {
+    std::vector<std::shared_ptr<Image_container>> dropped;
+    const auto is_useless = [this](const auto& image) {
         return image->resolution() <= current_->resolution() ||
                !image->extent().is_intersecting(current_->extent());
-    });
-    if (!former || former->is_outdated || former->resolution() <= current_->resolution() ||
+    };
+    std::ranges::copy_if(wider_, std::back_inserter(dropped), is_useless);
+    std::erase_if(wider_, is_useless);
+    if (!former)
+        return dropped;
+    if (former->is_outdated || former->resolution() <= current_->resolution() ||
         is_same_resolution(former->symbol_resolution(), current_->symbol_resolution()) ||
-        (!wider_.empty() && former->resolution() * least_step > wider_.back()->resolution()))
-        return;
+        (!wider_.empty() && former->resolution() * least_step > wider_.back()->resolution())) {
+        dropped.push_back(std::move(former));
+        return dropped;
+    }
     wider_.push_back(std::move(former));
-    if (wider_.size() > most)
+    if (wider_.size() > most) {
+        dropped.push_back(std::move(wider_.front()));
         wider_.erase(wider_.begin());
+    }
+    return dropped;
 }
 
-// The finest that nearly fills the view, if the present image has become small in it. In a much
-// coarser one, symbols would be giants.
+// The finest that nearly fills the view, if what is drawn of the last two has become small in it.
+// In a much coarser one, symbols would be giants.
 std::shared_ptr<Image_drawable::Image_container>
 Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view, double resolution) const {
     constexpr double small = 0.5;
     constexpr double nearly_all = 0.9;
     constexpr double most_enlarged = 4;
 
-    const auto& present = current_ && !current_->is_empty() ? current_ : previous_;
-    double covered = present ? covered_share(present->extent(), view) : 0;
+    double covered = 0;
+    for (const auto& image : {current_, previous_})
+        covered = std::max(covered, image ? image->covered_share(view) : 0);
     std::shared_ptr<Image_container> best;
     if (covered > small)
         return best;
     for (auto image = wider_.rbegin(); image != wider_.rend() && covered < nearly_all; ++image) {
         if ((*image)->symbol_resolution() > most_enlarged * resolution)
             break;
-        if (const double share = covered_share((*image)->extent(), view); share > covered) {
+        if (const double share = (*image)->covered_share(view); share > covered) {
             covered = share;
             best = *image;
         }
@@ -280,7 +290,8 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         const Geometry::Envelope_2D view = display->visible_bounds();
         const std::lock_guard lock(image_mutex_);
         if (current_) {
-            if (current_->has_fades_ahead()) {
+            const bool fades_from_now = current_->has_fades_ahead();
+            if (fades_from_now) {
                 fading_ = true;
                 last_fade_step_.restart();
             }
@@ -291,7 +302,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                     turned_resolution = current_->resolution();
             }
             former_above = former_opacity_(*display);
-            if (current_->is_complete() && former_above == 0)
+            if (current_->is_complete() && !fades_from_now && former_above == 0)
                 keep_wider_image_(std::move(previous_));
         }
         if (previous_)

@@ -97,7 +97,9 @@ private:
     void on_modified_() override { set_drawable_dirty_(); }
     bool release_containers_(Map* map);
     float former_opacity_(const Display_properties& display) const;
-    void keep_wider_image_(std::shared_ptr<Image_container> former);
+    // Returns those that are not kept.
+    std::vector<std::shared_ptr<Image_container>>
+    keep_wider_image_(std::shared_ptr<Image_container> former);
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
                                                       double resolution) const;
 

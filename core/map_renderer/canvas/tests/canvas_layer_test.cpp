@@ -130,12 +130,20 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
 TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_drawn) {
     const auto layer = List_layer::create({box_in(in_red, {600, -100, 800, 100})});
     map->add_layer(layer);
-    for (const auto& [older, has_changed] : {std::pair(4, false), {40, false}, {4, true}}) {
+    enum { unchanged, changed, hardly_seen };
+    for (const auto& [older, since] :
+         {std::pair(4, unchanged), {40, unchanged}, {4, hardly_seen}, {4, changed}}) {
         map->set_units_per_pixel(older);
         map.settle();
         map->set_units_per_pixel(1);
-        map.settle();
-        if (has_changed) {
+        if (since == hardly_seen) { // the map zooms out before a frame shows the narrow picture
+            do
+                map->pulse();
+            while (map->is_drawing());
+        } else {
+            map.settle();
+        }
+        if (since == changed) {
             layer->set_features({});
             layer->update({600, -100, 800, 100});
             map.settle();
@@ -145,7 +153,7 @@ TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_d
         map->set_units_per_pixel(4);
         for (int i = 0; i < 20; ++i)
             map.step();
-        EXPECT_EQ(at(175, 0), has_changed || older > 4 ? bare : in_red);
+        EXPECT_EQ(at(175, 0), since == changed || older > 4 ? bare : in_red);
         go_on.set_value();
         map.settle();
     }
