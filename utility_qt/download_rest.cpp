@@ -14,10 +14,6 @@ namespace {
 
 constexpr int whole = 200, partial = 206, noSuchRange = 416;
 
-int httpStatusOf(const QNetworkReply& reply) {
-    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-}
-
 struct Range {
     qint64 start;
     qint64 fileSize; // -1 if the server doesn't say it
@@ -26,7 +22,7 @@ struct Range {
 std::optional<Range> rangeOf(const QNetworkReply& reply) {
     static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
     const auto range = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
-    if (httpStatusOf(reply) != partial || !range.hasMatch())
+    if (NetworkUtility::statusOf(reply) != partial || !range.hasMatch())
         return std::nullopt;
     return Range{range.captured(1).toLongLong(),
                  range.captured(2) == "*" ? -1 : range.captured(2).toLongLong()};
@@ -53,7 +49,7 @@ void DownloadedPart::askForRest() {
 
 auto DownloadedPart::judge(QNetworkReply& reply, const QUrl& asked, const QString& target)
     -> Reply {
-    const int status = httpStatusOf(reply);
+    const int status = NetworkUtility::statusOf(reply);
     m_isUnanswered |= NetworkUtility::passesByItself(status) ||
                       (status == whole &&
                        NetworkUtility::isUnaskedWebPage(reply, asked, target, reply.peek(1000)));
@@ -67,7 +63,7 @@ auto DownloadedPart::judge(QNetworkReply& reply, const QUrl& asked, const QStrin
     if (range && range->start == m_size && !reply.hasRawHeader("Content-Encoding") &&
         (present.isEmpty() || present == m_version) &&
         (m_wholeSize < 0 || range->fileSize < 0 || range->fileSize == m_wholeSize)) {
-        m_wholeSize = range->fileSize;
+        m_wholeSize = std::max(m_wholeSize, range->fileSize);
         m_sendsParts = true;
         return Reply::Rest;
     }
@@ -80,7 +76,7 @@ auto DownloadedPart::judge(QNetworkReply& reply, const QUrl& asked, const QStrin
 }
 
 void DownloadedPart::begin(const QNetworkReply& reply) {
-    const bool isWhole = httpStatusOf(reply) == whole;
+    const bool isWhole = NetworkUtility::statusOf(reply) == whole;
     const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
     m_version = isWhole ? versionOf(reply) : "";
     m_wholeSize = !m_version.isEmpty() && length > 0 ? length : -1;

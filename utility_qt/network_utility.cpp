@@ -4,9 +4,11 @@
 
 #include "utility_qt/picture_utility.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QLocale>
 #include <QNetworkReply>
 #include <QRegularExpression>
 
@@ -107,6 +109,17 @@ QUrl withoutDevice(const QUrl& url) {
     return folder;
 }
 
+int statusOf(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+QDateTime timeIn(const QByteArray& header) {
+    const QString text = QString::fromLatin1(header).trimmed();
+    QDateTime time = QLocale::c().toDateTime(text, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+    time.setTimeSpec(Qt::UTC);
+    return time;
+}
+
 void watchLength(QNetworkReply* reply) {
     // A request with a body starts only later, and Qt forgets the size that was set before.
     const auto limitBuffer = [reply] { reply->setReadBufferSize(reply->readBufferSize()); };
@@ -117,7 +130,7 @@ void watchLength(QNetworkReply* reply) {
 }
 
 bool isCutShort(const QNetworkReply& reply) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = statusOf(reply);
     const bool hasBody = status >= 200 && status < 300 && status != 204 &&
                          reply.operation() != QNetworkAccessManager::HeadOperation &&
                          reply.request().attribute(QNetworkRequest::CustomVerbAttribute) != "HEAD";
@@ -171,7 +184,7 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
 
 bool isPageOfStranger(const QNetworkReply& reply, bool mayBeMissing) {
     constexpr int unauthorized = 401, forbidden = 403, notFound = 404, notAllowed = 405;
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = statusOf(reply);
     return status < 400 || status == unauthorized || status == forbidden || status == notAllowed ||
            (status == notFound && !mayBeMissing);
 }

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 
+class QDateTime;
 class QNetworkReply;
 class QString;
 class QUrl;
@@ -22,6 +23,11 @@ inline constexpr char cutShortText[] = "The connection was closed before the rep
 // Qt would open whatever a "file:" URL names, and the end of a device or a pipe may never come. So
 // the URL of one is changed into one that can't be opened. All others are returned as they are.
 QUrl withoutDevice(const QUrl& url);
+
+// The HTTP status; 0 if there is none.
+int statusOf(const QNetworkReply& reply);
+// A header's time. Invalid if it has none.
+QDateTime timeIn(const QByteArray& header);
 
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);

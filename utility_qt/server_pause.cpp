@@ -7,7 +7,6 @@
 #include <QDateTime>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
-#include <QLocale>
 #include <QNetworkReply>
 
 #include <algorithm>
@@ -48,20 +47,13 @@ std::map<QString, Pause> pauses;       // by server
 std::map<QString, Refusals> refusals;  // likewise; one that answers anything has none
 std::map<QString, const void*> passed; // whose trial has ended the server's last pause
 
-QDateTime timeIn(const QByteArray& header) {
-    const QString text = QString::fromLatin1(header).trimmed();
-    QDateTime time = QLocale::c().toDateTime(text, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
-    time.setTimeSpec(Qt::UTC);
-    return time;
-}
-
 // The header holds seconds or a time, which counts by the server's clock.
 std::chrono::seconds pauseIn(const QNetworkReply& reply) {
     const QByteArray wish = reply.rawHeader("Retry-After").trimmed();
     bool isNumber = false;
     qint64 seconds = wish.toLongLong(&isNumber);
-    if (const QDateTime end = timeIn(wish); !isNumber && end.isValid()) {
-        const QDateTime now = timeIn(reply.rawHeader("Date"));
+    if (const QDateTime end = NetworkUtility::timeIn(wish); !isNumber && end.isValid()) {
+        const QDateTime now = NetworkUtility::timeIn(reply.rawHeader("Date"));
         seconds = (now.isValid() ? now : QDateTime::currentDateTimeUtc()).secsTo(end);
     }
     constexpr std::chrono::seconds most = std::chrono::hours(24 * 365);
@@ -86,7 +78,7 @@ std::chrono::milliseconds untilTrial(const Pause* pause) {
 } // namespace
 
 void learnFrom(const QNetworkReply& reply) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = NetworkUtility::statusOf(reply);
     const bool isFit = status >= 200 && status < 300;
     const bool isRefusal = status >= 400 && !NetworkUtility::passesByItself(status);
     if (status == 0 || (status >= 300 && status < 400))

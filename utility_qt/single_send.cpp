@@ -266,7 +266,7 @@ bool isOutcomeUnknown(int status) {
 }
 
 bool isRedirectKeepingBody(const QNetworkReply& reply) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = statusOf(reply);
     return (status == 307 || status == 308) && reply.error() == QNetworkReply::ContentReSendError &&
            singleUseBodyOf(reply);
 }

@@ -131,7 +131,7 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
     }
     if (result.redirected && is_picture && message.layer_kind == Tiled_layer_type::Service_tile) {
         const QString tile = result.url.toString(QUrl::RemoveQuery | QUrl::FullyEncoded);
-        if (const int end = tile.indexOf("/tile/"); end > 0)
+        if (const int end = tile.lastIndexOf("/tile/"); end > 0)
             redirected_urls_.insert(message.url, QUrl(tile.left(end)));
     }
     message.lost = result.is_lost();

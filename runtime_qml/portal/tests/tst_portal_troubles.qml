@@ -51,10 +51,12 @@ Item {
         start: task => task.addItem(item)
         check: task => compare([task.success, task.itemId], [true, "new"])
 
+        // However long it took to send.
         function test_whatABusyPortalHasPutOffIsSentAgain() {
             const task = newTask()
+            server.setClientTimeout(2000)
             server.answer(servicePath + annsContent + "/addItem",
-                          [{ status: 429, headers: { "Retry-After": "1" } }, { json: { id: "new" } }])
+                          [{ status: 429, headers: { "Retry-After": "2" }, delayMs: 1500 }, { json: { id: "new" } }])
             runTo(task, completed)
             compare(task.itemId, "new")
         }

@@ -89,7 +89,7 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
 
 void Network_reply::examine_headers_(QNetworkReply& reply) {
     using Reply = DownloadedPart::Reply;
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = NetworkUtility::statusOf(reply);
     if (part_.awaitsRest()) {
         const Reply judgement = part_.judge(reply, request_.url, {});
         replaces_file_ = judgement != Reply::Rest;

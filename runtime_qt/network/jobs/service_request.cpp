@@ -200,8 +200,7 @@ struct Service_steps {
             !FileUtility::openOwn(part) || !part.seek(part.size()))
             throw Job_failure(download_failure("Unable to open file: " + part.fileName()));
 
-        QElapsedTimer since_asked;
-        since_asked.start();
+        QElapsedTimer since_cut; // what came before may have taken hours
         for (bool is_whole = false; !is_whole;) {
             const auto reply = manager_of(run).get_network_reply(message, part.size());
             const auto leave = [&](const Shared_credentials& signed_out) {
@@ -213,10 +212,12 @@ struct Service_steps {
             reply->set_out_stream(part);
             co_await signal_of(reply.get(), &Network_reply::download_complete);
             is_whole = reply->error().isEmpty();
+            if (!is_whole && !since_cut.isValid())
+                since_cut.start();
             std::chrono::milliseconds pause(0);
             if (message.waits_if_put_off && reply->is_unanswered())
                 pause = ServerPause::worthWaiting(message.url,
-                                                  std::chrono::milliseconds(since_asked.elapsed()));
+                                                  std::chrono::milliseconds(since_cut.elapsed()));
             if (!is_whole && pause.count() == 0)
                 throw Job_failure(reply->error(),
                                   reply->is_unanswered() ? Cause::no_answer : Cause::other);

@@ -174,16 +174,18 @@ private slots:
 
     void redirectedHostIsRememberedAndGetsNoToken() {
         ScriptedServer server, mirror;
-        server.answerInTurn("*", {redirectTo(mirror.url("/m/tile/3/5/0?token=hush").url()), {404}});
-        mirror.answer("/m/tile/3/5/0", {.body = "png"});
-        mirror.answer("/m/tile/3/5/1", {.body = "png", .cutAfter = 2});
+        server.answerInTurn("*",
+                            {redirectTo(mirror.url("/tile/m/tile/3/5/0?token=hush").url()), {404}});
+        mirror.answer("/tile/m/tile/3/5/0", {.body = "png"});
+        mirror.answer("/tile/m/tile/3/5/1", {.body = "png", .cutAfter = 2});
         Layer layer(server.url("/s"));
         layer.credentials.setUserToken("hush", "app");
         layer.send(layer.tile(0));
         QTRY_COMPARE(layer.count(Message_status::completed), 1);
         layer.send(layer.tile(1));
         QTRY_COMPARE(layer.count(Message_status::failed), 1); // half an image is none
-        QCOMPARE(server.requestCount("*?token=hush"), 2);     // and proves no mirror
+        QCOMPARE(mirror.requestCount("/tile/m/tile/3/5/1"), 1);
+        QCOMPARE(server.requestCount("*?token=hush"), 2); // and proves no mirror
         QVERIFY(!sawSecret(mirror));
 
         layer.send(layer.tile(2, Tiled_layer_type::Url_tile));

@@ -173,6 +173,9 @@ private slots:
         } cases[] = {
             {"resumed", {partial("4-9/10", "456789")}, {}},
             {"in pieces", {partial("4-6/10", "456"), partial("7-9/10", "789")}, {}},
+            {"size told once",
+             {partial("4-6/10", "456"), partial("7-8/*", "78"), partial("9-9/10", "9")},
+             {}},
             {"range ignored", {whole}, {}},
             {"other range", {partial("2-9/10", "23456789"), whole}, {}},
             {"range refused", {{.status = 416, .body = "no"}, whole}, {}},

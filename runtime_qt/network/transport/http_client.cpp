@@ -14,8 +14,6 @@
 #include "utility_qt/server_text.h"
 #include "utility_qt/single_send.h"
 
-#include <QLocale>
-
 namespace VorlRuntimeQt {
 namespace {
 
@@ -23,10 +21,6 @@ constexpr int max_redirects = 10;
 constexpr int repeats_of_cheap_request = 4; // until its time is over
 constexpr char too_large_property[] = "tooLarge";
 constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
-
-int http_status_of(const QNetworkReply& reply) {
-    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-}
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
@@ -52,9 +46,7 @@ void note_who_answered(const QNetworkReply& reply, const QUrl& asked, const Http
 }
 
 std::chrono::seconds clock_lead_of(const QNetworkReply& reply) {
-    const QString text = QString::fromLatin1(reply.rawHeader("Date")).trimmed();
-    QDateTime time = QLocale::c().toDateTime(text, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
-    time.setTimeSpec(Qt::UTC);
+    const QDateTime time = NetworkUtility::timeIn(reply.rawHeader("Date"));
     return std::chrono::seconds(time.isValid() ? time.secsTo(QDateTime::currentDateTimeUtc()) : 0);
 }
 
@@ -78,7 +70,7 @@ void unpack_body(Http_result& result, qint64 most) {
 Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     Http_result result;
     result.url = reply.url();
-    result.status = http_status_of(reply);
+    result.status = NetworkUtility::statusOf(reply);
     result.error = reply.error();
     result.etag = reply.rawHeader("etag");
     result.clock_lead = clock_lead_of(reply);
@@ -292,7 +284,7 @@ void Http_transfer::watch_() {
 }
 
 void Http_transfer::on_ready_read_() {
-    if (is_redirect_status(http_status_of(*reply_)) ||
+    if (is_redirect_status(NetworkUtility::statusOf(*reply_)) ||
         reply_->property(too_large_property).toBool()) {
         reply_->readAll(); // a full buffer would stall the redirection
     } else if (on_bytes_) {

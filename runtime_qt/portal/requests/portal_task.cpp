@@ -243,8 +243,7 @@ Job<> PortalTask::exchange(Token token) {
         return livePortal().sharedCredentials() == sender && signedInUsername() == sender_name &&
                SecretUtility::mayReceiveSecretOf(url_, livePortal().url());
     };
-    QElapsedTimer since_asked;
-    since_asked.start();
+    QElapsedTimer since_refused; // a large upload takes its time before that
     for (bool is_renewed = false;;) {
         const QString shown = has_token ? livePortal().token() : QString();
         if (is_running_ && !shown.isEmpty()) // also that of a sign-in which isn't complete yet
@@ -256,11 +255,13 @@ Job<> PortalTask::exchange(Token token) {
             co_return;
         } catch (const Job_failure& failure) {
             refusal = failure.error();
+            if (!since_refused.isValid())
+                since_refused.start();
             // A change that a busy portal has put off is sent again once that is fit.
             if (failure.cause() == Job_failure::Cause::no_answer && has_token &&
                 requestMethod() == PortalRequestMethodPost && !is_harmless_)
-                pause = ServerPause::worthWaiting(url_,
-                                                  std::chrono::milliseconds(since_asked.elapsed()));
+                pause = ServerPause::worthWaiting(
+                    url_, std::chrono::milliseconds(since_refused.elapsed()));
             const bool may_renew = has_token && !is_renewed && refusal.code() == invalid_token_code;
             if (pause.count() == 0 && !may_renew)
                 throw;

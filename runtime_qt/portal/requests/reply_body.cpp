@@ -74,7 +74,7 @@ bool Reply_body::take(QNetworkReply& reply) {
         reply.readAll();
         return failure_.isEmpty();
     }
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = NetworkUtility::statusOf(reply);
     const bool is_first = part_.size() == 0;
     if (is_first && status == 206) { // nobody has asked for a part
         failure_ = NetworkUtility::cutShortText;

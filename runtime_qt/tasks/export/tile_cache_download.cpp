@@ -4,13 +4,15 @@
 #include "runtime_qt/network/downloads/server_folder.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/path_lock.h"
 
 #include <QCryptographicHash>
 #include <QDebug>
-#include <QLockFile>
 #include <QSet>
 
+#include <cerrno>
 #include <cstdio>
+#include <fcntl.h>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -41,14 +43,13 @@ bool starts_like_tile_package(const QString& path) {
 
 // Keeps a second export of the same job to the same place from writing into the first one's files.
 // The lock of a process that has died does not count.
-std::unique_ptr<QLockFile> claim_staging(const QString& staging) {
+std::unique_ptr<PathLock> claim_staging(const QString& staging) {
     if (!FileUtility::mkpath(staging) || !FileUtility::isOwn(staging))
         throw unwritable(staging);
-    auto lock = std::make_unique<QLockFile>(staging + "/lock");
-    lock->setStaleLockTime(0);
-    if (lock->tryLock())
+    auto lock = std::make_unique<PathLock>(staging + "/lock", O_RDWR | O_CREAT | O_NOFOLLOW);
+    if (lock->isHeld() && lock->isInPlace()) // or the first one has just ended, and removed it
         return lock;
-    if (lock->error() != QLockFile::LockFailedError)
+    if (!lock->isHeld() && lock->error() != EWOULDBLOCK)
         throw unwritable(staging);
     throw Job_failure({-1, "The same export is being downloaded already.", {}},
                       Job_failure::Cause::no_answer);

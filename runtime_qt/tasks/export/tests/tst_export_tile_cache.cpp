@@ -227,6 +227,8 @@ private slots:
         server.answer("/map/exportTiles/jobs/j1", jobReply("Succeeded"));
         servePackage(&HttpReply::stallAfter);
         killWhen([&] { return gatheredBytes() == 100000; });
+        const QDir staging = QDir(folder->path()).entryInfoList({"*.download"}).at(0).filePath();
+        QVERIFY(QFile::resize(staging.filePath("lock"), 0)); // as a power cut may leave it
 
         QCOMPARE(exportedAnew(), target());
         QCOMPARE(FileUtility::readFile(target()), package);
