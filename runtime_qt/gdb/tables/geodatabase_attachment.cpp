@@ -4,6 +4,7 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -73,7 +74,7 @@ QString GeodatabaseAttachment::save(const QString& folder, bool overwrite) const
         refuse("the link of that name cannot be removed.");
     QSaveFile file(target.filePath());
     if (!file.open(QIODevice::WriteOnly) || file.write(data_) != data_.size() || !file.flush() ||
-        !file.commit())
+        !replaceFile(file.fileName(), [&] { return file.commit(); }))
         refuse(file.errorString());
     return target.absoluteFilePath();
 }

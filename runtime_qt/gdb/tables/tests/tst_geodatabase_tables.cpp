@@ -8,6 +8,7 @@
 #include "testing/gdb/survey.h"
 #include "testing/temporary_folder.h"
 #include "testing/time_zone.h"
+#include "utility_qt/file_utility.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
 #include "core/geodatabase/database/database.h"
@@ -1137,6 +1138,12 @@ private slots:
         photo.setName(".a.png");
         QCOMPARE(photo.saveToFile(folder, false), folder + "/a.png");
         QVERIFY(photo.saveToFile(folder, false).isNull());
+
+        // SQLite would write the log of a former database into the new one.
+        const QString log = folder + "/a.png-wal";
+        QVERIFY(FileUtility::writeFile(log, "\x37\x7f\x06\x82"));
+        QCOMPARE(photo.saveToFile(folder, true), folder + "/a.png");
+        QVERIFY(!QFile::exists(log));
     }
 
     void aServicesReplyBecomesAResult() {
