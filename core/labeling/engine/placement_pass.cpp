@@ -6,6 +6,7 @@
 #include "core/labeling/model/position_generators.h"
 
 #include <map>
+#include <ranges>
 #include <unordered_set>
 
 namespace Vorl_runtimecore::Labeling {
@@ -216,6 +217,8 @@ private:
 // A trial is a label laid out in one place, and what was found there.
 struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
+    bool winds = false;           // whether a text along a line may go round narrow bends
+    bool meets_bends = false;     // which kept the text from one of the places that were tried
     Render_position render_position;
     Footprint footprint;
     Footprint with_margin;    // no label that was placed before may lie on this
@@ -283,15 +286,33 @@ private:
     }
 
     // A street whose name fits on none of its pieces has it over several of them or, if there is no
-    // room either, sticking out of one.
+    // room either, sticking out of one. Names that go round narrow bends come last, as they are
+    // hard to read, and should cost no other its place.
     void place_those_without_room_() {
         std::unordered_set<const Connection_set*> tried;
-        for (Label_2D* label : std::exchange(without_room_, {})) {
+        std::vector<Label_2D*> winding;
+        trial_.winds = false;
+        for (const auto& [label, meets_bends] : std::exchange(without_room_, {})) {
             const bool is_first = tried.insert(label->connection_set.get()).second;
+            trial_.meets_bends = meets_bends;
             if (!Connection::should_attempt_placement(*label))
                 hide_(*label);
             else if (!(is_first && place_over_pieces_(*label)) &&
-                     !(is_longer_than_piece_(*label) && place_on_piece_(*label)))
+                     !(is_longer_than_piece_(*label) && place_on_piece_(*label))) {
+                if (trial_.meets_bends)
+                    winding.push_back(label);
+                else
+                    give_up_(*label);
+            }
+        }
+
+        trial_.winds = true;
+        tried.clear();
+        for (Label_2D* label : winding) {
+            const bool is_first = tried.insert(label->connection_set.get()).second;
+            if (Connection::has_placed_label(*label))
+                hide_(*label);
+            else if (!(is_first && place_over_pieces_(*label)) && !place_on_piece_(*label))
                 give_up_(*label);
         }
     }
@@ -351,16 +372,18 @@ private:
         const bool is_in_pieces =
             is_along_line(label.family->label_class.get_placement_position()) &&
             label.connection_set && label.connection_set->members.size() > 1;
+        trial_.winds = label.winds && has_hardly_zoomed_since_(label);
         if (label.spans_pieces && has_hardly_zoomed_since_(label) && place_over_pieces_(label))
             return;
+        trial_.meets_bends = false;
         if (is_in_pieces && is_longer_than_piece_(label))
-            return without_room_.push_back(&label);
+            return without_room_.push_back({&label, false});
         if (place_on_piece_(label))
             return;
         if (trial_.is_kept_off && waits_for_rest_(label))
             return waiting_.push_back(&label);
-        if (is_in_pieces)
-            return without_room_.push_back(&label);
+        if (is_in_pieces || trial_.meets_bends)
+            return without_room_.push_back({&label, trial_.meets_bends});
         give_up_(label);
     }
 
@@ -410,6 +433,7 @@ private:
         label.set_render_position(trial_.render_position, view_.wrap_width);
         label.placed_at_resolution = view_.units_per_pixel;
         label.is_aside = trial_.is_aside;
+        label.winds = trial_.winds;
         label.footprint = trial_.footprint;
         const Label_class& label_class = label.family->label_class;
         label.render_position.minscale =
@@ -503,11 +527,13 @@ private:
         if (first != own && own <= Label_position::point_below_right &&
             can_place_at_position_(label, own, std::nullopt, 0, trial))
             return own;
+        const bool may_move = deconfliction_of_(label) != Deconfliction::deconfliction_none;
         if (const auto fraction = former_fraction_(label, *trial.part);
             (fraction && can_place_at_position_(label, first, fraction, 0, trial)) ||
-            can_place_at_position_(label, first, std::nullopt, 0, trial))
+            (!(trial.winds && may_move) &&
+             can_place_at_position_(label, first, std::nullopt, 0, trial)))
             return first;
-        if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
+        if (!may_move)
             return std::nullopt;
         const bool tries_hard =
             deconfliction_of_(label) == Deconfliction::deconfliction_with_alternatives;
@@ -595,7 +621,7 @@ private:
         constexpr double gently_bent = 0.98;
         const Points& line = *trial.part;
         const double width = text_length_(label);
-        if (!(width > 0 && length_of(line) > 0))
+        if (!(width > 0 && length_of(line) > 0) || (width > length_of(line) && !may_stick_out))
             return false;
         const Visible_part part = visible_part_of_(line, label.family->label_class, width / 8);
         const double half = width / 2 / length_of(line);
@@ -614,6 +640,16 @@ private:
         };
         constexpr double long_stretch = 4; // texts
         enum class Stretch { long_straight, straight, bent };
+        const auto may_fit_at = [&](double fraction) {
+            return fraction >= lowest && fraction <= highest && !is_taken(fraction);
+        };
+        const auto fits_at = [&](double fraction) {
+            return can_place_at_position_(label, position, fraction, 0, trial);
+        };
+        if (trial.winds)
+            return std::ranges::any_of(
+                places_for_winding_text_(line, width, lowest, highest),
+                [&](double fraction) { return may_fit_at(fraction) && fits_at(fraction); });
         const auto stretch_at = [&](double fraction) {
             return !is_straight(fraction, width)                  ? Stretch::bent
                    : !is_straight(fraction, long_stretch * width) ? Stretch::straight
@@ -623,13 +659,29 @@ private:
             Positions_along_line_generator generator(position);
             while (generator.next()) {
                 const double fraction = std::lerp(part.from, part.to, generator.get_offset());
-                if (fraction >= lowest && fraction <= highest && !is_taken(fraction) &&
-                    stretch_at(fraction) == stretch &&
-                    can_place_at_position_(label, position, fraction, 0, trial))
+                if (may_fit_at(fraction) && stretch_at(fraction) == stretch && fits_at(fraction))
                     return true;
             }
         }
         return false;
+    }
+
+    // Places a quarter of the text apart, or more on a long line. The straightest come first, and
+    // of those that bend alike, the most level.
+    std::vector<double> places_for_winding_text_(const Points& line, double width, double lowest,
+                                                 double highest) const {
+        constexpr double most_steps = 64;
+        const Point_2D rightwards{view_.map_orientation.x, -view_.map_orientation.y};
+        const double length = (highest - lowest) * length_of(line);
+        const int steps = int(std::clamp(length / (width / 4), 1.0, most_steps));
+        std::multimap<double, double, std::greater<>> by_ease; // of reading
+        for (int i = 0; i <= steps; ++i) {
+            const double fraction = std::lerp(lowest, highest, double(i) / steps);
+            const Point_2D way = way_of_text(line, fraction, width);
+            by_ease.emplace(way.length() + std::abs(way.dot_product(rightwards)) / 4, fraction);
+        }
+        const auto places = std::views::values(by_ease);
+        return {places.begin(), places.end()};
     }
 
     // Looks at places a `step` apart, or more on a very long line.
@@ -677,9 +729,12 @@ private:
         const Points& part = *trial.part;
         Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
         spec.corner.y += rise;
+        spec.winds = trial.winds;
         if (!calc_layout(family, part, spec, view_, trial.render_position) ||
-            !calc_footprint(family, view_, trial.render_position, trial.footprint))
+            !calc_footprint(family, view_, trial.render_position, trial.footprint)) {
+            trial.meets_bends |= is_along_line(position);
             return false;
+        }
         if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
             return is_in_view(trial.footprint, extent_, false);
 
@@ -808,8 +863,8 @@ private:
     std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
     std::vector<Label_2D*> waiting_;
-    std::vector<Label_2D*> without_room_; // on their own pieces
-    bool has_placed_rest_ = false;        // all but the waiting ones
+    std::vector<std::pair<Label_2D*, bool>> without_room_; // and whether that is because of bends
+    bool has_placed_rest_ = false;                         // all but the waiting ones
 
     Trial trial_; // a member so that it keeps its memory
 };

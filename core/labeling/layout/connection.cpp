@@ -106,6 +106,11 @@ bool Connection::should_attempt_placement(const Label_2D& label) {
            std::ranges::none_of(label.connection_set->contenders, prevails);
 }
 
+bool Connection::has_placed_label(const Label_2D& label) {
+    return label.connection_set &&
+           std::ranges::any_of(label.connection_set->contenders, &Label_2D::is_placed);
+}
+
 std::vector<Label_2D*> Connection::labels_to_remove(Label_2D& label) {
     if (!label.connection_set)
         return {};
@@ -116,7 +121,7 @@ std::vector<Label_2D*> Connection::labels_to_remove(Label_2D& label) {
 
 std::vector<Points> Connection::joined_lines(const Label_2D& label, double shortest) {
     if (!label.connection_set || label.connection_set->members.size() < 2 ||
-        std::ranges::any_of(label.connection_set->contenders, &Label_2D::is_placed))
+        has_placed_label(label))
         return {};
     std::vector<Points> lines;
     for (const Label_2D* member : label.connection_set->members)

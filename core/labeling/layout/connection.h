@@ -34,6 +34,9 @@ public:
     // place.
     static bool should_attempt_placement(const Label_2D& label);
 
+    // Whether its set has a label that is placed.
+    static bool has_placed_label(const Label_2D& label);
+
     // For a label that was placed: returns those of its set that have to give way.
     static std::vector<Label_2D*> labels_to_remove(Label_2D& label);
 

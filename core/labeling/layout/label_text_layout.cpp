@@ -75,7 +75,8 @@ public:
         const double share_before = begins_there ? 0 : station == Line_station::along ? 0.5 : 1;
         row_offset_ = spec.line_offset + outline;
         start_ = spec.along_fraction * line_length_ - outline - widest_row_ * share_before;
-        path_.emplace(line, start_, start_ + widest_row_, spec.anchor, unit, 1.5 * line_spacing_);
+        path_.emplace(line, start_, start_ + widest_row_, spec.anchor, unit,
+                      spec.smoothing_reach());
 
         // A text may lean five degrees past the vertical before it is turned over.
         constexpr double sine_of_lean = 0.08715574274765824;
@@ -279,7 +280,7 @@ bool calc_layout(const Label_family& family, const Points& part, const Layout_sp
         return false;
     Grapheme_line_layout layout(family.label_class, *graphemes, part, spec, view);
     return layout.layout(result.grapheme_positions) &&
-           !bends_too_sharply(result, 3 * spec.line_spacing) &&
+           !bends_too_sharply(result, 2 * spec.smoothing_reach()) &&
            (!is_along_line(spec.position) || layout.lies_on_line() ||
             is_nearly_straight(result.grapheme_positions));
 }

@@ -29,6 +29,12 @@ struct Layout_spec {
     double along_fraction = 0;
     double line_offset = 0;
     double line_spacing = 0; // pixels
+
+    // Whether a text on a line goes round narrow bends, and so keeps closer to the line.
+    bool winds = false;
+
+    // How far from each place, in pixels, the line counts for the way of the text there.
+    double smoothing_reach() const { return (winds ? 0.5 : 1.5) * line_spacing; }
 };
 
 // The fraction counts for the three positions along a line. Without one, they take the middle of

@@ -141,11 +141,15 @@ double fraction_of_longest_segment(const Points& path) {
     return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
 }
 
-double straightness_at(const Points& path, double fraction, double text_length) {
+Point_2D way_of_text(const Points& path, double fraction, double text_length) {
     const double start = fraction * length_of(path) - text_length / 2;
-    return Point_2D::distance(place_at_distance_along_line(path, start).point,
-                              place_at_distance_along_line(path, start + text_length).point) /
+    return (place_at_distance_along_line(path, start + text_length).point -
+            place_at_distance_along_line(path, start).point) /
            text_length;
+}
+
+double straightness_at(const Points& path, double fraction, double text_length) {
+    return way_of_text(path, fraction, text_length).length();
 }
 
 double fraction_for_text(const Points& path, double text_length) {

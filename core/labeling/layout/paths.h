@@ -33,8 +33,10 @@ double length_of(const Points& path);
 // How far along the path the middle of its longest segment lies, from 0 to 1.
 double fraction_of_longest_segment(const Points& path);
 
-// How far apart the ends of a text are whose middle lies there, as a share of its length: 1 on a
-// straight stretch.
+// The way from end to end of a text whose middle lies there, in lengths of the text.
+Point_2D way_of_text(const Points& path, double fraction, double text_length);
+
+// The length of that way: 1 on a straight stretch.
 double straightness_at(const Points& path, double fraction, double text_length);
 
 // How far along the path the middle of a text of that length goes: to that of the longest segment,

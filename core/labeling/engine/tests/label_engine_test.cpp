@@ -240,6 +240,32 @@ TEST_F(Label_engine_test, a_name_prefers_a_long_stretch_to_a_short_piece_between
         EXPECT_NEAR(letter.direction.x, 1, 1e-9);
 }
 
+TEST_F(Label_engine_test, a_name_goes_round_a_narrow_bend_if_it_costs_no_other_its_place) {
+    const auto ring_at = [](double x, double radius) {
+        Vertices ring;
+        for (int i = 0; i <= 72; ++i)
+            ring.push_back(
+                Point_2D{std::cos(i * std::numbers::pi / 36), std::sin(i * std::numbers::pi / 36)} *
+                    radius +
+                Point_2D{x, 0});
+        return ring;
+    };
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Lake Walk", ring_at(0, 45)}},
+                    {2, {"Tiny Walk", ring_at(200, 12)}},
+                    {3, {"Bank", {{-20, 50}, {20, 50}}}},
+                    {4, {"Corner Way", {{-300, 0}, {-250, 0}, {-250, 50}}}}};
+    for (const double unit : {1.0, 0.9}) {
+        show(whole_view, unit);
+        const auto labels = shown();
+        ASSERT_THAT(labels, testing::SizeIs(2)) << unit;
+        EXPECT_TRUE(labels.contains("Bank@0"));
+        for (const auto& [id, graphic] : layer.graphics)
+            for (const auto& letter : graphic.position.grapheme_positions)
+                EXPECT_GT(letter.direction.x, -0.2);
+    }
+}
+
 TEST_F(Label_engine_test, a_centred_name_rises_above_a_symbol_if_that_draws_anything) {
     const auto ring = [](double x, double half_height) {
         return Vertices{{x - 90, -half_height},
