@@ -198,6 +198,52 @@ Point_2D calculate_centroid_triangulate_method(const Vertices& ring,
     return origin + hulls.find_largest_hull_centroid().value_or(*centroid_of(*largest));
 }
 
+// Visits where a line through `origin` crosses the edges, in lengths of `way` from there.
+template <class Visit>
+void for_each_crossing(std::span<const Point_2D> edges, Point_2D origin, Point_2D way,
+                       const Visit& visit) {
+    for (std::size_t i = 0; i < edges.size(); ++i) {
+        const Point_2D a = edges[i == 0 ? edges.size() - 1 : i - 1] - origin;
+        const Point_2D b = edges[i] - origin;
+        const double from = way.cross_product(a);
+        const double to = way.cross_product(b);
+        if ((from > 0) != (to > 0))
+            visit((a + (b - a) * (from / (from - to))).dot_product(way) / way.sqr_length());
+    }
+}
+
+// The middle of the widest part above or below the holes, if a text has room there.
+std::optional<Point_2D> place_beside_holes(const Vertices& ring, const std::vector<Vertices>& holes,
+                                           Point_2D along, Point_2D up) {
+    const std::optional<Point_2D> middle = centroid_of(ring);
+    if (!middle)
+        return std::nullopt;
+    const auto crossings_of = [&](Point_2D origin, Point_2D way) {
+        std::vector<double> crossings;
+        const auto add = [&](double crossing) { crossings.push_back(crossing); };
+        for_each_crossing(ring, origin, way, add);
+        for (const Vertices& hole : holes)
+            for_each_crossing(hole, origin, way, add);
+        std::ranges::sort(crossings);
+        return crossings;
+    };
+    double widest = 1; // the height of the text
+    double height = 0;
+    const std::vector<double> edges = crossings_of(*middle, up);
+    for (std::size_t i = 1; i < edges.size(); i += 2) {
+        if (edges[i] - edges[i - 1] > widest) {
+            widest = edges[i] - edges[i - 1];
+            height = (edges[i] + edges[i - 1]) / 2;
+        }
+    }
+    const Point_2D place = *middle + up * height;
+    const bool has_room =
+        widest > 1 && std::ranges::none_of(crossings_of(place, along), [](double crossing) {
+            return std::abs(crossing) < 0.5;
+        });
+    return has_room ? std::optional(place) : std::nullopt;
+}
+
 } // namespace
 
 Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes) {
@@ -217,33 +263,32 @@ Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes) {
 Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D along,
                          Point_2D up) {
     const Point_2D centre = get_centroid(ring, holes);
+    const auto elsewhere = [&] {
+        return holes.empty() ? centre
+                             : place_beside_holes(ring.points(), holes, along, up).value_or(centre);
+    };
+
     // How far the place may move each way, in widths of the text, until one of its lines meets an
     // edge.
     double back = Geometry::positive_infinity;
     double ahead = Geometry::positive_infinity;
     const auto stop_at_edges = [&](std::span<const Point_2D> edges, Point_2D origin) {
-        for (std::size_t i = 0; i < edges.size(); ++i) {
-            const Point_2D a = edges[i == 0 ? edges.size() - 1 : i - 1] - origin;
-            const Point_2D b = edges[i] - origin;
-            const double from = along.cross_product(a);
-            const double to = along.cross_product(b);
-            if ((from > 0) == (to > 0))
-                continue;
-            const double meeting =
-                (a + (b - a) * (from / (from - to))).dot_product(along) / along.sqr_length();
+        for_each_crossing(edges, origin, along, [&](double meeting) {
             (meeting < 0 ? back : ahead) = std::min(meeting < 0 ? back : ahead, std::abs(meeting));
-        }
+        });
     };
     for (const double height : {-0.5, 0.0, 0.5}) {
         const Point_2D origin = centre + up * height;
         if (!is_pnt_on_polygon(ring.points(), origin))
-            return centre;
+            return elsewhere();
         stop_at_edges(ring.points(), origin);
         for (const Vertices& hole : holes)
             stop_at_edges(hole, origin);
     }
     const double spare = back + ahead - 1;
-    if (!(spare > 0) || !std::isfinite(spare) || std::min(back, ahead) >= 0.5)
+    if (!(spare > 0))
+        return elsewhere();
+    if (!std::isfinite(spare) || std::min(back, ahead) >= 0.5)
         return centre;
     const double margin = std::min(spare, up.length() / along.length()) / 2;
     return centre + along * (back < ahead ? 0.5 + margin - back : ahead - 0.5 - margin);

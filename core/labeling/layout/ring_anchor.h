@@ -11,8 +11,9 @@ namespace Vorl_runtimecore::Labeling {
 Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes);
 
 // The centroid or, for a text that would cross an edge there, the nearest place beside it where the
-// text lies within the ring and clear of the holes, if there is one. `along` and `up` are the
-// text's width and height, as vectors on the map.
+// text lies within the ring and clear of the holes, if there is one. One that is too wide for that
+// goes above or below the holes if there is more room. `along` and `up` are the text's width and
+// height, as vectors on the map.
 Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D along,
                          Point_2D up);
 
