@@ -461,8 +461,9 @@ TEST_F(Gpu_graphics, have_even_halos_that_one_sees_through) {
     add(point_at(0, 0),
         Texture_font_symbol::create("mm", Font{"Arial", 15, Font::antialiased}, info));
     map.settle();
+    const auto picture = map.picture();
     int most = 0, count = 0;
-    for (const Raster::Pixel pixel : map.picture()->pixels()) {
+    for (const Raster::Pixel pixel : picture->pixels()) {
         most = std::max(most, int(pixel & 0xFF));
         count += (pixel & 0xFF) > 120;
     }
