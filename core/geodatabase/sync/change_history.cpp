@@ -177,6 +177,21 @@ std::set<std::int64_t> rows_in_doubt(Database& database, const Table_definition&
     return rows;
 }
 
+// Nothing is left of a new row that was never edited.
+void end_latest_edits(Database& database, const Table_definition& table,
+                      const std::vector<std::int64_t>& rows) {
+    const std::string name = quote_name(table.get_name()), oid = oid_column(table);
+    const auto selection = database.get_connection_().checkout_selection();
+    selection->bind_rows(rows);
+    sql_of(database).run("update " + name + " set gdb_to_date = gdb_transaction_time() where " +
+                         oid + " in " + selection->get_name() +
+                         " and gdb_from_date between gdb_transaction_time() - 0.000001 and"
+                         " gdb_transaction_time() - 0.00000001 and gdb_to_date = " +
+                         infinite_date + " and exists (select 1 from " + name + " v where v." +
+                         oid + " = " + name + '.' + oid + " and v.gdb_to_date < " + infinite_date +
+                         ')');
+}
+
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row) {
     const std::string name = quote_name(table.get_name()),
                       is_of_row = " where " + oid_column(table) + " = ?1";

@@ -57,6 +57,11 @@ inline constexpr double doubtful_beginning = -1;
 std::set<std::int64_t> rows_in_doubt(Database& database, const Table_definition& table,
                                      double moment);
 
+// Ends the latest edits of rows that are about to be deleted. A deletion by itself drops what began
+// less than 0.1 s before it, and then nobody who undoes it gets that back.
+void end_latest_edits(Database& database, const Table_definition& table,
+                      const std::vector<std::int64_t>& rows);
+
 // Undoes a row's deletion, and none of its other edits.
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row);
 

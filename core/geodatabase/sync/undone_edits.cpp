@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/tables/attachment_manager.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -197,6 +198,33 @@ void undo_edits(Database& database, const Table_definition& table, double moment
              infinite_date + " and ",
          moment);
     transaction->commit();
+}
+
+void undo_unsent_edits_of_files(Database& database, Table& features) {
+    const auto& manager = features.get_attachment_manager_();
+    if (!manager || !database.determine_if_has_local_replica_())
+        return;
+    const Table_definition files = database.describe<Table>(manager->get_attachment_table_name());
+    const auto upload_of = [&](const Table_definition& table) {
+        return database.get_last_upload_time_(table.get_name(), Difference_from::last_upload);
+    };
+    const double moment = acknowledged_upload(database, files.get_name());
+    const Common::Date_time upload = upload_of(files);
+    if (!files.get_change_tracked() || upload.to_julian_date() <= moment ||
+        upload != upload_of(features.describe()))
+        return;
+    std::set<std::int64_t> unsent;
+    for (Sqlite_rs::Statement file = sql_of(database).query(
+             "select " + oid_column(files) + " from " + quote_name(files.get_name()) + " where (" +
+                 edited_filter(1) + ") and " + quote_name(manager->get_foreign_key()) +
+                 " in (select " + quote_name(manager->get_primary_key()) + " from " +
+                 quote_name(features.describe().get_name()) +
+                 " where gdb_to_date = " + infinite_date + ')',
+             moment);
+         file.step();)
+        unsent.insert(file[0].integer());
+    for (const std::int64_t file : unsent)
+        revert_versions(database, files, moment, file);
 }
 
 void remember_former_values(Database& database, const Table_definition& table,

@@ -14,6 +14,10 @@ namespace Vorl_runtimecore::Geodatabase {
 void undo_edits(Database& database, const Table_definition& table, double moment,
                 std::optional<std::int64_t> row = {});
 
+// In a local replica, an upload that deletes features stamps their attachments too, as these go
+// with them. It carries no other edit of an attachment, and those are undone here.
+void undo_unsent_edits_of_files(Database& database, Table& features);
+
 // Downloads keep the version from which a row's pending edits started as the service has it. Before
 // one replaces it, this remembers what it was: whoever puts a row's old values back means those.
 void remember_former_values(Database& database, const Table_definition& table,

@@ -5,6 +5,7 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/sync/arriving_rows.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
@@ -274,6 +275,9 @@ void Table::delete_own_rows_(const Ids& ids, bool change_tracked) {
     refresh_extent_();
     const bool reached_border = reach_border(*this, definition_.get_extent_(), ids);
     stamp_after_last_upload_();
+    if (change_tracked && definition_.get_change_tracked() &&
+        !database_->get_connection_().get_pinned_time())
+        end_latest_edits(*database_, definition_, ids);
     const auto command = create_command_();
     command->set_table_to_write(change_tracked ? get_source_name_() : definition_.get_name());
     command->prepare(Database_command::Type::delete_rows);

@@ -4,6 +4,7 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/cascade_reversal.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geometry/relations/relation_operators.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/view/support.h"
@@ -254,6 +255,8 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
     }
     table->revert_changes(from, moment);
     Geodatabase::Held_edits(*table.access().database()).return_new_parts();
+    if (from == Geodatabase::Difference_from::default_moment)
+        Geodatabase::undo_unsent_edits_of_files(*table.access().database(), *table);
     const auto dependents = tables_dependent_on(table.access(), get_table_name());
     transaction->commit();
     transaction.reset();

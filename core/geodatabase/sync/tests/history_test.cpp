@@ -1,5 +1,6 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/tables/attachment_manager.h"
@@ -9,6 +10,7 @@
 
 #include <future>
 #include <random>
+#include <thread>
 
 namespace Vorl_runtimecore::Geodatabase {
 namespace {
@@ -245,6 +247,17 @@ TEST_F(History, keeps_new_photos_pending_when_other_features_are_deleted) {
     const auto attachments = database->open<Table>(photos);
     EXPECT_THAT(ids_of(attachments->get_inserted_rows()), ElementsAre(unsent));
     EXPECT_THAT(ids_of(attachments->get_deleted_rows()), ElementsAre(kept)) << gone;
+}
+
+// The service's users may have worked on the row too, and then it returns.
+TEST_F(History, keeps_an_edit_that_is_followed_at_once_by_a_deletion) {
+    table->update(1, {{"Depth", 11}});
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    table->delete_rows({1});
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 20}, {3, 30}}));
+    EXPECT_THAT(ids_of(table->get_deleted_rows()), ElementsAre(1));
+    undo_deletion(*database, table->describe(), 1);
+    EXPECT_EQ(rows_in(table->get_changed_rows()), (Rows{{1, 11}}));
 }
 
 TEST_F(History, gives_foreign_keys_the_services_ids) {

@@ -643,6 +643,20 @@ MapTestCase {
         compare(serviceNotes().slice(3), ["first, amended", "second"])
     }
 
+    function test_clearEditsGivesUpAPhotoDuringAnUpload() {
+        const table = filledTable()
+        attach(table, "2", "photo.txt", "photo")
+        verify(table.deleteFeature("3"))
+        service.troubleNext("ApplyEdits", "Hold", "After")
+        table.applyFeatureEdits()
+        tryVerify(() => service.requestCount("ApplyEdits") > 0)
+        table.clearEdits()
+        service.release()
+        tryCompare(table, "applyFeatureEditsStatus", completed)
+        run(table, "applyAttachmentEdits", errored) // nothing is left to send
+        compare([table.numberOfFeatures, service.attachments().map(file => file.text)], ["2", ["412 cm"]])
+    }
+
     function test_anAnswerFromBeforeAnUploadUndoesNothing_data() {
         return [{ tag: "query" }, { tag: "refresh", refreshes: true }]
     }
