@@ -1124,7 +1124,7 @@ TestCase {
                                      ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
                                      ["Lindenstr 12, Burg Stargard", notFound], ["Pferdemarkt 1", notFound],
-                                     ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""],
+                                     ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""], ["Turmstr. 9+11", ""],
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated]]) {
             click("search")
             findChild(app, "search").text = typed
@@ -1174,7 +1174,7 @@ TestCase {
             router.follow(here, course)
         }
         for (let way = 0; way < length; way += 10) {
-            drive(way, 0, course)
+            drive(way, way % 50 === 40 ? 60 : 0, course) // a receiver may err now and then
             verify(!router.isLeft)
         }
         const { driven } = router
@@ -1182,7 +1182,12 @@ TestCase {
             drive(way, 9, course + 180)
         compare([router.isLeft, router.driven], [true, driven])
 
-        stand("32.9")
+        for (const minutes of ["32.8", "32.9"]) {
+            stand(minutes)
+            const { positionSource } = map.positionDisplay
+            tryVerify(() => Math.abs(positionSource.position.coordinate.latitude - 53 - minutes / 60) < 1e-5, patience)
+            wait(100) // in which the route hears of it
+        }
         tryVerify(() => texts("doubt")[0] === "You are off the route", patience)
         const former = shown("step")
         verify(former[0].isBehind && !former.some(step => step.isNext))
@@ -1193,6 +1198,9 @@ TestCase {
         tryVerify(() => shown("doubt").length === 0 && shown("step").length > 3, patience)
         compare(shown("step").map(step => step.isBehind).indexOf(false), 1) // after "Start at your position"
         tryVerify(() => (texts("doubt")[0] || "").startsWith("Your position was last known at "), patience)
+        while (map.positionDisplay.positionSource.active)
+            click("position")
+        compare(texts("doubt"), ["Directions need your position, which is switched off. Tap the circle on the map."])
     }
 
     function test_oneArrivesAtTheEndOfTheWayAndNotBesideIt() {

@@ -22,7 +22,7 @@ BaseButton {
         x: button.mirrored ? button.width + 6 : -width - 6
         y: (button.height - height) / 2
         text: button.hint
-        visible: button.hovered
+        visible: button.hovered && text !== ""
         delay: 800
         closePolicy: Popup.NoAutoClose // Escape is for the sheet
     }

@@ -16,6 +16,11 @@ Sheet {
     readonly property var steps: isDestination ? router.steps : []
     readonly property bool isLeft: isDestination && router.isLeft
     property string lack // why it may be the wrong place
+    // Why the directions cannot follow, if they cannot.
+    readonly property string positionLack: map.hasPosition ? map.positionDoubt
+        : map.positionDisplay.positionSource.active
+        ? qsTr("Directions need your position, which is not known yet.")
+        : qsTr("Directions need your position, which is switched off. Tap the circle on the map.")
 
     function show(name, point, reason = "") {
         const goal = router.destination
@@ -51,7 +56,7 @@ Sheet {
     }
 
     // Without the position, the distances stand still.
-    doubt: steps.length > 0 && map.positionDoubt || (isLeft ? qsTr("You are off the route") : lack)
+    doubt: steps.length > 0 && !router.hasArrived && positionLack || (isLeft ? qsTr("You are off the route") : lack)
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
@@ -62,10 +67,7 @@ Sheet {
 
     Note {
         visible: text !== "" && sheet.steps.length === 0
-        text: sheet.map.hasPosition ? sheet.map.positionDoubt
-            : sheet.map.positionDisplay.positionSource.active
-            ? qsTr("Directions begin at your position, which is not known yet.")
-            : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
+        text: sheet.positionLack
     }
     buttons: RowLayout {
         TextButton {

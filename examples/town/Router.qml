@@ -27,6 +27,7 @@ LocalRouteTask {
     // How far beside the way one usually is. It begins at a road, which may be some way off, and receivers differ.
     property real usual: Infinity
     property real astray: 0 // how many metres one has gone on in places, or on courses, that do not fit the way
+    property int misfits: 0 // how many fixes in a row do not fit the way
     property var last: null // where one was at the last fix
     readonly property bool isBusy: solveStatus === Enums.SolveStatusInProgress
     readonly property DKFeaturesAsFeature stops: DKFeaturesAsFeature {}
@@ -130,11 +131,12 @@ LocalRouteTask {
         const fits = misfit < 20 + Math.min(3 * usual, usual + 40)
         const moved = unit * distanceOf(place, last || place)
         last = { x: place.x, y: place.y }
+        misfits = fits ? 0 : misfits + 1
         if (fits)
             astray = Math.max(0, astray - moved)
         else if (unit * distanceOf(place, destination) > 60) // closer by, one may look for a place to park
             astray = Math.min(45, astray + moved)
-        isLeft = astray > (isLeft ? 0 : 25)
+        isLeft = isLeft ? astray > 0 : astray > 25 && misfits > 1 // as a single fix may be far off
         if (!fits || isLeft)
             return
         if (beside < usual)
@@ -186,6 +188,7 @@ LocalRouteTask {
             unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
             usual = Infinity
             astray = 0
+            misfits = 0
             last = null
             isLeft = false
             driven = 0

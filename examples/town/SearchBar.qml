@@ -129,7 +129,7 @@ Card {
     // "17. Juni".
     function housesIn(text) {
         const plain = (text || "").normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15).toLowerCase()
-        return (plain.match(/\d+[\s-]?[a-z]?(?=[\s,/–-]|$)/g) || []).map(house => house.replace(/[\s-]/, ""))
+        return (plain.match(/\d+[\s-]?[a-z]?(?=[\s,/+&–-]|$)/g) || []).map(house => house.replace(/[\s-]/, ""))
             .filter(house => parseInt(house) < 10000)
     }
 

@@ -235,7 +235,7 @@ App {
                 visible: !!router.destination && !(app.sheet === placeSheet && placeSheet.isDestination)
                 symbol: "right"
                 hint: isMarked ? qsTr("You are off the route") : qsTr("Directions")
-                isMarked: router.isLeft
+                isMarked: router.isLeft && map.hasPosition
                 onClicked: {
                     placeSheet.show(router.destinationName, router.destination)
                     app.sheet = placeSheet

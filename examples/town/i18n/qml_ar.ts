@@ -44,8 +44,8 @@
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 دقيقة بالسيارة · %2</translation></message>
-    <message><source>Directions begin at your position, which is not known yet.</source><translation>تبدأ الاتجاهات من موقعك، وهو غير معروف بعد.</translation></message>
-    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>تبدأ الاتجاهات من موقعك، وهو متوقف. انقر على الدائرة على الخريطة.</translation></message>
+    <message><source>Directions need your position, which is not known yet.</source><translation>تحتاج الاتجاهات إلى موقعك، وهو غير معروف بعد.</translation></message>
+    <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>تحتاج الاتجاهات إلى موقعك، وهو متوقف. انقر على الدائرة على الخريطة.</translation></message>
     <message><source>End</source><translation>إنهاء</translation></message>
     <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
     <message><source>New route</source><translation>مسار جديد</translation></message>

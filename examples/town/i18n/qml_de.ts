@@ -44,8 +44,8 @@
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 min mit dem Auto · %2</translation></message>
-    <message><source>Directions begin at your position, which is not known yet.</source><translation>Die Route beginnt an Ihrer Position, und die ist noch nicht bekannt.</translation></message>
-    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>Die Route beginnt an Ihrer Position, und die ist ausgeschaltet. Tippen Sie auf den Kreis auf der Karte.</translation></message>
+    <message><source>Directions need your position, which is not known yet.</source><translation>Die Route braucht Ihre Position, und die ist noch nicht bekannt.</translation></message>
+    <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>Die Route braucht Ihre Position, und die ist ausgeschaltet. Tippen Sie auf den Kreis auf der Karte.</translation></message>
     <message><source>End</source><translation>Beenden</translation></message>
     <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
     <message><source>New route</source><translation>Neue Route</translation></message>

@@ -44,8 +44,8 @@
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>%1 min by car · %2</source><translation>車で %1 分 · %2</translation></message>
-    <message><source>Directions begin at your position, which is not known yet.</source><translation>ルートは現在地から始まりますが、現在地はまだ不明です。</translation></message>
-    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>ルートは現在地から始まりますが、現在地はオフです。地図上の丸いボタンをタップしてください。</translation></message>
+    <message><source>Directions need your position, which is not known yet.</source><translation>ルートには現在地が必要ですが、現在地はまだ不明です。</translation></message>
+    <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>ルートには現在地が必要ですが、現在地はオフです。地図上の丸いボタンをタップしてください。</translation></message>
     <message><source>End</source><translation>終了</translation></message>
     <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
     <message><source>New route</source><translation>新しいルート</translation></message>

@@ -106,7 +106,8 @@ public:
     QString outputLinesString() const {
         return Runtime::DKOutputLineToString(m_parameters->outputLines());
     }
-    // The spatial reference of the result's geometries. Both reading and writing copy it.
+    // The spatial reference of the result's geometries. From a LocalRouteTask, stops and barriers
+    // come back in the one that they were given in. Both reading and writing copy it.
     QmlSpatialReference* outSpatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference());
     }

@@ -388,15 +388,19 @@ void add_street_and_house(Description& description, Symbol readings, const Eleme
     add({street.after(Separator::none), house.before(Separator::none)}, enough_for_rare);
     add({street, first_house, last_house}, enough_for_rare);
     add({first_house, last_house, street}, enough_for_rare);
+    add({street, sign, first_house, last_house}, enough_for_rare);
+    add({sign, first_house, last_house, street}, enough_for_rare);
     description.symbols.push_back(std::move(readings));
 
-    Symbol signs = words_symbol("NumberSign", {"Nr", "No", "N"});
+    Symbol signs = words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr",
+                                               "Hausnummer", "Haus-Nr", "Haus Nr", "H-Nr", "HNr"});
+    signs.alternatives.push_back({{literal("H").as_word(), literal("Nr").as_word()}});
     for (const char* attached : {"#", "№", "N°"})
         signs.alternatives.push_back({{literal(attached).before(Separator::required)}});
     description.symbols.push_back(std::move(signs));
     Symbol last{"LastHouse"};
     for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"})
-        last.alternatives.push_back({{pattern("[-/–]").before(Separator::optional),
+        last.alternatives.push_back({{pattern("[-/–+&]").before(Separator::optional),
                                       pattern(number).after(Separator::required)}});
     description.symbols.push_back(std::move(last));
 }
@@ -530,11 +534,15 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     description.fields[0].word_separators = c_word_separators;
 
     // Another number is no match at all, and another letter is a poor one. A building that has the
-    // number among others comes right behind one that bears it alone.
-    const Value alone = call("OpMultiply", {likeness("House", "TryIntegers"), likeness("House")});
-    const Value among_others = call(
+    // number among others comes right behind one that bears it alone. A search also finds 24 for
+    // "2-4", where only the first number counts.
+    const Value alone =
+        call("OpMultiply",
+             {has_same_number(spaced(input()), spaced(field("House"))), likeness("House")});
+    const Value in_range = call(
         "OpMultiply", {call("MatchHouseToRange", {bare(input()), field("First"), field("Last")}),
-                       trust_in_digits("0.99")});
+                       has_same_number(spaced(input()), bare(input()))});
+    const Value among_others = call("OpMultiply", {in_range, trust_in_digits("0.99")});
     const Value is_one = call("Compare", {field("First"), constant("="), constant("")});
     description.fields.push_back(
         {.name = "House",

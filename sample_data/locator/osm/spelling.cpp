@@ -53,6 +53,7 @@ const Replacements c_marked_vowels{
 // Marks within a name, as in `Café "Zur Brücke"`, that people leave out or write in another way.
 constexpr std::wstring_view c_marks = L"\"'`´‘’‚‛“”„‟«»‹›()[]";
 
+constexpr const char* c_gaps = " \t\u00a0,;.-";
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
 constexpr std::size_t c_shortest_beginning = 4;
 constexpr std::size_t c_shortest_word = 5;
@@ -312,12 +313,24 @@ std::vector<std::string> words_of(const std::string& name) {
 
 Value bare(Value text) {
     return call("Translate", {std::move(text)},
-                {{"Translate::From", " \t\u00a0,;.-" + Geocoding::to_utf8(c_marks)}});
+                {{"Translate::From", c_gaps + Geocoding::to_utf8(c_marks)}});
 }
 
-Value likeness(const std::string& field_name, const std::string& compare_mode) {
+Value spaced(Value text) {
+    const std::size_t count = Geocoding::to_wide(c_gaps).size();
+    return call("Translate", {std::move(text)},
+                {{"Translate::From", c_gaps + Geocoding::to_utf8(c_marks)},
+                 {"Translate::To", std::string(count, ' ')}});
+}
+
+Value has_same_number(Value text, Value other) {
+    return call("CalculateScore", {std::move(text), std::move(other)},
+                {{"CharacterTable", c_likeness_table}, {"CompareMode", "TryIntegers"}});
+}
+
+Value likeness(const std::string& field_name) {
     return call("CalculateScore", {bare(input()), bare(field(field_name))},
-                {{"CharacterTable", c_likeness_table}, {"CompareMode", compare_mode}});
+                {{"CharacterTable", c_likeness_table}});
 }
 
 Value greater_of(const Value& a, const Value& b) {

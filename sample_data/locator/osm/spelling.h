@@ -35,8 +35,14 @@ std::vector<std::string> words_of(const std::string& name);
 // Makes a text without blanks and punctuation.
 Value bare(Value text);
 
+// Makes a text with blanks in the place of what separates its parts.
+Value spaced(Value text);
+
+// Makes 1 if two texts begin with the same number, and 0 if with different ones.
+Value has_same_number(Value text, Value other);
+
 // Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
-Value likeness(const std::string& field_name, const std::string& compare_mode = "");
+Value likeness(const std::string& field_name);
 
 Value greater_of(const Value& a, const Value& b);
 

@@ -203,6 +203,11 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Ponyweg 41", "Ponyweg 41, 17034 Neubrandenburg"}, // and not "37-43"
         {"Malzstraße 110", "Malzstraße 108/110, 17034 Neubrandenburg"},
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"Turmstraße Hausnr. 5", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"Turmstraße H-Nr. 5+7", "Turmstraße 5, 17033 Neubrandenburg"},
+        // There are also houses with the numbers 24 and 13.
+        {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
+        {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
         // These houses do not exist, though "Am Trockenen Weg 3" and "Am Pferdemarkt 1" do.
         {"Trockener Weg 3", "Trockener Weg, Neubrandenburg"},
