@@ -34,7 +34,8 @@ protected:
     const Recognition_data& data_() const { return *leg_data_; }
     int get_record_count_() const { return record_count_; }
 
-    // These three give 0 or the epoch without their evaluators.
+    // These two give 0 without their evaluators, and the third then leaves the result's times
+    // alone.
     double get_turn_angle_(int record) const;
     double get_depart_bearing_angle_(int record) const;
     void set_arrive_time_(Recognition_result& result, int record) const;

@@ -5,8 +5,8 @@
 namespace Vorl_runtimecore::Geometry {
 
 // Moves lines and the boundaries of areas sideways by a planar distance. A positive one moves a
-// path to its right, so it shrinks a polygon. Curves count as their chords, and the resulting paths
-// have x and y only.
+// path to its right, so it shrinks a polygon. Curves become lines that follow them, and the
+// resulting paths have x and y only.
 //
 // Two kinds go the other way. A bare `Line` moves to its left. An envelope is inflated by the
 // distance, unless that is positive and the join is no miter: then it counts as a polygon.

@@ -60,6 +60,18 @@ void unwrap_paths(Multi_path& geometry, double west, double degree, bool around_
     });
 }
 
+// A ring is closed along the edges of the world, so what misses one by rounding must lie on it.
+void snap_to_edges(Multi_path& geometry, const Envelope_2D& world, double tolerance) {
+    edit_positions(geometry, [&](std::span<Point_2D> points) {
+        for (Point_2D& point : points) {
+            const double beside = std::remainder(point.x - world.xmin, world.get_width());
+            if (std::abs(beside) <= tolerance) // it may be 0 by rounding, too
+                point.x = world.xmin + std::round((point.x - world.xmin) / world.get_width()) *
+                                           world.get_width();
+        }
+    });
+}
+
 // A hole may touch its ring, so the first vertex that does not decides.
 bool hole_lies_in_ring(const Polygon& polygon, std::int64_t hole, double shift, std::int64_t ring,
                        double tolerance) {
@@ -261,9 +273,11 @@ void connect_paths(Polyline& lines, double tolerance,
                    const std::function<bool(Point_2D)>& may_meet) {
     for (std::int64_t path = lines.get_path_count() - 1; path >= 0; --path) {
         const std::span<const Point_2D> points = lines.get_path_points(path);
+        if (points.empty() || !may_meet(points.front())) // which spares most paths the search
+            continue;
         const auto ends_here = [&](std::int64_t other) {
             const std::span<const Point_2D> others = lines.get_path_points(other);
-            return other != path && !points.empty() && !others.empty() &&
+            return other != path && !others.empty() &&
                    Point_2D::distance(others.back(), points.front()) <= tolerance;
         };
         std::int64_t before = path - 1;
@@ -271,11 +285,12 @@ void connect_paths(Polyline& lines, double tolerance,
             --before;
         for (std::int64_t later = path + 1; before < 0 && later < lines.get_path_count(); ++later)
             before = ends_here(later) ? later : -1;
-        if (before < 0 || !may_meet(points.front()))
+        if (before < 0)
             continue;
-        const std::int64_t end = lines.get_path_size(before);
-        const Polyline rest(lines);
-        lines.insert_points(before, end, rest, path, 1, rest.get_path_size(path) - 1, true);
+        Polyline rest(lines.get_description());
+        rest.add_path(lines, path, true);
+        lines.insert_points(before, lines.get_path_size(before), rest, 0, 1,
+                            rest.get_path_size(0) - 1, true);
         lines.remove_path(path);
     }
 }
@@ -388,7 +403,10 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
     if (whole == geometry)
         return geometry;
     if (whole->get_geometry_type() == Geometry::GEOMETRY_POLYLINE)
-        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance, [](Point_2D) { return true; });
+        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance, [&](Point_2D point) {
+            return std::abs(std::remainder(point.x - world.xmin, world.get_width())) <=
+                   2 * tolerance;
+        });
     else
         whole = Operator_simplify::local()->execute(whole, reference, true, nullptr);
     // Holes across the edge are notches in the parts, and only then become rings.
@@ -480,6 +498,8 @@ Projection_utils::geo_normalize(const std::shared_ptr<Multi_path>& geometry,
         }
     }
     unwrap_paths(*lines, world.xmin, degree, true);
+    if (is_polygon)
+        snap_to_edges(*lines, world, geographic->get_tolerance(Semantics::POSITION));
     lines = geo_normalize_pannable(lines, geographic, center, 0);
     if (!is_polygon)
         return lines;

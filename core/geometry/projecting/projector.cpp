@@ -4,6 +4,7 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/model/segment_buffer.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/operator_intersection.h"
@@ -59,6 +60,50 @@ bool drop_if_thin(Geometry& paths, const Spatial_reference& reference, double to
 void undo_mirroring(Geometry& paths, const Spatial_reference_impl& projected) {
     if (is_polygon_geometry(paths) && projected.get_value().is_mirrored())
         static_cast<Polygon&>(paths).reverse_all_paths();
+}
+
+// An edge that passes a pole closely turns by about half a circle there. Its ends alone cannot tell
+// to which side, so it gets a vertex where it is nearest. A pole on the outline of an area becomes
+// a corner.
+void add_vertices_near_poles(Multi_path& paths, const Spatial_reference_impl& projected) {
+    constexpr double cosine = -0.866; // of 150 degrees
+    const bool is_polygon = is_polygon_geometry(paths);
+    const double tolerance = 2 * projected.get_tolerance(Semantics::POSITION);
+    const Envelope_2D box = paths.get_envelope_2D();
+    Segment_buffer edge;
+    Point vertex;
+    for (const auto bit : {Projection_utils::north_pole_bit, Projection_utils::south_pole_bit}) {
+        const Point_2D pole =
+            projected.get_value().get_pole(bit == Projection_utils::south_pole_bit);
+        const double farthest = std::max(tolerance, box.get_width() + box.get_height());
+        if (!(inner_poles_of(projected) & bit) || !(box.distance(pole) <= farthest))
+            continue;
+        const auto is_corner = [&](Point_2D point) {
+            return is_polygon && Point_2D::distance(point, pole) <= tolerance;
+        };
+        for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
+            const std::int64_t start = paths.get_path_start(path);
+            for (std::int64_t i = paths.get_segment_count(path) - 1; i >= 0; --i) {
+                const Point_2D from = paths.get_xy(start + i);
+                if (is_corner(from)) {
+                    paths.set_xy(start + i, pole);
+                    continue;
+                }
+                paths.get_segment(start + i, edge);
+                const Point_2D to = edge.get()->get_end_xy();
+                const double place = edge.get()->get_closest_coordinate(pole, false);
+                const bool leads_over_pole = is_corner(edge.get()->get_coord_2D(place));
+                const Point_2D a = from - pole, b = to - pole;
+                if (is_corner(to) ||
+                    !(leads_over_pole || a.dot_product(b) < cosine * a.length() * b.length()))
+                    continue;
+                edge.get()->query_coord(place, vertex);
+                if (leads_over_pole)
+                    vertex.set_xy(pole);
+                paths.insert_point(path, i + 1, vertex);
+            }
+        }
+    }
 }
 
 // A pole that is a point of the map has no longitude. In degrees a ring with a corner there comes
@@ -342,6 +387,8 @@ std::shared_ptr<Geometry>
 Projector::ProjectPolyPath(const std::shared_ptr<Geometry>& geometry) const {
     std::shared_ptr<Geometry> paths = copy_without_curves(geometry, input_, tracker_);
     const int input_poles = inner_poles_of(input_);
+    if (input_poles)
+        add_vertices_near_poles(static_cast<Multi_path&>(*paths), input_);
     const int poles =
         is_polygon_geometry(*paths) && (input_poles | inner_poles_of(output_))
             ? Projection_utils::get_ring_pole_bits(static_cast<const Polygon&>(*paths), -1, input_)

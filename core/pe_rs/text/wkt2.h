@@ -12,7 +12,6 @@
 std::optional<std::string> pe_wkt_of_first_edition(std::string_view text);
 
 // What the first edition calls a projection that is named in the words or the spelling of the
-// second
-// ("Transverse Mercator (South Orientated)"). Empty for any other, and for one that needs more than
-// another name.
+// second, "Transverse Mercator (South Orientated)". Empty for any other, and for one that needs
+// more than another name.
 std::string pe_projection_of_first_edition(std::string_view name);

@@ -145,6 +145,30 @@ TEST(Projecting, a_sector_with_its_corner_at_the_pole_reaches_it_along_both_meri
     }
 }
 
+// Its outline passes the pole on either side, and meets it but for rounding; the map's seam at 180°
+// runs through some of the corners.
+TEST(Projecting, an_area_beside_a_pole_keeps_its_size) {
+    constexpr double size = 1e6;
+    for (const int map : {3031, 3413}) {
+        for (const double gap : {-1e4, 0.0, 1e-9, 1e4}) {
+            for (const int turn : {0, 17, 90, 180, 270}) {
+                const double cosine = std::cos(turn * std::numbers::pi / 180);
+                const double sine = std::sin(turn * std::numbers::pi / 180);
+                const auto outline = std::make_shared<Polygon>();
+                Points corners{{gap, -size}, {gap, size}, {size, size}, {size, -size}};
+                for (Point_2D& at : corners)
+                    at = {cosine * at.x - sine * at.y, sine * at.x + cosine * at.y};
+                outline->add_path(corners);
+                const Pointer area =
+                    Operator_densify_by_length::local()->execute(outline, size / 50, nullptr);
+                const Pointer back = project(project(area, map, 4326), 4326, map);
+                EXPECT_NEAR(back->calculate_area_2D() / area->calculate_area_2D(), 1, 0.01)
+                    << map << ", " << gap << " m, turned by " << turn;
+            }
+        }
+    }
+}
+
 TEST(Projecting, a_zone_around_a_pole_keeps_its_hole) {
     const Envelope_2D outside{-3e6, -3e6, 3e6, 3e6};
     for (const int map : {3031, 3995})
@@ -781,6 +805,16 @@ TEST(Folding, a_line_is_cut_in_the_order_in_which_it_runs) {
         EXPECT_NEAR(whole->get_envelope_2D().xmax / unit, 182, 1e-6);
         EXPECT_NEAR(whole->calculate_length_2D(), track->calculate_length_2D(), 1e-6);
     }
+}
+
+TEST(Folding, only_what_the_edge_has_cut_is_joined) {
+    const auto tracks = std::make_shared<Polyline>();
+    for (const Points& part :
+         {Points{{170, 0}, {180, 0}}, {{-180, 0}, {-170, 0}}, {{-170, 0}, {-160, 5}}})
+        tracks->add_path(part);
+    const Pointer whole = Projection_utils::rejoin_at_edge(tracks, sr(4326));
+    ASSERT_EQ(paths_of(whole).get_path_count(), 2);
+    EXPECT_EQ(paths_of(whole).get_path_points(0).back(), (Point_2D{190, 0}));
 }
 
 // Jagged islands, most of them with a lake, which the line cuts in up to a dozen parts each.
