@@ -1,17 +1,19 @@
 #include "core/geometry/overlay/missing_heights.h"
 
 #include "core/geometry/base/straightened.h"
+#include "core/geometry/model/line.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/segment_buffer.h"
-#include "core/geometry/operators/operator_proximity_2d.h"
+#include "core/geometry/operators/segment_tree.h"
 #include "core/geometry/topology/edit_shape.h"
 #include "core/geometry/topology/topo_graph.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <map>
 
 namespace Vorl_runtimecore::Geometry {
@@ -27,43 +29,78 @@ double height_of(const Multi_vertex_geometry& geometry, std::int64_t vertex) {
     return geometry.get_attribute_as_dbl(Semantics::Z, vertex, 0);
 }
 
-double nearest_height(Point_2D point, std::span<const std::shared_ptr<Geometry>> others) {
-    double height = 0, least = positive_infinity;
-    for (const std::shared_ptr<Geometry>& other : others) {
-        if (!other->has_attribute(Semantics::Z) || other->is_empty())
-            continue;
-        if (other->get_geometry_type() == Geometry::GEOMETRY_POINT) {
-            const auto& only = static_cast<const Point&>(*other);
-            if (const double distance = Point_2D::distance(only.get_xy(), point);
-                distance < least) {
-                least = distance;
-                height = only.get_attribute_as_dbl(Semantics::Z, 0);
-            }
-            continue;
-        }
-        const Straightened straight(*other, Straightened::practical_deviation(*other, 0));
-        const auto place = Operator_proximity_2D::local()->get_nearest_coordinate(
-            straight.get(), point, false, false);
-        if (place.is_empty() || !(place.get_distance() < least))
-            continue;
-        least = place.get_distance();
-        const auto& storage =
-            static_cast<const Multi_vertex_geometry_impl&>(*straight.get().get_impl_());
-        const std::int64_t vertex = place.get_vertex_index();
-        height = storage.get_attribute_as_dbl(Semantics::Z, vertex, 0);
-        if (other->get_dimension() == 0)
-            continue;
-        const Multi_path_impl& paths = straight.get_paths();
-        const std::int64_t path = paths.get_path_index_from_point_index(vertex);
-        if (vertex - paths.get_path_start(path) >= paths.get_segment_count(path))
-            continue;
-        Segment_buffer segment;
-        paths.get_segment(vertex, segment);
-        height = segment.get()->get_attribute_as_dbl(
-            segment.get()->get_closest_coordinate(point, false), Semantics::Z, 0);
-    }
-    return height;
+std::shared_ptr<Geometry> as_vertices(const std::shared_ptr<Geometry>& geometry) {
+    if (geometry->get_geometry_type() != Geometry::GEOMETRY_POINT)
+        return geometry;
+    const auto points = std::make_shared<Multi_point>(geometry->get_description());
+    points->add(static_cast<const Point&>(*geometry));
+    return points;
 }
+
+// Finds the heights of some geometries at the place that is nearest to a point.
+class Nearest_heights {
+public:
+    explicit Nearest_heights(std::span<const std::shared_ptr<Geometry>> geometries)
+        : geometries_(geometries) {}
+
+    double find(Point_2D point) {
+        if (surfaces_.empty()) {
+            for (const std::shared_ptr<Geometry>& geometry : geometries_)
+                if (geometry->has_attribute(Semantics::Z) && !geometry->is_empty())
+                    surfaces_.emplace_back(geometry);
+        }
+        const Surface* nearest = nullptr;
+        std::int64_t vertex = 0;
+        double least = positive_infinity;
+        for (const Surface& surface : surfaces_) {
+            surface.segments.search(
+                [&](const Envelope_2D& box) { return box.sqr_distance(point); }, least,
+                [&](std::int64_t start, Point_2D from, Point_2D to) {
+                    const Line segment(from, to);
+                    const double distance = Point_2D::sqr_distance(
+                        segment.get_coord_2D(segment.get_closest_coordinate(point, false)), point);
+                    if (distance < least) {
+                        least = distance;
+                        nearest = &surface;
+                        vertex = start;
+                    }
+                    return false;
+                });
+        }
+        return nearest ? nearest->get_height(vertex, point) : 0;
+    }
+
+private:
+    struct Surface {
+        explicit Surface(const std::shared_ptr<Geometry>& geometry)
+            : whole(as_vertices(geometry)),
+              straight(*whole, Straightened::practical_deviation(*whole, 0)),
+              vertices(static_cast<const Multi_vertex_geometry_impl&>(*straight.get().get_impl_())),
+              segments(vertices, true) {}
+
+        double get_height(std::int64_t vertex, Point_2D point) const {
+            if (straight.get().get_dimension() > 0) {
+                const Multi_path_impl& paths = straight.get_paths();
+                const std::int64_t path = paths.get_path_index_from_point_index(vertex);
+                if (vertex - paths.get_path_start(path) < paths.get_segment_count(path)) {
+                    Segment_buffer segment;
+                    paths.get_segment(vertex, segment);
+                    return segment.get()->get_attribute_as_dbl(
+                        segment.get()->get_closest_coordinate(point, false), Semantics::Z, 0);
+                }
+            }
+            return vertices.get_attribute_as_dbl(Semantics::Z, vertex, 0);
+        }
+
+        std::shared_ptr<Geometry> whole;
+        Straightened straight;
+        const Multi_vertex_geometry_impl& vertices;
+        Segment_tree segments;
+    };
+
+    std::span<const std::shared_ptr<Geometry>> geometries_;
+    std::deque<Surface> surfaces_; // once somebody asks
+};
 
 } // namespace
 
@@ -106,13 +143,14 @@ void fill_missing_heights(Geometry& result, std::span<const std::shared_ptr<Geom
     const auto is_known = [&](std::int64_t vertex) {
         return !is_marked(height_of(vertices, vertex));
     };
+    Nearest_heights nearest(others);
     const auto set_height = [&](std::int64_t vertex, double height) {
         vertices.set_attribute(Semantics::Z, vertex, 0, height);
     };
     if (result.get_dimension() == 0) {
         for (std::int64_t i = 0; i < vertices.get_point_count(); ++i) {
             if (!is_known(i))
-                set_height(i, nearest_height(vertices.get_xy(i), others));
+                set_height(i, nearest.find(vertices.get_xy(i)));
         }
         return;
     }
@@ -129,7 +167,7 @@ void fill_missing_heights(Geometry& result, std::span<const std::shared_ptr<Geom
             continue;
         const bool closed = paths.is_closed_path(path);
         double height = known.empty()
-                            ? nearest_height(paths.get_xy(start), others)
+                            ? nearest.find(paths.get_xy(start))
                             : height_of(vertices, start + known[closed ? known.size() - 1 : 0]);
         for (std::int64_t i = start; i < start + size; ++i) {
             if (is_known(i))

@@ -268,13 +268,16 @@ Topological_operations::dissolve_dirty(std::span<const Geometry_ptr> geometries,
 
     const double deviation =
         Internal_utils::calculate_tolerance_from_geometry(reference, box, true);
+    const auto found = std::ranges::find_if(
+        operands, [](const Geometry_ptr& operand) { return operand->has_attribute(Semantics::Z); });
+    const std::span<const Geometry_ptr> one_with_heights(found, found != operands.end());
     const auto shape = std::make_shared<Edit_shape>();
     const std::int64_t all = shape->create_geometry(operands[0]->get_geometry_type());
     for (Geometry_ptr& operand : operands) {
         operand = straighten_curves(operand, deviation);
         if (dimension == 2)
             operand = with_clockwise_areas(operand, tracker);
-        shape->append_geometry(all, *mark_missing_heights(operand, operands));
+        shape->append_geometry(all, *mark_missing_heights(operand, one_with_heights));
     }
     const double tolerance = Internal_utils::calculate_tolerance_from_geometry(
         dimension == 0 ? reference.get() : nullptr, box, true);
