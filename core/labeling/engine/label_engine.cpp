@@ -147,14 +147,17 @@ int Label_engine::schedule_add_data_source(
 
 void Label_engine::schedule_remove_data_source(int id) {
     schedule_([this, id] {
+        const auto found = data_sources_.find(id);
+        if (found == data_sources_.end())
+            return false;
         bool removed = false;
         for (const Label_class* label_class : classes_of_(id))
             removed |= remove_label_class_(label_class->get_id());
-        if (!data_sources_[id].markers.empty()) {
+        if (!found->second.markers.empty()) {
             store_.note_new_room();
             removed = true;
         }
-        data_sources_.erase(id);
+        data_sources_.erase(found);
         return removed;
     });
 }
@@ -176,9 +179,10 @@ void Label_engine::schedule_set_data_source_scale_range(int id, double max_scale
 
 void Label_engine::schedule_set_data_source_visibility(int id, bool visible) {
     schedule_([this, id, visible] {
-        if (id == c_data_source_id_uninitialized)
+        const auto found = data_sources_.find(id);
+        if (found == data_sources_.end())
             return false;
-        data_sources_[id].visible = visible;
+        found->second.visible = visible;
         if (visible)
             schedule_reload_extent(nullptr);
         return store_.review_label_positions(

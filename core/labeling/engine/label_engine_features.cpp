@@ -191,10 +191,13 @@ bool Label_engine::update_features_(int data_source_id) {
     std::unique_lock lock(events_mutex_);
     const auto taken = pending_updates_.extract(data_source_id);
     lock.unlock();
+    const auto found = data_sources_.find(data_source_id);
+    if (found == data_sources_.end())
+        return false;
     const std::vector<Feature_id> ids(taken.mapped().begin(), taken.mapped().end());
 
     bool changed = false;
-    Data_source_data& source = data_sources_[data_source_id];
+    Data_source_data& source = found->second;
     const auto former_markers = source.markers;
     for (const Feature_id& id : ids)
         source.markers.erase(id.object_id);

@@ -253,7 +253,8 @@ public:
         if (!waiting_.empty()) {
             has_placed_rest_ = true;
             for (Label_2D* label : waiting_)
-                place_label_(*label);
+                if (is_open_(*label))
+                    place_label_(*label);
             if (!place_families_(cancel_requested)) // those that have made room
                 return false;
         }
@@ -269,6 +270,12 @@ private:
         return {label_class.label_priority(), -rules_.height_of(label_class)};
     }
 
+    // Whether it still looks for a place. One that has made room for another can be listed twice,
+    // and would keep itself from the place that it has found.
+    static bool is_open_(const Label_2D& label) {
+        return label.need_review && !label.pending_commit;
+    }
+
     bool place_families_(const std::atomic<bool>& cancel_requested) {
         for (const auto& [rank, families] : by_rank_) {
             for (const bool visible : {true, false}) {
@@ -276,7 +283,7 @@ private:
                     if (cancel_requested)
                         return false;
                     for (Label_2D& label : family->labels)
-                        if (label.need_review && !label.pending_commit && label.visible == visible)
+                        if (is_open_(label) && label.visible == visible)
                             place_label_(label);
                 }
             }
@@ -293,6 +300,8 @@ private:
         std::vector<Label_2D*> winding;
         trial_.winds = false;
         for (const auto& [label, meets_bends] : std::exchange(without_room_, {})) {
+            if (!is_open_(*label))
+                continue;
             const bool is_first = tried.insert(label->connection_set.get()).second;
             trial_.meets_bends = meets_bends;
             if (!Connection::should_attempt_placement(*label))
@@ -309,6 +318,8 @@ private:
         trial_.winds = true;
         tried.clear();
         for (Label_2D* label : winding) {
+            if (!is_open_(*label))
+                continue;
             const bool is_first = tried.insert(label->connection_set.get()).second;
             if (Connection::has_placed_label(*label))
                 hide_(*label);

@@ -338,6 +338,27 @@ TEST_F(Label_engine_test, a_label_that_a_symbol_keeps_off_goes_where_it_costs_no
         EXPECT_GT(graphic.position.offset.x, 0) << "beside its point, where it belongs";
 }
 
+TEST_F(Label_engine_test, a_street_whose_name_makes_room_has_it_where_its_pieces_meet) {
+    const auto notes = std::make_shared<Row_source>();
+    const auto trees = std::make_shared<Row_source>();
+    const int notes_id = engine.schedule_add_data_source(Label_engine::Source_ptr(notes));
+    engine.schedule_add_data_source(Label_engine::Source_ptr(trees));
+    add_class(block_class(line_center_along));
+    engine.schedule_add_label_class(block_class(point_center_right), notes_id);
+    engine.schedule_set_data_source_order({source_id, notes_id});
+    source->rows = {{1, {"Main", {{0, 0}, {60, 0}}}}, {2, {"Main", {{60, 0}, {90, 0}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Main@30"));
+
+    // The trees leave the note only the place below its point, on the name.
+    notes->rows = {{1, {"no", {{12, 10}}}}};
+    const Vertices places{{25, 13}, {12, 20}, {0, 13}, {-6, 3}, {28, 7.5}};
+    for (const Point_2D place : places)
+        trees->rows[std::int64_t(trees->rows.size())] = {"", {place}};
+    show(whole_view, 1.01);
+    EXPECT_THAT(shown(), ElementsAre("Main@45", "no@12"));
+}
+
 TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries) {
     using enum Label_class::Label_deconfliction_type;
     const auto label_class = block_class(point_above_right);
