@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <ostream>
 #include <string>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -24,12 +25,25 @@ bool Tile_key::add_sub_key(const Tile_key& key) {
     return true;
 }
 
+bool Tile_key::any_sub_key(const std::function<bool(const Tile_key&)>& test) const {
+    if (!sub_keys)
+        return false;
+    std::unordered_set<const void*> tested;
+    const auto any_of = [&](const auto& self, const Tile_key& key) -> bool {
+        return key.sub_keys && tested.insert(key.sub_keys.get()).second &&
+               std::ranges::any_of(*key.sub_keys, [&](const Tile_key& sub_key) {
+                   return test(sub_key) || self(self, sub_key);
+               });
+    };
+    return any_of(any_of, *this);
+}
+
 void Tile_key::lod_sub_keys_(std::vector<Tile_key>& out, int wanted_level) const {
-    for (const Tile_key& key : get_sub_keys()) {
+    any_sub_key([&](const Tile_key& key) {
         if (key.level == wanted_level)
             out.push_back(key);
-        key.lod_sub_keys_(out, wanted_level);
-    }
+        return false;
+    });
 }
 
 std::size_t Tile_key_hash::operator()(const Tile_key& key) const noexcept {

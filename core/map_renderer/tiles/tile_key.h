@@ -28,7 +28,12 @@ struct Tile_key {
     // False unless `key` is of the next finer level. It replaces a sub key that equals it.
     bool add_sub_key(const Tile_key& key);
 
-    // Appends the keys of that level from the whole tree of sub keys, depth first.
+    // Whether one from the whole tree of sub keys passes, which are tested depth first. Where
+    // levels are close, several tiles stand in for the same one, whose own sub keys are tested
+    // once.
+    bool any_sub_key(const std::function<bool(const Tile_key&)>& test) const;
+
+    // Appends the keys of that level from the same tree.
     void lod_sub_keys_(std::vector<Tile_key>& out, int wanted_level) const;
 
     // Whether both have the same picture, in whichever repetition of the world.

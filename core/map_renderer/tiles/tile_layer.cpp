@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -245,18 +246,25 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     Common::report("Tile_layer::process_tile_request_ - tile status = %d.", int(status));
 }
 
+// A substitute that has failed itself hands its new task on to its own substitutes, level by level:
+// where levels are close, several tiles have the same one.
 void Tile_layer::queue_alternate_tile_requests_(const Fetch& failed) {
-    const Tile_frame_ptr& frame = failed.request->render_properties;
-    for (const Tile_key& key : frame->coarser_keys(failed.tile->key)) {
-        if (!find_tile_(key))
-            alternate_requests_[key] = {Tile::create(frame->tile_extent(key), key),
-                                        Tile_request::create(key, frame)};
-        find_tile_(key)->key.add_sub_key(failed.tile->key);
+    std::vector<Fetch> failures{failed};
+    std::unordered_set<const Tile*> known;
+    for (std::size_t i = 0; i < failures.size(); ++i) {
+        const Fetch failure = failures[i];
+        const Tile_frame_ptr& frame = failure.request->render_properties;
+        for (const Tile_key& key : frame->coarser_keys(failure.tile->key)) {
+            if (!find_tile_(key))
+                alternate_requests_[key] = {Tile::create(frame->tile_extent(key), key),
+                                            Tile_request::create(key, frame)};
+            find_tile_(key)->key.add_sub_key(failure.tile->key);
 
-        // A substitute that has failed itself hands its new task on to its own substitutes.
-        const auto fetch = fetch_list_.find(key);
-        if (fetch != fetch_list_.end() && fetch->second.tile->status == Tile::Status::failed)
-            queue_alternate_tile_requests_(fetch->second);
+            const auto fetch = fetch_list_.find(key);
+            if (fetch != fetch_list_.end() && fetch->second.tile->status == Tile::Status::failed &&
+                known.insert(fetch->second.tile.get()).second)
+                failures.push_back(fetch->second);
+        }
     }
 }
 

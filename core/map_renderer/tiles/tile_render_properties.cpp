@@ -112,9 +112,7 @@ bool Tile_render_properties::has_data_(const Tile_key& key) const {
 
 bool Tile_render_properties::is_tile_key_valid(const Tile_key& key) const {
     return contains(key) ||
-           std::ranges::any_of(key.get_sub_keys(), [this](const Tile_key& sub_key) {
-               return is_tile_key_valid(sub_key);
-           });
+           key.any_sub_key([this](const Tile_key& sub_key) { return contains(sub_key); });
 }
 
 std::vector<Tile_key> Tile_render_properties::keys_from_center() const {

@@ -284,6 +284,21 @@ TEST_F(Tile_layers, show_coarser_tiles_for_failed_ones_in_every_repetition_of_th
     });
 }
 
+// Each tile of such a grid lies on several of the next coarser level.
+TEST_F(Tile_layers, find_out_soon_that_a_service_with_many_close_levels_has_no_tiles) {
+    world.tiles.clear();
+    world.resolutions = {5.625};
+    while (world.resolutions.size() < 24)
+        world.resolutions.push_back(world.resolutions.back() * 0.9);
+    add_service();
+    service->set_request_alternate_tiles(true);
+    for (const double x : {0, 30}) {
+        look({{x, 0}, world.resolutions.back()});
+        serve();
+    }
+    EXPECT_TRUE(host->take_requested().size() > 24);
+}
+
 TEST_F(Tile_layers, keep_the_old_level_until_the_new_has_come_and_wait_for_a_drag_to_end) {
     add_service();
     serve();
