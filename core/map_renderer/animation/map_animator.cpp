@@ -379,12 +379,15 @@ double Map_animator::zoom_target() {
     const auto map = map_.lock();
     if (!map)
         return Geometry::quiet_nan;
-    double target = map->units_per_pixel();
+    const auto view = map->copy_display_properties();
+    if (!view)
+        return map->units_per_pixel();
+    double target = view->units_per_pixel();
     for (const int type : zooms)
         manager_.visit_animations_of_type(type, [&](const Animation& animation) {
             const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
             if (type == zoom_to_map_scale)
-                target = map->display_properties()->units_per_pixel_from_scale(zoom.to);
+                target = view->units_per_pixel_from_scale(zoom.to);
             else if (type == zoom_by_factor && !zoom.is_started())
                 target = zoom_base(zoom, target) / zoom.change;
             else

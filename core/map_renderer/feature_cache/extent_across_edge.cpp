@@ -43,19 +43,21 @@ public:
 
 private:
     void narrow_by_(Envelope_1D part) {
-        if (std::isnan(part.vmin))
+        constexpr double most_turns = 1e6; // only broken coordinates lie farther out
+        const double width = world_.get_width();
+        const double turn = std::floor((part.vmin - world_.xmin) / width);
+        if (!(std::abs(turn) < most_turns))
             return;
-        const double turn = std::floor((part.vmin - world_.xmin) / world_.get_width());
-        part.vmin -= turn * world_.get_width();
-        part.vmax -= turn * world_.get_width();
+        part.vmin -= turn * width;
+        part.vmax -= turn * width;
         if (part.vmax < middle_)
             open_.vmin = std::max(open_.vmin, part.vmax);
-        else if (part.vmin > middle_)
+        else if (part.vmin > middle_ && part.vmax < middle_ + width)
             open_.vmax = std::min(open_.vmax, part.vmin);
         else
             open_ = {middle_, middle_};
-        if (part.vmax > world_.xmax) // and on the other side
-            narrow_by_({world_.xmin, part.vmax - world_.get_width()});
+        if (part.vmax > world_.xmax && open_.get_width() > 0) // and on the other side
+            narrow_by_({world_.xmin, part.vmax - width});
     }
 
     const Envelope_2D world_;

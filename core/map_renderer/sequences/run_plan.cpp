@@ -37,7 +37,8 @@ private:
             return;
         const Geometry::Envelope_2D box = box_of_(footprint);
         const auto cell = [](double distance, double whole) {
-            return int(std::clamp(distance / whole * side, 0.0, side - 1.0));
+            const double share = distance / whole; // NaN where an offset is absurdly large
+            return share > 0 ? int(std::min(share * side, side - 1.0)) : 0;
         };
         const int west = cell(box.xmin - area_.xmin, area_.get_width());
         const int east = cell(box.xmax - area_.xmin, area_.get_width());

@@ -203,6 +203,12 @@ TEST(Map_animator, pans_the_short_way_across_the_antimeridian) {
     EXPECT_NEAR(map->map_anchor().x, edge + 500, 1e-6);
 }
 
+TEST(Map_animator, knows_no_target_of_a_zoom_on_a_map_without_a_view) {
+    const auto map = bare_map();
+    map->map_animator()->zoom_to_scale(5000, {0, 0});
+    EXPECT_TRUE(std::isnan(map->map_animator()->zoom_target()));
+}
+
 TEST(Map_animator, dies_with_its_map_in_the_middle_of_an_animation) {
     auto map = viewing_map();
     const std::weak_ptr animator = map->map_animator();

@@ -6,6 +6,7 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geometry/model/point.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/renderers/renderer.h"
 #include "testing/gdb/geopackage.h"
@@ -581,6 +582,23 @@ TEST(Geopackage_cache, reads_tables_without_an_integer_key) {
     EXPECT_EQ(trees->get_row_count(), 2);
     EXPECT_FALSE(trees->describe()->get_is_editable());
     EXPECT_THROW(trees->delete_rows_({1}, false), Common::Exception);
+}
+
+// One on each side of the antimeridian, and one that somebody has mistyped.
+TEST(Geopackage_cache, has_an_extent_despite_a_place_beyond_all_worlds) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('trees', 'features');
+        insert into gpkg_geometry_columns values ('trees', 'geom', 'POINT', 4326, 0, 0);
+        create table trees (fid INTEGER PRIMARY KEY, geom POINT);
+        insert into trees (geom) values
+            (x'47500001E6100000010100000000000000004065C0000000000000F03F'),
+            (x'47500001E6100000010100000000000000004065400000000000000040'),
+            (x'47500001E61000000101000000879ED46024665C460000000000000840'))");
+    const auto cache = Feature_cache::open(path, false);
+    EXPECT_EQ(extent_across_edge(*cache->get_feature_sources().at(0), {-170, 1, 9e30, 3}),
+              (Geometry::Envelope_2D{170, 1, 190, 3}));
 }
 
 TEST(Feature_cache_exit, a_process_that_keeps_a_source_to_its_end_leaves_whole_files) {

@@ -246,6 +246,16 @@ TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together)
     }
 }
 
+TEST(Graphic_buffer, an_absurd_offset_leaves_the_other_symbols_alone) {
+    Vector_scene scene(40, 40);
+    const Sequence_maker make{scene.buffer};
+    for (int i = 0; i < 10; ++i) {
+        make.area(Geometry::Envelope(0, 0, 40, 40), red);
+        make.squares({{20, 20}}, 8, green)->move_screen_coordinates({i == 5 ? 1e30 : 0, 0});
+    }
+    EXPECT_EQ(scene.draw()->pixel(20, 20), green.premultiplied());
+}
+
 TEST(Graphic_buffer, symbols_that_meet_only_in_a_coarser_view_lie_in_their_order_there) {
     Vector_scene scene(300, 40);
     const Sequence_maker make{scene.buffer};
