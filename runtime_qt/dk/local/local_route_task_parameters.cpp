@@ -1,6 +1,7 @@
 #include "runtime_qt/dk/local/local_route_task_parameters.h"
 
 #include "core/dromik/model/route_settings.h"
+#include "runtime_qt/dk/local/local_solve.h"
 #include "runtime_qt/dk/model/core_texts.h"
 
 namespace VorlRuntimeQt {
@@ -112,7 +113,7 @@ void LocalRouteTaskParameters::setRestrictUTurns(UTurnRestriction restriction) {
 }
 
 void LocalRouteTaskParameters::setDirectionsLengthUnit(DirectionsLengthUnit unit) {
-    if (!attached_ || unit <= DirectionsLengthUnitMiles)
+    if (!attached_ || distance_units_of(unit))
         Base::setDirectionsLengthUnit(unit);
     else if (unit != DirectionsLengthUnitServerDefault)
         qWarning("directionsLengthUnit is not set: directions made on the device have no such "

@@ -42,19 +42,6 @@ Dromik::Route_shape_type shape_type_of(DKOutputLine lines) {
     }
 }
 
-Dromik::Distance_units distance_units_of(DirectionsLengthUnit unit) {
-    switch (unit) {
-    case DirectionsLengthUnitFeet:
-        return Dromik::Distance_units::feet;
-    case DirectionsLengthUnitMeters:
-        return Dromik::Distance_units::meters;
-    case DirectionsLengthUnitMiles:
-        return Dromik::Distance_units::miles;
-    default:
-        return Dromik::Distance_units::kilometers;
-    }
-}
-
 QList<DirectionsString> public_strings(const Dromik::Route_result::Direction_strings& strings) {
     QList<DirectionsString> converted;
     for (const auto& [text, type] : strings)
@@ -149,6 +136,21 @@ QStringList unheeded_choices_of(const char* property, const DKFeatures* features
 
 } // namespace
 
+std::optional<Dromik::Distance_units> distance_units_of(DirectionsLengthUnit unit) {
+    switch (unit) {
+    case DirectionsLengthUnitFeet:
+        return Dromik::Distance_units::feet;
+    case DirectionsLengthUnitMeters:
+        return Dromik::Distance_units::meters;
+    case DirectionsLengthUnitMiles:
+        return Dromik::Distance_units::miles;
+    case DirectionsLengthUnitKilometers:
+        return Dromik::Distance_units::kilometers;
+    default:
+        return std::nullopt;
+    }
+}
+
 QStringList unheeded_choices(const LocalRouteTaskParameters& parameters) {
     QStringList choices;
     if (!parameters.isReturnRoutes())
@@ -225,7 +227,8 @@ void Local_solve::copy_choices_(const LocalRouteTaskParameters& parameters) {
         settings_.output_spatial_reference = reference.core();
     settings_.return_directions = parameters.isReturnDirections();
     settings_.directions_time_attribute = parameters.directionsTimeAttributeName().toStdString();
-    settings_.directions_length_units = distance_units_of(parameters.directionsLengthUnit());
+    settings_.directions_length_units = distance_units_of(parameters.directionsLengthUnit())
+                                            .value_or(Dromik::Distance_units::kilometers);
     settings_.directions_language = parameters.directionsLanguage().toStdString();
     settings_.directions_style_name = parameters.directionsStyleName().toStdString();
 }

@@ -18,6 +18,10 @@ inline constexpr char failed_solve_message[] = "An unknown error occurred.";
 // the core adds to that, which may be no more than the name of a function.
 QString reason_of_current_exception();
 
+// Null for units that directions made on the device do not have.
+std::optional<Vorl_runtimecore::Dromik::Distance_units>
+distance_units_of(DirectionsLengthUnit unit);
+
 // A sentence for each thing that the parameters, their stops and barriers ask for and that counts
 // only with a service. The reference says so too, but whoever has overlooked it would take the
 // route for one in the order of the stops' `sequence`, say.

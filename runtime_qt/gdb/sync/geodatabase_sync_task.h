@@ -11,18 +11,17 @@ class Sync_process_recovery_info;
 
 // What one job at the service has come to. A sync may take several.
 struct Exchanged_edits {
-    // All edits that stay pending with a reason. Missing if there are none, and no answer of the
-    // service that could have had any.
-    std::optional<Replica::Edit_errors> errors = {};
-    // Some of them are about rows of the service that could not be stored here. No later job would
-    // tell of those, so this one is the last.
-    bool hasUnstoredRows = false;
+    // Of the sync up to here.
+    Sync_result result = {};
     // Another job would take edits along that this one has left out or left pending.
     bool isUnfinished = false;
     // False if what was uploaded has been undone here since.
     bool isAcknowledged = true;
     // The next job must only download: this one's answer does not tell enough to be applied.
     bool mustDownload = false;
+
+    // No later job would tell of rows of the service that could not be stored here.
+    bool isLast() const { return !result.unstoredRows.isEmpty(); }
 };
 
 // This task makes local geodatabases from a feature service, and keeps them in step with it.
@@ -110,7 +109,7 @@ private:
     // The errors of a sync exist only in the service's delta. So its record stays until they have
     // been handed over, and a sync that is stopped at the last moment finds them again.
     struct Sync_outcome {
-        std::optional<Replica::Edit_errors> errors;
+        Sync_result result;
         std::function<void()> removeRecord;
     };
 
@@ -133,8 +132,9 @@ private:
     // These take the service as a message, since an upload is one of their own making.
     Job<Sync_outcome> sync_(Run_ptr run, Connect_message service,
                             SyncGeodatabaseParameters parameters, Replica replica);
+    // Adds to the result of the sync's earlier jobs.
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
-                                        Sync_process_recovery_info& record);
+                                        Sync_process_recovery_info& record, Sync_result result);
     // Returns whether there are any, which then lie at the path.
     Job<bool> fetchOthersEdits_(Run_ptr run, Connect_message address,
                                 SyncGeodatabaseParameters request, QString path);

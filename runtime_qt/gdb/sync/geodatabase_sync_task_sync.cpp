@@ -26,17 +26,6 @@ constexpr int mostJobsOfSync = 10;
 // it so often while it took other requests.
 constexpr int mostRefusalsOfUpload = 3;
 
-std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica::Edit_errors& all) {
-    auto errors = std::make_unique<GeodatabaseFeatureTableEditErrors>();
-    for (const GeodatabaseEditError& error : all) {
-        if (error.isAttachment())
-            errors->appendAttachmentEditError(error);
-        else
-            errors->appendFeatureEditError(error);
-    }
-    return errors;
-}
-
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
     logging_failure("Cannot read a delta of " + replica.path(), [&] {
@@ -75,10 +64,11 @@ bool needs_server_delta(const GeodatabaseSyncStatusInfo& end,
 // The delta is applied after the upload is acknowledged, or its rows would be passed over as
 // pending. That is right for those that the service has refused. Every step can be taken twice.
 Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica replica,
-                                       Sync_process_recovery_info record) {
+                                       Sync_process_recovery_info record, Sync_result result) {
     const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
     const bool has_delta = needs_server_delta(end, record);
-    Replica::Edit_errors errors, unstored;
+    result.hasDelta |= has_delta;
+    result.editsLeft.clear(); // each job tells anew of all
     Replica::Refusals refusals;
     bool has_corrections = false, has_restored = false;
     try {
@@ -103,28 +93,29 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
             else if (has_delta && !only_uploads)
                 replica.hold_returned_parts(record.server_delta_path(), refusals);
             if (!replica.acknowledge_upload(record.parameters(), refusals, generation))
-                return {.isUnfinished = true, // edits were undone here
+                return {.result = result,
+                        .isUnfinished = true, // edits were undone here
                         .isAcknowledged = false,
                         .mustDownload = !only_uploads};
             if (must_download)
-                return {.isUnfinished = true, .mustDownload = true};
+                return {.result = result, .isUnfinished = true, .mustDownload = true};
         }
-        errors = replica.edits_left(refusals);
+        result.editsLeft = replica.edits_left(refusals);
         // Generations that stand for edits which were not applied would skip those for good.
         if (has_delta && !only_uploads) {
-            unstored = replica.sync_server_delta(record.server_delta_path());
-            errors = replica.edits_left(refusals) + unstored;
+            replica.sync_server_delta(record.server_delta_path(), result);
+            result.editsLeft = replica.edits_left(refusals);
         } else if (end.responseType() == GeodatabaseResponseTypeNoEdits && !only_uploads) {
             replica.set_sync_geodatabase_parameters(end, record.parameters());
         }
     } catch (const std::exception&) {
         QFile::remove(record.server_delta_path());
         QString details = message_of_current_exception();
-        if (!errors.isEmpty())
-            details += ' ' + sorted_by_kind(errors)->toString();
+        if (!result.editsLeft.isEmpty())
+            details += ' ' + GeodatabaseFeatureTableEditErrors(result).toString();
         throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});
     }
-    log_errors(replica.path(), errors);
+    log_errors(replica.path(), result.errors());
     // Edits that were left out and can go by now need another job, or the sync would end without
     // them and without a word. So do refused ones that somebody has corrected since, or an app
     // would hear of a refusal before the correction was sent. Pending edits that nothing explains
@@ -133,9 +124,7 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     const bool follows_upload = !record.upload_id().isEmpty() ||
                                 record.parameters().syncDirection() == SyncDirectionDownload;
     const qint64 answered = follows_upload ? record.upload_generation() : 0;
-    return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt,
-            !unstored.isEmpty(),
-            has_corrections || has_restored || replica.has_free_edits(refusals, answered)};
+    return {result, has_corrections || has_restored || replica.has_free_edits(refusals, answered)};
 }
 
 // Whether the sync uploads edits to layers from which it takes nothing over.
@@ -187,8 +176,9 @@ void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& param
         outcome.removeRecord();
         const bool isTaken = isSignalConnected(
             QMetaMethod::fromSignal(&GeodatabaseSyncTask::syncGeodatabaseComplete));
+        const bool isAny = outcome.result.hasDelta || !outcome.result.errors().isEmpty();
         emit syncGeodatabaseComplete(
-            outcome.errors && isTaken ? sorted_by_kind(*outcome.errors).release() : nullptr);
+            isAny && isTaken ? new GeodatabaseFeatureTableEditErrors(outcome.result) : nullptr);
     };
     const auto run = std::make_shared<Run>();
     Connect_message service(0, QUrl(url()), credentials());
@@ -243,16 +233,16 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         SyncGeodatabaseParameters request = parameters;
         request.setSyncDirection(SyncDirectionDownload);
         record.begin(request, replica.upload_generation());
-        exchanged = co_await exchangeEdits_(run, service, replica, record);
-        if (!exchanged.hasUnstoredRows)
+        exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
+        if (!exchanged.isLast())
             record.begin(replica.with_present_generations(parameters), replica.upload_generation());
     }
     int foundUploads = 0;
-    while (!exchanged.hasUnstoredRows) {
+    while (!exchanged.isLast()) {
         const int timesRefused = record.times_refused();
         std::exception_ptr failure;
         try {
-            exchanged = co_await exchangeEdits_(run, service, replica, record);
+            exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
             break;
         } catch (const Job_failure&) {
             failure = std::current_exception();
@@ -282,8 +272,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         exchanged.mustDownload |= mayReplace;
     }
     for (int jobs = 1; jobs < mostJobsOfSync; ++jobs) {
-        const bool hasErrors = exchanged.errors && !exchanged.errors->isEmpty();
-        if (exchanged.hasUnstoredRows || (hasErrors && !uploads) ||
+        const bool hasErrors = !exchanged.result.errors().isEmpty();
+        if (exchanged.isLast() || (hasErrors && !uploads) ||
             !(isOutdated || (uploads && exchanged.isUnfinished)))
             break;
         SyncGeodatabaseParameters request = replica.with_present_generations(parameters);
@@ -291,14 +281,14 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         if (exchanged.mustDownload)
             request.setSyncDirection(SyncDirectionDownload);
         record.begin(request, replica.upload_generation());
-        exchanged = co_await exchangeEdits_(run, service, replica, record);
+        exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
     }
     if (uploads)
         co_await on_pool(trim, replica);
-    if (exchanged.errors && !exchanged.errors->isEmpty())
+    if (!exchanged.result.errors().isEmpty())
         co_await on_pool(&Replica::note_told, replica);
     Sync_outcome outcome;
-    outcome.errors = exchanged.errors;
+    outcome.result = exchanged.result;
     outcome.removeRecord = [record, held = turn]() mutable {
         record.remove();
         held.reset();
@@ -308,7 +298,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 
 // Takes the steps that the record lacks.
 auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
-                                         Sync_process_recovery_info& record)
+                                         Sync_process_recovery_info& record, Sync_result result)
     -> Job<Exchanged_edits> {
     const Service_request service(address);
     const SyncGeodatabaseParameters parameters = record.parameters();
@@ -365,7 +355,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
             co_await download_result(service, end.resultsUrl(), record.server_delta_path());
         const Exchanged_edits exchanged =
-            co_await on_pool(apply_sync_job_results, end, replica, record);
+            co_await on_pool(apply_sync_job_results, end, replica, record, result);
         if (!record.upload_id().isEmpty() && exchanged.isAcknowledged && !exchanged.mustDownload)
             record.set_acknowledged_upload();
         co_return exchanged;

@@ -422,12 +422,12 @@ bool Replica::has_free_edits(const Refusals& refusals, qint64 generation) const 
            (generation > 0 && has_unexplained_edits(database, generation, refusals));
 }
 
-Replica::Edit_errors Replica::sync_server_delta(const QString& delta_path) const {
+void Replica::sync_server_delta(const QString& delta_path, Sync_result& result) const {
     auto records = cache_->sync_replica_database(delta_path.toStdString());
     const Core_gdb::Feature_has_pending_edits_exception passed_over("", Core_gdb::this_library);
     std::erase_if(records,
                   [&](const auto& record) { return record.error_code == passed_over.code(); });
-    return edit_errors_of(records, replica_info_of(cache_));
+    result.unstoredRows = edit_errors_of(records, replica_info_of(cache_));
 }
 
 // A generation that the status lacks reads as 0 or -1, and would have everything sent again.

@@ -116,9 +116,9 @@ public:
     // one of this generation has left pending for no reason of their own.
     bool has_free_edits(const Refusals& refusals, qint64 generation) const;
 
-    // Applies the service's delta, and gives the rows of it that could not be stored. Rows that
-    // are passed over for their local edits are none of those.
-    Edit_errors sync_server_delta(const QString& delta_path) const;
+    // Applies the service's delta, and notes in the result what that has come to. Rows that are
+    // passed over for their local edits are none that could not be stored.
+    void sync_server_delta(const QString& delta_path, Sync_result& result) const;
 
     // Stores the id that a finished job reports, and the server generations of the layers that the
     // request let download. Others have yet to get what the service had before.

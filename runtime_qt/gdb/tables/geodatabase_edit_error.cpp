@@ -42,6 +42,14 @@ QString GeodatabaseEditError::toString() const {
              attachmentGlobalId_, error_.toString(), editOperationToString(operation_));
 }
 
+GeodatabaseFeatureTableEditErrors::GeodatabaseFeatureTableEditErrors(const Sync_result& result)
+    : Sync_result(result) {
+    for (const GeodatabaseEditError& error : errors()) {
+        if (!error.isEmpty())
+            (error.isAttachment() ? attachmentErrors_ : featureErrors_).append(error);
+    }
+}
+
 QString GeodatabaseFeatureTableEditErrors::toString() const {
     QString text = "FeatureEditErrors=";
     for (const GeodatabaseEditError& error : featureErrors_)
@@ -50,17 +58,6 @@ QString GeodatabaseFeatureTableEditErrors::toString() const {
     for (const GeodatabaseEditError& error : attachmentErrors_)
         text += error.toString();
     return text;
-}
-
-void GeodatabaseFeatureTableEditErrors::appendFeatureEditError(const GeodatabaseEditError& error) {
-    if (!error.isEmpty())
-        featureErrors_.append(error);
-}
-
-void GeodatabaseFeatureTableEditErrors::appendAttachmentEditError(
-    const GeodatabaseEditError& error) {
-    if (!error.isEmpty())
-        attachmentErrors_.append(error);
 }
 
 } // namespace VorlRuntimeQt

@@ -78,10 +78,25 @@ private:
     bool success_ = false;
 };
 
-// This holds the edits that failed in one sync.
-class GeodatabaseFeatureTableEditErrors : public Object {
+// What a sync has come to so far. It goes through all jobs of the sync, and then to the app. So
+// what apps are to learn of a finished sync is a member here.
+struct Sync_result {
+    // Whether the service has sent a delta: edits of others, or its verdicts on those from here.
+    bool hasDelta = false;
+    // The edits that stay pending with a reason.
+    QList<GeodatabaseEditError> editsLeft = {};
+    // The rows of the service that could not be stored here.
+    QList<GeodatabaseEditError> unstoredRows = {};
+
+    QList<GeodatabaseEditError> errors() const { return editsLeft + unstoredRows; }
+};
+
+// This holds the edits that failed in one sync, and what else there is to tell of it.
+class GeodatabaseFeatureTableEditErrors : public Object, public Sync_result {
 public:
-    using Object::Object;
+    explicit GeodatabaseFeatureTableEditErrors(QObject* parent = nullptr) : Object(parent) {}
+    // Drops empty errors.
+    explicit GeodatabaseFeatureTableEditErrors(const Sync_result& result);
 
     QList<GeodatabaseEditError> featureEditErrors() const { return featureErrors_; }
     QList<GeodatabaseEditError> attachmentEditErrors() const { return attachmentErrors_; }
@@ -89,10 +104,6 @@ public:
 
     // The errors have no JSON form: this changes nothing.
     void fromJson(const QString&) {}
-
-    // Empty errors are dropped.
-    void appendFeatureEditError(const GeodatabaseEditError& error);
-    void appendAttachmentEditError(const GeodatabaseEditError& error);
 
 private:
     QList<GeodatabaseEditError> featureErrors_;
