@@ -15,6 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto timeOfSlowServer = 10min;
+constexpr int mostRepeatsInBody = 12; // the time-out is the usual end
 // A poor line needs as long for a small question, also where a test makes the silence short.
 constexpr std::chrono::milliseconds leastPatience = 1s;
 
@@ -137,20 +138,35 @@ void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
     m_proxy = reply.manager()->proxy();
     m_networkGeneration = NetworkWatch::instance().generation();
     m_request = request;
+    m_repeatsInBody = request.repeats > 0 ? mostRepeatsInBody : 0;
+    m_isInBody = m_isRepeatedInBody = false;
     restart();
 }
 
 void StalledAnswer::heard() {
-    const QString server = m_question.url().authority();
-    if (m_isServerAwake && !m_wasLineDead && m_sinceHeard.hasExpired(longestSilence().count()))
-        findings().note(server, Finding::isSlow);
-    findings().hear(server);
+    if ((m_isServerAwake && !m_wasLineDead && isSilent()) || m_isRepeatedInBody)
+        findings().note(server(), Finding::isSlow);
+    findings().hear(server());
     m_request.wasConnectionIdle = false;
+    m_isInBody = m_isRepeatedInBody = false;
+    restart();
+}
+
+void StalledAnswer::heardBody() {
+    heard();
+    m_isInBody = true;
+}
+
+void StalledAnswer::heardBodyOfRepeat() {
+    if (!m_pause.isActive())
+        return;
+    findings().hear(server());
+    m_isInBody = true;
     restart();
 }
 
 void StalledAnswer::noteLoss() const {
-    findings().note(m_question.url().authority(), Finding::hasLost);
+    findings().note(server(), Finding::hasLost);
 }
 
 void StalledAnswer::restart() {
@@ -165,12 +181,18 @@ void StalledAnswer::stop() {
     m_pause.stop();
 }
 
+std::chrono::milliseconds StalledAnswer::untilStalled() const {
+    const bool isSlow = m_isInBody && findings().of(server()).finding == Finding::isSlow;
+    const int patience = isSlow ? 3 : m_isInBody && m_isRepeatedInBody ? 2 : 1;
+    return patience * longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
+}
+
 // Whether another request has just been repeated, and one that has been silent for so long is lost
 // if that was: it takes only a moment to know. A shorter silence may be that of a server that
 // computes.
 bool StalledAnswer::isOutcomeNear() const {
-    const Findings::Entry found = findings().of(m_question.url().authority());
-    return found.finding == Finding::beingTried &&
+    const Findings::Entry found = findings().of(server());
+    return found.finding == Finding::beingTried && !m_isInBody &&
            !found.age.hasExpired(longestSilence().count()) &&
            (m_request.isCheap || m_sinceHeard.hasExpired((2 * longestSilence()).count()));
 }
@@ -178,8 +200,10 @@ bool StalledAnswer::isOutcomeNear() const {
 // Whether it is time to repeat the request though the server is awake. If that has been tried in
 // vain, something before the server may be answering the questions in its place.
 bool StalledAnswer::isOverdue() const {
+    if (m_isInBody)
+        return true;
     const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
-    const Findings::Entry found = findings().of(m_question.url().authority());
+    const Findings::Entry found = findings().of(server());
     if (found.finding == Finding::beingTried && m_request.isCheap &&
         found.age.hasExpired((5 * longestSilence() / 2).count()))
         return true;
@@ -219,22 +243,20 @@ void StalledAnswer::onLineTried(bool isAlive) {
 void StalledAnswer::lookAround() {
     if (m_request.isSentOnce)
         return lookAtLine();
-    const QString server = m_question.url().authority();
-    const std::chrono::milliseconds untilStalled =
-        longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
+    const std::chrono::milliseconds untilStalled = this->untilStalled();
     const bool isEarly = untilStalled > 0ms;
     const bool isWaiting = m_isServerAwake && isOutcomeNear();
     m_pause.start(isEarly ? untilStalled : isWaiting ? moment() : longestSilence());
-    if (!m_isRepeated && m_request.repeats > 0)
+    if (!m_isRepeated && repeatsLeft() > 0)
         m_isLost |= ConnectionWatch::isAnyDead(ConnectionWatch::portFor(m_question.url(), m_proxy),
                                                firstLook());
     if (m_networkGeneration != NetworkWatch::instance().generation())
         emit connectionLost();
-    else if (m_asker || isWaiting || m_request.repeats <= 0)
+    else if (m_asker || isWaiting || repeatsLeft() <= 0)
         return;
     else if (!isEarly)
         ask(longestSilence());
-    else if (m_isLost || findings().takeEarlyQuestion(server))
+    else if (m_isLost || findings().takeEarlyQuestion(server()))
         ask(longestSilence() / 2);
 }
 
@@ -252,30 +274,35 @@ void StalledAnswer::onAnswered() {
         m_answer->error() == QNetworkReply::SslHandshakeFailedError; // its certificate has come
     const std::chrono::milliseconds patience(m_question.transferTimeout());
     dropQuestion();
-    const QString server = m_question.url().authority();
-    const std::chrono::milliseconds untilStalled =
-        longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
-    const bool isAlive = isAnswered || findings().isHeardWithin(server, patience);
+    const bool isAlive = isAnswered || findings().isHeardWithin(server(), patience);
     if (m_request.isSentOnce)
         return onLineTried(isAlive);
     if (!isAlive) {
         m_wasLineDead = m_isLost = true;
-        findings().note(server, Finding::hasLost);
+        findings().note(server(), Finding::hasLost);
         m_pause.start(longestSilence() / 5); // and it is asked again
         return;
     }
-    if (untilStalled > 0ms && !m_isLost)
-        return m_pause.start(untilStalled);
+    if (const auto left = untilStalled(); left > 0ms && !m_isLost)
+        return m_pause.start(left);
     m_isServerAwake = true;
-    const Finding found = findings().of(server).finding;
+    const Finding found = findings().of(server()).finding;
     m_pause.start(isOutcomeNear() ? moment()
                                   : (found == Finding::beingTried ? 1 : 2) * longestSilence());
     if (!m_isLost && !isOverdue())
         return;
+    --repeatsLeft();
+    if (m_isInBody) { // the repeat is a new request, which may need the server's time
+        m_isInBody = false;
+        m_isRepeatedInBody = true;
+        restart();
+        m_isRepeated = !m_request.isCheap;
+        emit repeatWanted();
+        return;
+    }
     if (!std::exchange(m_isLost, false) && found != Finding::hasLost && found != Finding::isSlow)
-        findings().note(server, Finding::beingTried);
+        findings().note(server(), Finding::beingTried);
     m_isRepeated = true;
-    --m_request.repeats;
     emit repeatWanted();
 }
 

@@ -26,6 +26,9 @@ class QNetworkReply;
 //   that server is repeated after 30 seconds, or after 10 if it is cheap, then a cheap one each 30.
 //   What was lost like it follows once its outcome is known. A connection that had been idle for
 //   long is the likelier reason, and isn't waited for.
+// - If part of the body has come, the server has done its work, and the request is repeated as soon
+//   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
+//   whose answers have gone on after such a silence gets 30.
 //
 // A request that changes something is never repeated. It is given up when the server has answered
 // nobody for 40 seconds, or when it does so again but has left this request without an answer for
@@ -57,6 +60,11 @@ public:
     void watch(const QNetworkReply& reply, const Request& request);
     // Something of the answer has come.
     void heard();
+    void heardBody();
+    // The repeat is the one to watch.
+    void heardBodyOfRepeat();
+    // Whether nothing has come for so long that the answer has stalled.
+    bool isSilent() const { return m_sinceHeard.hasExpired(longestSilence().count()); }
     // The answer to a repeat has come first, so the request before it was lost.
     void noteLoss() const;
     // The time until now doesn't count.
@@ -72,6 +80,9 @@ signals:
     void answerLost();
 
 private:
+    QString server() const { return m_question.url().authority(); }
+    std::chrono::milliseconds untilStalled() const;
+    int& repeatsLeft() { return m_isInBody ? m_repeatsInBody : m_request.repeats; }
     bool isOutcomeNear() const;
     bool isOverdue() const;
     void lookAround();
@@ -90,6 +101,9 @@ private:
     QTimer m_pause;
     unsigned m_networkGeneration = 0;
     Request m_request;
+    int m_repeatsInBody = 0;         // that are left for answers which stop there
+    bool m_isInBody = false;         // the answer to what was sent last
+    bool m_isRepeatedInBody = false; // since the first request was heard of
     // During this silence:
     bool m_wasLineDead = false;
     bool m_isServerAwake = false;

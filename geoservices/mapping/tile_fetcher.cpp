@@ -41,7 +41,8 @@ public:
         });
         connect(&m_stalled, &StalledAnswer::repeatWanted, this, [this] {
             m_connections.leave((m_beside ? m_beside : m_first)->manager());
-            send(m_beside);
+            connect(send(m_beside), &QNetworkReply::readyRead, &m_stalled,
+                    &StalledAnswer::heardBodyOfRepeat);
         });
         start();
     }
@@ -66,12 +67,11 @@ private:
                                     m_first->idlenessBefore() >= StalledAnswer::longestIdleness,
                                 .isCheap = true,
                                 .repeats = 4});
-        connect(&reply, &QNetworkReply::downloadProgress, &m_stalled, [this, &reply] {
-            if (reply.isFinished()) // Qt tells of that too, also after a failure
-                return;
+        connect(&reply, &QNetworkReply::metaDataChanged, &m_stalled, [this] {
             m_hasBegun = true;
             m_stalled.heard();
         });
+        connect(&reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heardBody);
         // One that is given up is no sign of life: it may be on a dead connection, like this one.
         m_others =
             connect(reply.manager(), &QNetworkAccessManager::finished, &m_stalled,

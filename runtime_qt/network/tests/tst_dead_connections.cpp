@@ -321,16 +321,56 @@ private slots:
         }
     }
 
-    void anAnswerThatStallsInTheMiddleIsAskedForOnceMore() {
-        for (const int begun : {0, 2}) {
+    // Where the network lets only small answers through, that may happen again and again. A repeat
+    // that the server works on has its time.
+    void anAnswerThatStallsInTheMiddleIsAskedForUntilItIsWhole() {
+        const HttpReply begun{.body = "good", .stallAfter = 0},
+            half{.body = "good", .stallAfter = 2}, whole{.body = "good"},
+            late{.body = "good", .delayMs = 1500};
+        const std::vector<HttpReply> cases[] = {
+            {begun, whole}, {half, whole}, {half, half, half, half, whole}, {half, late}};
+        for (const std::vector<HttpReply>& replies : cases) {
+            StalledAnswer::setLongestSilence(200ms);
             Http_client fresh;
             std::optional<Http_result> answer;
-            server.answerInTurn("/half", {{.body = "good", .stallAfter = begun}, {.body = "good"}});
+            server.reset();
+            server.answerInTurn("/half", replies);
             const Http_transfer transfer(fresh, Http_request(server.url("/half"), nullptr),
                                          [&](const Http_result& result) { answer = result; });
             QTRY_VERIFY(answer);
             QCOMPARE(answer->body, "good");
+            QCOMPARE(server.requestCount("/half"), int(replies.size()));
         }
+    }
+
+    // A line that is slow but steady, be it the repeat's.
+    void noAnswerThatGoesOnIsCutOff() {
+        QTcpServer slow;
+        QVERIFY(slow.listen(QHostAddress::LocalHost));
+        int requests = 0;
+        connect(&slow, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = slow.nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, [&requests, socket] {
+                const bool isRequest = socket->readAll().startsWith("GET");
+                socket->write("HTTP/1.1 200 OK\r\nContent-Length: 20\r\n\r\n");
+                if (!isRequest)
+                    return;
+                socket->write("x");
+                if (++requests == 1)
+                    return;
+                auto* const clock = new QTimer(socket);
+                connect(clock, &QTimer::timeout, socket, [socket] { socket->write("x"); });
+                clock->start(100ms);
+            });
+        });
+        Http_request request(QString("http://127.0.0.1:%1/").arg(slow.serverPort()), nullptr);
+        request.is_cheap = true;
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, QByteArray(20, 'x'));
+        QCOMPARE(requests, 2);
     }
 
     void aPoorLineMayPause() {

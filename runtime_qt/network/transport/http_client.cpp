@@ -213,13 +213,13 @@ ServiceError Http_result::service_error() const {
 Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
                              On_bytes on_bytes)
     : Http_transfer(client, std::move(request), std::move(on_finished), std::move(on_bytes),
-                    Attempt::first) {}
+                    nullptr) {}
 
 Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
-                             On_bytes on_bytes, Attempt attempt)
+                             On_bytes on_bytes, Http_transfer* silent)
     : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
       on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()), asked_(request_.url),
-      attempt_(attempt) {
+      silent_(silent) {
     request_.uncompressed |= bool(on_bytes_);
     QObject::connect(&stalled_, &StalledAnswer::connectionLost, [this] { on_connection_lost_(); });
     QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(); });
@@ -235,7 +235,7 @@ Http_transfer::~Http_transfer() {
 }
 
 void Http_transfer::enter_() {
-    attempt_ == Attempt::first ? client_.admit_(*this) : send_();
+    silent_ ? send_() : client_.admit_(*this);
 }
 
 void Http_transfer::send_() {
@@ -278,7 +278,7 @@ void Http_transfer::watch_() {
         StalledAnswer::longestIdleness;
     if (watched.isCheap)
         watched.repeats = repeats_of_cheap_request;
-    if (was_changing_ || attempt_ != Attempt::first || (is_long_work && !watched.wasConnectionIdle))
+    if (was_changing_ || silent_ || (is_long_work && !watched.wasConnectionIdle))
         watched.repeats = 0;
     stalled_.watch(*reply_, watched);
 }
@@ -297,6 +297,8 @@ void Http_transfer::on_ready_read_() {
         QMetaObject::invokeMethod(reply_, &QNetworkReply::abort, Qt::QueuedConnection);
     } else {
         gathered_ += reply_->readAll();
+        if (!std::exchange(has_bytes_, true)) // Qt tells no progress in the first moments
+            on_sign_of_life_();
     }
 }
 
@@ -305,7 +307,14 @@ void Http_transfer::on_sign_of_life_() {
         since_begun_.start();
     beside_.reset();
     if (!request_.is_changing())
-        stalled_.heard();
+        has_bytes_ ? stalled_.heardBody() : stalled_.heard();
+    if (silent_ && has_bytes_)
+        silent_->stalled_.heardBodyOfRepeat();
+}
+
+// Its answer has stopped in the middle.
+bool Http_transfer::is_stuck_() const {
+    return has_bytes_ && stalled_.isSilent();
 }
 
 // A server that sends a byte now and then is never silent. What is soon said may take as long as a
@@ -355,8 +364,7 @@ void Http_transfer::send_beside_() {
         take(reply);
     };
     beside_.reset(new Http_transfer(client_, request_, on_finished,
-                                    on_bytes_ ? On_bytes(on_bytes) : On_bytes(),
-                                    Attempt::beside_a_silent_one));
+                                    on_bytes_ ? On_bytes(on_bytes) : On_bytes(), this));
 }
 
 void Http_transfer::ignore_reply_() {
@@ -395,7 +403,8 @@ void Http_transfer::finished_() {
     if (result.complete && !on_bytes_ && !request_.is_changing() && !is_as_announced &&
         NetworkUtility::isCutShort(*reply_, result.body))
         note_cut(result);
-    if (!result.complete && beside_ && beside_->reply_ && beside_->has_begun_)
+    if (!result.complete && beside_ && beside_->reply_ && beside_->has_begun_ &&
+        !beside_->is_stuck_())
         return ignore_reply_(); // that one has the answer
     result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
     // It is not tried again whether an account is refused: too many wrong passwords lock it.

@@ -109,16 +109,16 @@ public:
 private:
     friend Http_client;
 
-    enum class Attempt { first, beside_a_silent_one }; // the second waits for no place
-
+    // Beside a silent one, if there is one: it waits for no place then.
     Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
-                  On_bytes on_bytes, Attempt attempt);
+                  On_bytes on_bytes, Http_transfer* silent);
     void enter_();
     void send_();
     void watch_();
     void send_beside_();
     void on_ready_read_();
     void on_sign_of_life_();
+    bool is_stuck_() const;
     void on_progress_(qint64 received);
     void on_connection_lost_();
     void finished_();
@@ -138,7 +138,7 @@ private:
     QByteArray gathered_; // the body so far, unless `on_bytes_` takes it
     int redirect_count_ = 0;
 
-    const Attempt attempt_;
+    Http_transfer* const silent_;
     std::unique_ptr<Http_transfer> beside_; // the same request on a newer connection
     StalledAnswer stalled_;
     QElapsedTimer since_begun_; // to be answered
