@@ -66,8 +66,8 @@ std::shared_ptr<Geometry> Geodesic_bufferer::buffer(
                                        : context.semi_major * context.unit_factor;
     input = straighten_curves(input, std::max(reference->get_tolerance(Semantics::POSITION),
                                               minor_deviation / metres_per_unit));
-    input = Projection_utils::clip_geometry_from_top_and_bottom(context.to_gcs(input, tracker),
-                                                                context.gcs);
+    input = Projection_utils::clip_geometry_from_top_and_bottom(
+        context.edges_to_gcs(input, tracker), context.gcs);
     if (input->is_empty())
         return nothing;
 

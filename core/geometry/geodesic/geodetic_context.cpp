@@ -71,6 +71,22 @@ std::shared_ptr<Multi_path> Geodetic_context::bare_vertices_to_gcs(const Multi_p
     return result;
 }
 
+std::shared_ptr<Geometry> Geodetic_context::edges_to_gcs(const std::shared_ptr<Geometry>& geometry,
+                                                         Progress_tracker* tracker) const {
+    const std::shared_ptr<Geometry> result = to_gcs(geometry, tracker);
+    const Envelope_2D world = gcs->get_pannable_extent(), box = result->get_envelope_2D();
+    if (!is_projected() || input_sr->is_pannable() || box.is_empty() ||
+        !Geometry::is_multi_path(result->get_geometry_type()) ||
+        (box.xmin > world.xmin && box.xmax < world.xmax))
+        return result;
+    const std::shared_ptr<Multi_path> bare = bare_vertices_to_gcs(*as_paths(geometry));
+    // A corner at a pole has no longitude, and what projecting puts there stands for two.
+    const auto is_at_pole = [&](Point_2D point) {
+        return std::abs(point.y) >= world.ymax * (1 - 1e-10);
+    };
+    return bare && std::ranges::none_of(bare->get_points(), is_at_pole) ? bare : result;
+}
+
 std::shared_ptr<Multi_path> Geodetic_context::straight_paths(const Geometry& geometry) const {
     return as_paths(straighten_curves(Internal_utils::convert_geometry(borrow_geometry(geometry)),
                                       input_sr->get_tolerance(Semantics::POSITION)));

@@ -89,6 +89,11 @@ struct Geodetic_context : Geodetic_spheroid {
     // measured. Longitudes may jump. Null if the map does not show all of the vertices.
     std::shared_ptr<Multi_path> bare_vertices_to_gcs(const Multi_path& paths) const;
 
+    // Paths whose edges are to become curves between their ends. Like `to_gcs`, but paths of a grid
+    // that cross the antimeridian are not cut there; their longitudes jump.
+    std::shared_ptr<Geometry> edges_to_gcs(const std::shared_ptr<Geometry>& geometry,
+                                           Progress_tracker* tracker) const;
+
     // An envelope, segment or multipath as paths of lines. The result may be the geometry itself,
     // which it then does not own.
     std::shared_ptr<Multi_path> straight_paths(const Geometry& geometry) const;

@@ -131,7 +131,7 @@ std::shared_ptr<Geometry> to_gcs_uncut(const Geodetic_context& context,
                                        const std::shared_ptr<Multi_path>& paths,
                                        Progress_tracker* tracker) {
     if (!context.is_projected() || !context.input_sr->is_pannable())
-        return context.to_gcs(paths, tracker);
+        return context.edges_to_gcs(paths, tracker);
     const Envelope_2D world = context.input_sr->get_pannable_extent();
     const Envelope_2D extent = paths->get_envelope_2D();
     if (extent.xmin >= world.xmin && extent.xmax <= world.xmax)

@@ -93,26 +93,8 @@ private:
         if (Projection_utils::project_multi_path_vertices_PCS_to_GCS(
                 context_.input_sr->get_SR_to_GCS_transform(), *rings, *vertices, tracker_))
             return vertices;
-        if (const auto whole = uncut_in_gcs_(*rings))
-            return whole;
-        return as_paths(context_.to_gcs(rings, tracker_));
-    }
-
-    // Null for rings that take up more than half a turn of longitude, as around a pole.
-    std::shared_ptr<Multi_path> uncut_in_gcs_(const Multi_path& rings) const {
-        if (context_.input_sr->is_pannable() ||
-            Projection_utils::get_ring_pole_bits(static_cast<const Polygon&>(rings), -1,
-                                                 *context_.input_sr) != 0)
-            return nullptr;
-        std::shared_ptr<Multi_path> whole = context_.bare_vertices_to_gcs(rings);
-        if (!whole)
-            return nullptr;
-        whole = Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, whole);
-        const Envelope_2D box = whole->get_envelope_2D();
-        if (box.get_width() * context_.unit_factor > PE_PI)
-            return nullptr;
-        move_in_x(*whole, -box.get_center().x);
-        return whole;
+        return Geodetic_densify::normalize_multi_path_gcs(
+            context_.unit_factor, as_paths(context_.edges_to_gcs(rings, tracker_)));
     }
 
     const Geodetic_context& context_;

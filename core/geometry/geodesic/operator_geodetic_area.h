@@ -8,9 +8,9 @@
 
 namespace Vorl_runtimecore::Geometry {
 
-// Each edge is the curve between its ends. In a geographic polygon an edge that is no loxodrome
-// takes the short way around the world, unless one of them spans all of it. Other edges of more
-// than half a turn, such as those of a wide envelope, stay as the map shows them.
+// Each edge is the curve between its ends. Which way around the world it takes is that of
+// `Projection_utils::by_short_way`. A geographic ring that does not close so encloses a pole,
+// unless its edges are loxodromes. An envelope is as wide as the map shows it.
 class Operator_geodetic_area
     : public Operator_interface<Operator_geodetic_area, Operator_type::geodetic_area> {
 public:

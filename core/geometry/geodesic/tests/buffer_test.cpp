@@ -1,5 +1,6 @@
 #include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/geodesic/operator_geodesic_buffer.h"
+#include "core/geometry/geodesic/operator_geodetic_densify.h"
 #include "core/geometry/geodesic/tests/support.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
@@ -119,6 +120,21 @@ TEST(Geodesic_buffer, holds_exactly_the_places_within_the_distance) {
             }
         }
     }
+}
+
+// The grid's straight line passes the antimeridian 10 km off the cable.
+TEST(Geodesic_buffer, follows_a_cable_across_the_antimeridian_on_a_grid) {
+    constexpr int grid = 3338;
+    const auto cable = projected(make<Polyline>({{{175, 60}, {185, 60}}}), 4326, grid);
+    const auto line = GeographicLib::Geodesic::WGS84().InverseLine(60, 175, 60, 185);
+    Point_2D middle;
+    line.Position(line.Distance() / 2, middle.y, middle.x);
+    Operator_project::local()->transform(Projection_transformation::create_ex(sr(), sr(grid)),
+                                         &middle, 1, &middle);
+    EXPECT_TRUE(covers(*buffered(cable, 100, 10, Curve::geodesic, grid), middle));
+    const auto dense = Operator_geodetic_densify_by_length::local()->execute(
+        cable, 10'000, sr(grid), Curve::geodesic, nullptr);
+    EXPECT_NEAR(length_of(*dense, Curve::geodesic, grid), line.Distance(), 1);
 }
 
 TEST(Geodesic_buffer, follows_the_curve_that_is_asked_for) {

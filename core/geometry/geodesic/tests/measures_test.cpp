@@ -48,6 +48,27 @@ TEST(Geodetic_measures, random_polygons_agree_with_an_independent_planimeter) {
     }
 }
 
+// Many of these lie around the pole or across the antimeridian.
+TEST(Geodetic_measures, polygons_of_a_polar_map_agree_with_it_too) {
+    constexpr int map = 3031;
+    Random random;
+    for (int round = 0; round < 200; ++round) {
+        const Point_2D center{random.between(-1e6, 1e6), random.between(-1e6, 1e6)};
+        const double radius = random.scale(1e4, 2e6);
+        Points ring;
+        for (int i = 0; i < 5; ++i) {
+            const double angle = -i * 2 * std::numbers::pi / 5;
+            ring.push_back(center + Point_2D{std::cos(angle), std::sin(angle)} * radius);
+        }
+        const double area = area_of(*make<Polygon>({ring}), Curve::geodesic, map);
+        Operator_project::local()->transform(Projection_transformation::create_ex(sr(map), sr()),
+                                             ring.data(), std::ssize(ring), ring.data());
+        const auto measures =
+            true_measures<GeographicLib::PolygonArea, GeographicLib::Geodesic>(ring);
+        EXPECT_NEAR(area / measures.second, 1, 1e-4) << center << " radius " << radius;
+    }
+}
+
 // Expected values: Planimeter, with -R for parallels.
 TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
     constexpr double along_parallels = 711'460'782'667, along_geodesics = 709'651'946'744;
