@@ -86,6 +86,18 @@ QByteArray StringUtility::toStringData(const QString& text, int encoding) {
     return {};
 }
 
+std::optional<QString> StringUtility::givenText(const QJSValue& value) {
+    if (value.isUndefined() || value.isNull())
+        return QString();
+    const QString text = "" + value.toString(); // an empty one arrives as a null text
+    const bool isKind = value.isCallable() || text.contains("[object Object]") ||
+                        (value.isQObject() && text.contains("(0x"));
+    if (value.isString() || !isKind)
+        return text;
+    qWarning().noquote() << text << "is no text. JSON.stringify makes one of an object.";
+    return std::nullopt;
+}
+
 QByteArray StringUtility::toValueData(const QJSValue& value, int encoding) {
     if (value.isString()) // an empty one arrives as a null text, but is not nothing
         return toStringData("" + value.toString(), encoding);

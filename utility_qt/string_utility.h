@@ -3,6 +3,8 @@
 #include <QJSValue>
 #include <QString>
 
+#include <optional>
+
 // Text to bytes and back. Reading stops at the first zero character. An encoding that is none of
 // TextEncoding's draws a warning; it decodes as UTF-8 and encodes to nothing.
 class StringUtility {
@@ -26,6 +28,10 @@ public:
     static QString plainInput(const QString& text) {
         return withPlainCharacters(withoutInvisible(text));
     }
+
+    // What a script gives as a text; a null one for undefined and null. Nothing, with a warning,
+    // for a function, and for an object that could only tell its kind, "[object Object]".
+    static std::optional<QString> givenText(const QJSValue& value);
 
     // A script's string in the encoding, or the bytes it holds (an ArrayBuffer or a view of one).
     // Null, with a warning, for any other value.

@@ -51,16 +51,17 @@ void File::setPosition(qint64 position) {
 bool File::open(int openMode) {
     if (!m_file.isOpen())
         m_file.setFileName(m_path);
-    m_refusal.clear();
+    m_refusal.reset();
     if (!FileUtility::openChosen(m_file, QIODevice::OpenMode(openMode))) {
         if (m_file.error() == QFile::NoError && !m_file.isOpen())
-            refuse(ErrorOpen, "It is another's link, or a pipe that nobody reads.");
+            refuse({ErrorOpen, "It is another's link, or a pipe that nobody reads."});
         else
-            emit errorChanged();
+            announceError(true);
         return false;
     }
-    m_loss = {};
+    m_loss.reset();
     m_swapsUtf16 = false;
+    announceError(false);
     emit pathChanged();
     emit openModeChanged();
     return true;
@@ -69,21 +70,19 @@ bool File::open(int openMode) {
 void File::close() {
     if (!m_file.isOpen())
         return;
-    m_refusal.clear();
+    m_refusal.reset();
     m_file.close(); // which forgets a failed `write`
-    if (m_file.error() == QFile::NoError && m_loss.first != NoError) {
-        m_refusalCode = m_loss.first;
-        m_refusal = m_loss.second;
-    }
-    if (error() != NoError) {
+    if (m_file.error() == QFile::NoError)
+        m_refusal = m_loss;
+    const bool hasFailed = error() != NoError;
+    if (hasFailed)
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << m_file.fileName() << errorString();
-        emit errorChanged();
-    }
+    announceError(hasFailed);
     emit openModeChanged();
 }
 
 bool File::flush() {
-    return announceMove(m_file.flush() && m_loss.first == NoError);
+    return announceMove(m_file.flush() && !m_loss);
 }
 
 bool File::reset() {
@@ -123,8 +122,11 @@ QString File::readUtf16Line() {
     return line.left(line.indexOf(QChar::Null));
 }
 
-void File::writeLine(const QString& text) {
-    writeBytes(StringUtility::toStringData(text + '\n', m_textEncoding));
+void File::writeLine(const QJSValue& text) {
+    if (const std::optional<QString> line = StringUtility::givenText(text))
+        return writeBytes(StringUtility::toStringData(*line + '\n', m_textEncoding));
+    refuse({ErrorWrite, "Only texts can be written as lines."});
+    noteLoss();
 }
 
 QVariant File::read(qint64 length) {
@@ -135,7 +137,7 @@ QVariant File::read(qint64 length) {
 
 QVariant File::readAll() {
     if (m_file.isOpen() && !QFileInfo(m_file).isFile()) {
-        refuse(ErrorRead, "What a device or a pipe tells may have no end.");
+        refuse({ErrorRead, "What a device or a pipe tells may have no end."});
         return QByteArray();
     }
     const QByteArray bytes = m_file.readAll();
@@ -147,45 +149,46 @@ void File::write(const QJSValue& data) {
     const QByteArray bytes = StringUtility::toValueData(data, m_textEncoding);
     if (!bytes.isNull())
         return writeBytes(bytes);
-    refuse(ErrorWrite, "Only texts and bytes can be written.");
+    refuse({ErrorWrite, "Only texts and bytes can be written."});
     noteLoss();
 }
 
 void File::writeBytes(const QByteArray& bytes) {
-    m_refusal.clear();
+    m_refusal.reset();
     if (bytes.isEmpty())
         return;
     const bool isWritten = m_file.write(bytes) == bytes.size();
-    if (!isWritten && m_file.error() == QFile::NoError) { // when a part has found a place
-        m_refusalCode = ErrorWrite;
-        m_refusal = "Not all could be written. The disk may be full.";
-    }
+    if (!isWritten && m_file.error() == QFile::NoError) // when a part has found a place
+        m_refusal = {ErrorWrite, "Not all could be written. The disk may be full."};
     if (!isWritten)
         noteLoss();
     announceMove(isWritten);
 }
 
-void File::refuse(Error code, const QString& reason) {
-    m_refusalCode = code;
-    m_refusal = reason;
-    emit errorChanged();
+void File::refuse(const Failure& refusal) {
+    m_refusal = refusal;
+    announceError(true);
+}
+
+// Every failure, and that there is none any more.
+void File::announceError(bool hasFailed) {
+    if (std::exchange(m_announcedError, error()) != error() || hasFailed)
+        emit errorChanged();
 }
 
 void File::noteLoss() {
-    if (m_loss.first == NoError)
+    if (!m_loss)
         m_loss = {error(), errorString()};
 }
 
 bool File::announceMove(bool succeeded) {
     if (succeeded)
         emit positionChanged();
-    else
-        emit errorChanged();
+    announceError(!succeeded);
     return succeeded;
 }
 
 void File::announceRead() {
-    if (m_file.error() == QFile::ReadError)
-        emit errorChanged();
+    announceError(m_file.error() == QFile::ReadError);
     emit positionChanged();
 }

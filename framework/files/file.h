@@ -6,6 +6,8 @@
 #include <QJSValue>
 #include <QUrl>
 
+#include <optional>
+
 // One file, read and written piece by piece. Whatever fails emits errorChanged. Reading a file that
 // is not open for it only gives a warning.
 //
@@ -87,8 +89,8 @@ public:
     bool isWritable() const { return m_file.isWritable(); }
     bool textMode() const { return m_file.isTextModeEnabled(); }
     void setTextMode(bool enabled);
-    int error() const { return m_refusal.isEmpty() ? int(m_file.error()) : m_refusalCode; }
-    QString errorString() const { return m_refusal.isEmpty() ? m_file.errorString() : m_refusal; }
+    int error() const { return m_refusal ? m_refusal->code : int(m_file.error()); }
+    QString errorString() const { return m_refusal ? m_refusal->text : m_file.errorString(); }
     qint64 position() const { return m_file.pos(); }
     void setPosition(qint64 position);
     bool atEnd() const { return m_file.atEnd(); }
@@ -105,8 +107,8 @@ public:
     Q_INVOKABLE bool reset();
     // With its line feed; empty at the end of the file.
     Q_INVOKABLE QString readLine();
-    // Adds a line feed to the text.
-    Q_INVOKABLE void writeLine(const QString& text);
+    // Adds a line feed to the text. An object writes nothing, and is an `error`.
+    Q_INVOKABLE void writeLine(const QJSValue& text);
     // At most so many bytes, as an ArrayBuffer.
     Q_INVOKABLE QVariant read(qint64 length);
     // What is left of the file, as an ArrayBuffer.
@@ -123,18 +125,24 @@ signals:
     void textEncodingChanged();
 
 private:
+    struct Failure {
+        int code;
+        QString text;
+    };
+
     QString readUtf16Line();
     void writeBytes(const QByteArray& bytes);
-    void refuse(Error code, const QString& reason);
+    void refuse(const Failure& refusal);
     void noteLoss();
+    void announceError(bool hasFailed);
     bool announceMove(bool succeeded);
     void announceRead();
 
     QString m_path;
     QFile m_file;
     int m_textEncoding = 0;
-    QString m_refusal; // in place of the file's own error
-    int m_refusalCode = NoError;
-    std::pair<int, QString> m_loss; // the first since it was opened
-    bool m_swapsUtf16 = false;      // the file began with the other byte order's mark
+    std::optional<Failure> m_refusal; // in place of the file's own error
+    std::optional<Failure> m_loss;    // the first since it was opened
+    int m_announcedError = NoError;
+    bool m_swapsUtf16 = false; // the file began with the other byte order's mark
 };

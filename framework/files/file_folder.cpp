@@ -437,11 +437,17 @@ QString FileFolder::readTextFile(const QString& fileName) const {
 bool FileFolder::writeTextFile(const QString& fileName, const QJSValue& text) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    if (text.isUndefined() || text.isNull()) {
+    const std::optional<QString> given = StringUtility::givenText(text);
+    if (given && given->isNull())
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << text.toString();
-        return false;
-    }
-    return StringUtility::writeFile(filePath(fileName), text.toString());
+    return given && !given->isNull() && StringUtility::writeFile(filePath(fileName), *given);
+}
+
+QVariantMap FileFolder::toJSON() const {
+    return {{"path", path()},
+            {"url", url().toString()},
+            {"exists", exists()},
+            {"folderName", folderName()}};
 }
 
 void FileFolder::refresh() {

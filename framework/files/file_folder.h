@@ -116,8 +116,11 @@ public:
     Q_INVOKABLE bool writeJsonFile(const QString& fileName, const QVariant& json);
     // Reads UTF-8. Empty where the file cannot be read.
     Q_INVOKABLE QString readTextFile(const QString& fileName) const;
-    // Replaces the file by the text, in UTF-8. Undefined and null are refused.
+    // Replaces the file by the text, in UTF-8. An object is refused, as are undefined and null.
     Q_INVOKABLE bool writeTextFile(const QString& fileName, const QJSValue& text);
+
+    // What JSON.stringify writes: all but the `size`, for which everything in it would be counted.
+    Q_INVOKABLE QVariantMap toJSON() const;
 
     // Looks again whether the folder exists, and how large it is.
     Q_INVOKABLE void refresh();

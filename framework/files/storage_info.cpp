@@ -62,6 +62,22 @@ QQmlListProperty<StorageInfo> StorageInfo::mountedVolumes() {
     return Property(this, ListOwner::keyOf(this), count, at);
 }
 
+QVariantMap StorageInfo::toJSON() const {
+    return {{"path", path()},
+            {"url", url().toString()},
+            {"bytesAvailable", bytesAvailable()},
+            {"bytesFree", bytesFree()},
+            {"bytesTotal", bytesTotal()},
+            {"device", device()},
+            {"displayName", displayName()},
+            {"fileSystemType", fileSystemType()},
+            {"isReadOnly", isReadOnly()},
+            {"isReady", isReady()},
+            {"isRoot", isRoot()},
+            {"isValid", isValid()},
+            {"name", name()}};
+}
+
 void StorageInfo::refresh() {
     m_volume.refresh();
     emit mountedVolumesChanged();

@@ -67,6 +67,9 @@ public:
     // Looks for them anew. A volume keeps its object.
     QQmlListProperty<StorageInfo> mountedVolumes();
 
+    // What JSON.stringify writes: all but the `folder` and the other volumes.
+    Q_INVOKABLE QVariantMap toJSON() const;
+
     // Asks for the figures again. Bindings to them don't hear of it: read them after the call.
     Q_INVOKABLE void refresh();
 

@@ -5,6 +5,7 @@
 #include "framework/image/image_provider.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
+#include "utility_qt/string_utility.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -292,10 +293,13 @@ QString ImageObject::text(const QString& key) const {
     return m_image.text(key);
 }
 
-void ImageObject::setText(const QString& key, const QString& text) {
+void ImageObject::setText(const QString& key, const QJSValue& text) {
+    const std::optional<QString> given = StringUtility::givenText(text);
+    if (!given)
+        return;
     {
         const std::scoped_lock lock(imageRegistry().mutex);
-        m_image.setText(key, text);
+        m_image.setText(key, *given);
     }
     emit textChanged();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <QJSValue>
 #include <QObject>
 #include <QUrl>
 #include <QVariantMap>
@@ -173,8 +174,8 @@ public:
 
     // All entries for an empty key.
     Q_INVOKABLE QString text(const QString& key = QString()) const;
-    // Stores a text with the image. Formats such as PNG save it.
-    Q_INVOKABLE void setText(const QString& key, const QString& text);
+    // Stores a text with the image. Formats such as PNG save it. An object changes nothing.
+    Q_INVOKABLE void setText(const QString& key, const QJSValue& text);
 
 signals:
     void imageChanged();

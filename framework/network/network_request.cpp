@@ -15,6 +15,7 @@
 #include <QNetworkCookieJar>
 #include <QNetworkProxy>
 #include <QQmlEngine>
+#include <QQmlInfo>
 
 namespace {
 
@@ -137,6 +138,11 @@ void NetworkRequest::setReadyState(ReadyState state) {
 }
 
 void NetworkRequest::setResponseType(const QString& type) {
+    static const QStringList known{"", "text", "json", "base64"};
+    if (!known.contains(type.toLower()))
+        qmlWarning(this) << "With the responseType \"" << type
+                         << "\" there is no response, only responseText. It can be \"text\", "
+                            "\"json\" or \"base64\".";
     change(m_responseType, type, &NetworkRequest::responseTypeChanged);
 }
 
@@ -155,7 +161,7 @@ void NetworkRequest::send(const QVariant& body) {
     emit requestBodyChanged();
     const PlainValue value(body);
     if (value.isRefused())
-        return setErrorText("The body cannot be sent: " + value.refusal());
+        return refuseBody("The body cannot be sent: " + value.refusal());
     const QVariant plain = JsonUtility::withUtcDates(value.value());
     if (plain.isNull() || plain.userType() == QMetaType::QString) {
         sendBytes(m_url, plain.toString().toUtf8());
@@ -167,8 +173,18 @@ void NetworkRequest::send(const QVariant& body) {
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "body:" << plain.typeName();
         const QString reason = "The body must be a text or an object.";
         qCWarning(FRAMEWORK_NETWORK).noquote() << reason;
-        setErrorText(reason);
+        refuseBody(reason);
     }
+}
+
+void NetworkRequest::refuseBody(const QString& reason) {
+    setErrorText(reason);
+    change(m_errorCode, -1, &NetworkRequest::errorCodeChanged);
+    const auto tell = [this, transfer = m_transferCount] {
+        if (transfer == m_transferCount)
+            emit error();
+    };
+    QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection); // as in failSoon
 }
 
 void NetworkRequest::sendMap(QVariantMap fields) {
@@ -196,16 +212,64 @@ void NetworkRequest::sendMap(QVariantMap fields) {
 }
 
 void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
-    if (!beginTransfer())
+    ask({properties(), m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method),
+         newRequest(url), body});
+}
+
+void NetworkRequest::sendFormData(const QVariantMap& fields) {
+    ask({properties(),
+         carriesBody(m_method) ? QUrl::toPercentEncoding(m_method) : "POST",
+         newRequest(m_url),
+         {},
+         fields});
+}
+
+auto NetworkRequest::properties() const -> Sent {
+    return {m_url,  m_method,   m_followRedirects, m_ignoreSslErrors, m_uploadPrefix,
+            m_user, m_password, m_realm,           m_responseType,    m_responsePath};
+}
+
+bool NetworkRequest::changesServer(const QByteArray& verb) const {
+    return !m_onlyAsks && verb != "GET" && verb != "HEAD";
+}
+
+void NetworkRequest::ask(const Question& question) {
+    const bool isBusy = isUnderWay() && !m_transfer.isOver;
+    const bool isSending = isBusy && !m_transfer.stopping;
+    const bool isChanging = isSending && changesServer(m_transfer.verb);
+    const bool isChange = changesServer(question.verb);
+    const bool isSame =
+        isSending && !isChange && question.request == m_transfer.request && question.sent == m_sent;
+    if (m_readyState == UNSENT || (isBusy && m_transfer.isBeginning) || (isChanging && isChange) ||
+        isSame) {
+        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
+        setErrorText("UNEXPECTED");
+    } else if (isChanging || (isBusy && m_transfer.stored && !isChange)) {
+        m_next = question;
+    } else {
+        begin(question);
+    }
+}
+
+void NetworkRequest::begin(const Question& question) {
+    if (!beginTransfer(question))
         return;
-    const QNetworkRequest request = newRequest(url);
+    if (question.files)
+        beginUpload(question);
+    else
+        beginBytes(question);
+}
+
+void NetworkRequest::beginBytes(const Question& question) {
+    const QNetworkRequest& request = question.request;
+    const QByteArray& body = question.body;
+    const QUrl url = request.url();
     SentSecrets::note(request, body);
     SentSecrets::note(m_sent.password);
     const QString& method = m_sent.method;
-    const QByteArray verb = method.isEmpty() ? "GET" : QUrl::toPercentEncoding(method);
-    const bool takesUp = verb == "GET" && takeUpFile(request);
+    const bool takesUp = question.verb == "GET" && takeUpFile(request);
     m_brokenOff.reset();
-    m_transfer.verb = verb;
+    m_transfer.verb = question.verb;
     m_transfer.request = request;
     if (takesUp)
         watch(manager().get(forRest(request)));
@@ -226,37 +290,34 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
         watch(manager().sendCustomRequest(request, m_transfer.verb, body));
 }
 
-void NetworkRequest::sendFormData(const QVariantMap& fields) {
-    if (!beginTransfer())
-        return;
-    auto body = std::make_unique<NetworkFormData>(fields, m_sent.uploadPrefix);
+void NetworkRequest::beginUpload(const Question& question) {
+    auto body = std::make_unique<NetworkFormData>(*question.files, m_sent.uploadPrefix);
     if (body->unreadablePath())
-        return failSoon(QString("Cannot open %1").arg(*body->unreadablePath()));
+        return failSoon({-1, QString("Cannot open %1").arg(*body->unreadablePath())});
     connect(body.get(), &NetworkFormData::readProgress, this,
             [this](double read) { setProgress(read / 2); });
     connect(body.get(), &NetworkFormData::readFailed, this,
             [this] { stop(-1, "Cannot read a file of the upload"); });
 
-    QNetworkRequest request = newRequest(m_sent.url);
+    QNetworkRequest request = question.request;
     request.setRawHeader("Content-Type", body->contentType().toLatin1());
-    m_transfer.verb = carriesBody(m_sent.method) ? QUrl::toPercentEncoding(m_sent.method) : "POST";
     watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb, std::move(body)));
 }
 
-bool NetworkRequest::beginTransfer() {
-    if (m_readyState == UNSENT || (isUnderWay() && !m_transfer.isOver)) {
-        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
-        setErrorText("UNEXPECTED");
-        return false;
-    }
+bool NetworkRequest::beginTransfer(const Question& question) {
     if (!m_manager && qmlEngine(this)) // sent from a handler that runs before completion
         componentComplete();
     releaseReply();
     m_restTimer.stop();
+    m_next.reset();
     m_transfer = {};
-    ++m_transferCount;
-    m_sent = {m_url,  m_method,   m_followRedirects, m_ignoreSslErrors, m_uploadPrefix,
-              m_user, m_password, m_realm,           m_responseType,    m_responsePath};
+    m_transfer.verb = question.verb;
+    m_transfer.body =
+        question.files ? JsonUtility::textOf(*question.files).toUtf8() : question.body;
+    m_transfer.isBeginning = true;
+    m_transfer.failure = question.failure;
+    const int transfer = ++m_transferCount;
+    m_sent = question.sent;
     m_readyState = ReadyStateSending; // before any signal, whose handler might send again
     m_responseHeaders.clear();
     m_status = 0;
@@ -272,6 +333,9 @@ bool NetworkRequest::beginTransfer() {
     change(m_errorCode, 0, &NetworkRequest::errorCodeChanged);
     setErrorText({});
     emit readyStateChanged();
+    if (transfer != m_transferCount) // discarded by a handler
+        return false;
+    m_transfer.isBeginning = false;
 
     if (!m_manager)
         m_transfer.failure = {-1, "No network access manager"};
@@ -279,15 +343,15 @@ bool NetworkRequest::beginTransfer() {
         chooseManager();
         return true;
     }
-    failSoon(m_transfer.failure->text);
+    failSoon(*m_transfer.failure);
     return false;
 }
 
 // Not at once: a handler that tries again would never come to an end.
-void NetworkRequest::failSoon(const QString& text) {
-    const auto fail = [this, text, transfer = m_transferCount] {
+void NetworkRequest::failSoon(const Failure& failure) {
+    const auto fail = [this, failure, transfer = m_transferCount] {
         if (transfer == m_transferCount)
-            finish(-1, text);
+            finish(failure.code, failure.text);
     };
     QMetaObject::invokeMethod(this, fail, Qt::QueuedConnection);
 }

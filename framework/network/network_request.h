@@ -30,6 +30,11 @@ class NetworkFormData;
 // That can be called from the handler of `error` to try again, and then `readyState` tells only of
 // the new transfer; and from that of `readyStateChanged` at DONE.
 //
+// During a transfer, a `send` that asks for something else takes its place, and nothing more is
+// heard of the former. So `onUrlChanged: send()` shows the last address in the end. What changes
+// something on the server, such as a POST, is not given up: a GET waits for its end, and another
+// change is refused, so that a button that is pressed twice uploads once. `abort` clears the way.
+//
 // When the user signs out of a portal, whatever was sent with that sign-in or with cookies ends
 // with error 5. What changes something still arrives, but nobody hears of the answer.
 //
@@ -69,7 +74,8 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // `OPENED` once there is a `url`, 2 from `send` on, `LOADING` while the reply comes, and
     // `DONE`. It is for reading only, though it can be written.
     Q_PROPERTY(ReadyState readyState READ readyState WRITE setReadyState NOTIFY readyStateChanged)
-    // The status of HTTP, such as 200; 0 until a server answers.
+    // The status of HTTP, such as 200; 0 until a server answers. `onStatusChanged` runs with each
+    // change of `readyState`.
     Q_PROPERTY(int status READ status NOTIFY readyStateChanged)
     // `status` and the server's words for it, such as "404 Not Found".
     Q_PROPERTY(QString statusText READ statusText NOTIFY readyStateChanged)
@@ -77,7 +83,8 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // (QNetworkReply::NetworkError), such as 203 for an address that the server does not have.
     Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
     // Why the last transfer failed, or `send` was refused; empty after a success. "UNEXPECTED"
-    // tells of a `send` during a transfer or without a `url`.
+    // tells of a `send` without a `url`, of one for what is already under way, and of a change
+    // during another.
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
     // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
@@ -253,13 +260,50 @@ private:
         emit(this->*changed)();
     }
 
+    struct Failure {
+        int code;
+        QString text;
+    };
+
+    // The properties as they were at a send.
+    struct Sent {
+        QUrl url;
+        QString method;
+        bool followRedirects = true;
+        bool ignoreSslErrors = false;
+        QString uploadPrefix;
+        QString user;
+        QString password;
+        QString realm;
+        QString responseType;
+        QString responsePath;
+
+        bool operator==(const Sent&) const = default;
+    };
+
+    struct Question {
+        Sent sent;
+        QByteArray verb;
+        QNetworkRequest request;
+        QByteArray body;
+        std::optional<QVariantMap> files = std::nullopt; // in place of the body
+        std::optional<Failure> failure = std::nullopt;   // it need not be asked any more
+    };
+
     // Up to the start of the transfer: network_request.cpp.
     bool isUnderWay() const;
+    void refuseBody(const QString& reason);
     void sendMap(QVariantMap fields);
     void sendFormData(const QVariantMap& fields);
     void sendBytes(const QUrl& url, const QByteArray& body);
-    bool beginTransfer();
-    void failSoon(const QString& text);
+    Sent properties() const;
+    bool changesServer(const QByteArray& verb) const;
+    void ask(const Question& question);
+    void begin(const Question& question);
+    void beginBytes(const Question& question);
+    void beginUpload(const Question& question);
+    bool beginTransfer(const Question& question);
+    void failSoon(const Failure& failure);
     QNetworkRequest newRequest(const QUrl& url) const;
     QNetworkRequest withDefaults(QNetworkRequest request) const;
     QNetworkRequest forRest(QNetworkRequest request) const;
@@ -280,10 +324,6 @@ private:
     void onFinished();
     void onSslErrors(const QList<QSslError>& errors);
     void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
-    struct Failure {
-        int code;
-        QString text;
-    };
     std::optional<QUrl> redirectToFollow();
     Failure troubleWith(const QNetworkReply& reply);
     Failure outcomeOf(const QNetworkReply& reply);
@@ -317,27 +357,15 @@ private:
     void setErrorText(const QString& text);
     void setProgress(double progress);
 
-    // The properties as they were at the last send.
-    struct Sent {
-        QUrl url;
-        QString method;
-        bool followRedirects = true;
-        bool ignoreSslErrors = false;
-        QString uploadPrefix;
-        QString user;
-        QString password;
-        QString realm;
-        QString responseType;
-        QString responsePath;
-    };
-
     // What starts anew with each send.
     struct Transfer {
         QByteArray verb;
+        QByteArray body;
         QNetworkRequest request;        // asks for the body, and for its rest
         std::optional<Headers> headers; // of the first reply with the body
         int redirects = 0;
         bool challengeAnswered = false;
+        bool isBeginning = false;       // which is being told
         bool stopping = false;          // nothing more is read
         bool isOver = false;            // which is being told
         std::optional<Failure> failure; // on this side; it outranks the reply's own
@@ -359,6 +387,7 @@ private:
     QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
     Sent m_sent;
     Transfer m_transfer;
+    std::optional<Question> m_next; // until a change has been answered, or a file is stored
     int m_transferCount = 0;
     std::optional<Transfer> m_brokenOff; // the last one, if the next send may go on with its file
     int m_silenceLimit;

@@ -6,7 +6,6 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
-#include "utility_qt/plain_value.h"
 #include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_doubt.h"
@@ -240,16 +239,19 @@ void NetworkRequest::finishFor(NetworkRequest& owner) {
 }
 
 void NetworkRequest::abort() {
+    m_next.reset();
     stop(QNetworkReply::OperationCanceledError, "Operation canceled");
 }
 
 void NetworkRequest::onUserLeft(const QString& token) {
     m_brokenOff.reset();
+    if (m_next)
+        m_next->failure = {QNetworkReply::OperationCanceledError, EngineSession::userLeftText};
     if (!m_reply || m_transfer.stopping || m_staysAtHome)
         return;
-    const QString body = JsonUtility::textOf(PlainValue(m_requestBody).value());
-    const bool hasToken =
-        !token.isEmpty() && (body.contains(token) || body.contains(QUrl::toPercentEncoding(token)));
+    const QByteArray& body = m_transfer.body;
+    const bool hasToken = !token.isEmpty() && (body.contains(token.toUtf8()) ||
+                                               body.contains(QUrl::toPercentEncoding(token)));
     if (!hasToken && !EngineSession::isPersonal(m_reply->request(), token))
         return;
     const bool hadText = !m_responseData.isEmpty();
@@ -270,6 +272,7 @@ void NetworkRequest::onUserLeft(const QString& token) {
 }
 
 void NetworkRequest::discard() {
+    m_next.reset();
     releaseReply();
     m_restTimer.stop();
     m_transfer = {};
@@ -376,7 +379,8 @@ void NetworkRequest::onReadyRead() {
     const QPointer reply = m_reply;
     if (m_readyState != LOADING) {
         takeHeaders();
-        setReadyState(LOADING);
+        if (reply && reply == m_reply) // or a handler has started anew
+            setReadyState(LOADING);
     }
     if (reply && reply == m_reply)
         appendResponse(nextBytesOf(*reply));
@@ -434,8 +438,9 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
         return askForUnpacked();
     part.add(bytes.size());
     m_restTimer.hear(canAskForRest() && !m_transfer.stopping);
+    const QPointer reply = m_reply;
     emit responseTextChanged();
-    if (total > 0)
+    if (total > 0 && reply && reply == m_reply)
         setProgress(std::min(0.5 + 0.5 * part.size() / total, 1.0));
 }
 
@@ -695,6 +700,8 @@ void NetworkRequest::finish(int code, const QString& text, bool hasNewResponse) 
             return;
     }
     setReadyState(DONE);
+    if (alive && transfer == m_transferCount && m_next)
+        begin(*std::exchange(m_next, std::nullopt));
 }
 
 QVariant NetworkRequest::decodedResponse() const {

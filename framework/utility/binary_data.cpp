@@ -76,10 +76,11 @@ QString BinaryData::stringData(TextEncoding encoding) const {
     return StringUtility::toString(m_data, encoding);
 }
 
-void BinaryData::setStringData(const QString& string, TextEncoding encoding) {
-    if (!string.isNull())
-        replace(StringUtility::toStringData(string, encoding < 0 ? m_textEncoding : encoding));
-    else if (!isNull())
+void BinaryData::setStringData(const QJSValue& string, TextEncoding encoding) {
+    const std::optional<QString> text = StringUtility::givenText(string);
+    if (text && !text->isNull())
+        replace(StringUtility::toStringData(*text, encoding < 0 ? m_textEncoding : encoding));
+    else if (text)
         clear();
 }
 

@@ -57,8 +57,9 @@ public:
     // The text that the bytes are in this encoding, by default UTF-8. It ends at the first zero.
     Q_INVOKABLE QString stringData(TextEncoding encoding = TextEncodingUtf8) const;
     // Replaces all bytes by those of the text. A null text leaves none. `TextEncodingUnknown`
-    // stands for `textEncoding`.
-    Q_INVOKABLE void setStringData(const QString& string, TextEncoding encoding = TextEncodingUtf8);
+    // stands for `textEncoding`. An object changes nothing.
+    Q_INVOKABLE void setStringData(const QJSValue& string,
+                                   TextEncoding encoding = TextEncodingUtf8);
 
 signals:
     void sizeChanged();

@@ -41,15 +41,19 @@ void ZipReader::setPath(const QString& path) {
 }
 
 bool ZipReader::zrOpen(const char* function) {
-    if (!isOpen() && QFileInfo::exists(m_path) && !m_archive->open(m_path))
+    const bool isDamaged = !isOpen() && QFileInfo::exists(m_path) && !m_archive->open(m_path);
+    // A script reads a property several times in one expression.
+    if (isOpen() || std::exchange(m_toldBy, function) == function)
+        return isOpen();
+    if (isDamaged)
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to open:" << m_path;
-    if (!isOpen())
-        qCWarning(FRAMEWORK_FILE) << function << "ZIP not open" << m_path;
-    return isOpen();
+    qCWarning(FRAMEWORK_FILE) << function << "ZIP not open" << m_path;
+    return false;
 }
 
 void ZipReader::close() {
     ++m_closings;
+    m_toldBy = nullptr;
     m_fileNames.reset();
     m_archive = std::make_unique<UnZipFile>(FRAMEWORK_FILE());
 }

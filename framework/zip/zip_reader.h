@@ -90,5 +90,6 @@ private:
     bool m_caseSensitive = false;
     std::unique_ptr<UnZipFile> m_archive; // never null
     uint m_closings = 0;
+    const char* m_toldBy = nullptr; // the function that has logged why the archive is not open
     std::optional<QStringList> m_fileNames; // of the open archive
 };

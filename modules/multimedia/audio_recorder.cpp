@@ -7,6 +7,52 @@
 #include <QFileInfo>
 #include <QLoggingCategory>
 #include <QTimer>
+#include <QUuid>
+
+#include <cstdio>
+
+// The name of a recording that an older one has. The new one is written beside it, and takes the
+// name with its first sound.
+class LateName : public QObject {
+public:
+    LateName(QAudioRecorder& recorder, const QString& path)
+        : QObject(&recorder), m_path(path), m_beside(nameBeside(path)) {
+        connect(&recorder, &QMediaRecorder::durationChanged, this, &LateName::isTaken);
+        connect(&recorder, &QMediaRecorder::statusChanged, this, &LateName::isTaken);
+        connect(&recorder, qOverload<QMediaRecorder::Error>(&QMediaRecorder::error), this,
+                &LateName::end);
+    }
+    ~LateName() override { end(); }
+
+    QUrl path() const { return QUrl::fromLocalFile(m_path); }
+    QUrl beside() const { return QUrl::fromLocalFile(m_beside); }
+    bool isTaken() {
+        m_isTaken =
+            m_isTaken || (QFileInfo(m_beside).size() > 0 &&
+                          std::rename(QFile::encodeName(m_beside), QFile::encodeName(m_path)) == 0);
+        return m_isTaken;
+    }
+
+private:
+    void end() {
+        if (isTaken())
+            return;
+        if (QFileInfo(m_beside).size() > 0)
+            qWarning("The recording %s could not take the place of %s.", qUtf8Printable(m_beside),
+                     qUtf8Printable(m_path));
+        else
+            QFile::remove(m_beside);
+    }
+    static QString nameBeside(const QString& path) {
+        const QFileInfo file(path);
+        return file.path() + "/." + QUuid::createUuid().toString(QUuid::Id128).left(12) + '.' +
+               file.suffix();
+    }
+
+    const QString m_path;
+    const QString m_beside;
+    bool m_isTaken = false;
+};
 
 namespace {
 
@@ -74,6 +120,7 @@ AudioRecorder::AudioRecorder(QObject* parent) : QObject(parent) {
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         m_recordsNext = false;
         finish(*m_recorder);
+        delete m_lateName;
     });
 }
 
@@ -86,8 +133,8 @@ void AudioRecorder::follow() {
     relay(&Source::volumeChanged, &AudioRecorder::volumeChanged);
     relay(&Source::durationChanged, &AudioRecorder::durationChanged);
     relay(&Source::actualLocationChanged, [this](const QUrl& location) {
-        emit actualLocationChanged(asUrl(location));
-        emit outputLocationChanged(asUrl(location));
+        emit actualLocationChanged(placeOf(location));
+        emit outputLocationChanged(placeOf(location));
     });
     relay(qOverload<Source::Error>(&Source::error),
           [this](int error) { emit errorChanged(Error(error)); });
@@ -138,7 +185,7 @@ void AudioRecorder::endLate() {
 void AudioRecorder::checkFile() {
     m_isEnding = false;
     if (m_recorder->error() != QMediaRecorder::NoError || !actualLocation().isLocalFile() ||
-        QFileInfo(actualLocation().toLocalFile()).size() > 0)
+        (m_lateName ? m_lateName->isTaken() : QFileInfo(actualLocation().toLocalFile()).size() > 0))
         return;
     m_trouble = Trouble::NoSound;
     emit errorChanged(ResourceError);
@@ -150,9 +197,10 @@ void AudioRecorder::replaceRecorder() {
     fresh->setAudioInput(m_recorder->audioInput());
     fresh->setContainerFormat(m_recorder->containerFormat());
     fresh->setAudioSettings(settings());
-    fresh->setOutputLocation(m_recorder->outputLocation());
+    fresh->setOutputLocation(outputLocation());
     fresh->setVolume(m_recorder->volume());
     m_recorder->disconnect(this);
+    delete m_lateName;
     std::swap(m_recorder, fresh);
     if (fresh->status() == QMediaRecorder::StartingStatus)
         finishAndDelete(fresh.release());
@@ -206,10 +254,7 @@ void AudioRecorder::setOutputLocation(const QUrl& location) {
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO << location;
     if (location == outputLocation())
         return;
-    if (state() == StoppedState && status() != FinalizingStatus)
-        m_recorder->setOutputLocation(location);
-    else
-        m_nextLocation = location; // Qt's recorder would forget where its file lies
+    m_nextLocation = location; // Qt's recorder would forget where its file lies
     emit outputLocationChanged(location);
 }
 
@@ -264,7 +309,11 @@ QString AudioRecorder::errorString() const {
 }
 
 QUrl AudioRecorder::actualLocation() const {
-    return asUrl(m_recorder->actualLocation());
+    return placeOf(m_recorder->actualLocation());
+}
+
+QUrl AudioRecorder::placeOf(const QUrl& location) const {
+    return m_lateName && location == m_lateName->beside() ? m_lateName->path() : asUrl(location);
 }
 
 QUrl AudioRecorder::outputLocation() const {
@@ -276,19 +325,36 @@ void AudioRecorder::record() {
     m_recordsNext = status() == FinalizingStatus;
     if (m_recordsNext)
         return;
+    const bool hadError = error() != NoError;
     if (state() == StoppedState &&
         (m_recorder->error() != QMediaRecorder::NoError || m_trouble == Trouble::NoSound))
         replaceRecorder();
-    if (state() == StoppedState && m_nextLocation)
-        m_recorder->setOutputLocation(*std::exchange(m_nextLocation, std::nullopt));
     const bool lacksInput = !available() || m_recorder->audioInputs().isEmpty();
     const bool isForeign = FileUtility::isForeignLink(outputLocation().toLocalFile());
     m_trouble = lacksInput ? Trouble::NoInput : isForeign ? Trouble::ForeignLink : Trouble::None;
     m_isEnding = false;
-    if (m_trouble != Trouble::None)
+    if (m_trouble != Trouble::None) {
         emit errorChanged(ResourceError);
-    else
-        m_recorder->record();
+        return;
+    }
+    if (state() == StoppedState)
+        chooseFile();
+    m_recorder->record();
+    if (hadError && error() == NoError)
+        emit errorChanged(NoError);
+}
+
+void AudioRecorder::chooseFile() {
+    delete m_lateName;
+    const QUrl location = outputLocation();
+    const QFileInfo former(QFileInfo(location.toLocalFile()).canonicalFilePath());
+    if (former.isFile() && former.size() > 0 && QFileInfo(former.path()).isWritable()) {
+        m_lateName = new LateName(*m_recorder, former.filePath());
+        m_recorder->setOutputLocation(m_lateName->beside());
+        m_nextLocation = location;
+    } else if (m_nextLocation) {
+        m_recorder->setOutputLocation(*std::exchange(m_nextLocation, std::nullopt));
+    }
 }
 
 void AudioRecorder::pause() {

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <QAudioRecorder>
+#include <QPointer>
 #include <QTimer>
 #include <QUrl>
 #include <QVariantList>
 
 #include <memory>
 #include <optional>
+
+class LateName;
 
 // Records an audio input of the machine into a file. The elements of `availableInputs`,
 // `availableCodecs` and `availableContainerFormats` are objects with "name" and "description".
@@ -39,7 +42,8 @@ class AudioRecorder : public QObject {
     // The file that is written; known once recording has begun.
     Q_PROPERTY(QUrl actualLocation READ actualLocation NOTIFY actualLocationChanged)
     // The file to write. While it is empty, the system chooses a name and a folder. During a
-    // recording, another one counts from the next.
+    // recording, another one counts from the next. An older recording of that name stays until
+    // there is sound to put in its place.
     Q_PROPERTY(QUrl outputLocation READ outputLocation WRITE setOutputLocation NOTIFY
                    outputLocationChanged)
     // `NoError` unless the last recording failed.
@@ -192,6 +196,8 @@ private:
     enum class Trouble { None, NoInput, NoSound, ForeignLink };
 
     void follow();
+    void chooseFile();
+    QUrl placeOf(const QUrl& location) const;
     void giveUp();
     void endLate();
     void checkFile();
@@ -205,6 +211,7 @@ private:
     QTimer m_start; // of a recording that was stopped before it had begun
     Trouble m_trouble = Trouble::None;
     std::optional<QUrl> m_nextLocation;
+    QPointer<LateName> m_lateName; // belongs to the recorder
     bool m_hasToldStop = false;
     bool m_isEnding = false; // its file is still to be checked
     bool m_recordsNext = false;

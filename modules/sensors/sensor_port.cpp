@@ -1,5 +1,7 @@
 #include "modules/sensors/sensor_port.h"
 
+#include "utility_qt/string_utility.h"
+
 #include <QDebug>
 #include <QSerialPortInfo>
 
@@ -126,12 +128,14 @@ void SensorPort::parseNmea(const QString& line) {
                       hasValidChecksum(line));
 }
 
-void SensorPort::send(const QString& data) {
-    write(data.toLocal8Bit());
+void SensorPort::send(const QJSValue& data) {
+    if (const std::optional<QString> text = StringUtility::givenText(data))
+        write(text->toLocal8Bit());
 }
 
-void SensorPort::sendLine(const QString& line) {
-    write(line.toLocal8Bit() + m_endOfLine);
+void SensorPort::sendLine(const QJSValue& line) {
+    if (const std::optional<QString> text = StringUtility::givenText(line))
+        write(text->toLocal8Bit() + m_endOfLine);
 }
 
 QVariantList SensorPort::availablePorts() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QJSValue>
 #include <QSerialPort>
 #include <QVariantList>
 
@@ -46,10 +47,10 @@ public:
     Q_INVOKABLE void connect();
     // Sends what is still to be sent, and closes the port.
     Q_INVOKABLE void disconnect();
-    // Sends the text as it is.
-    Q_INVOKABLE void send(const QString& data);
+    // Sends the text as it is. An object sends nothing.
+    Q_INVOKABLE void send(const QJSValue& data);
     // Sends the text and `endOfLine`.
-    Q_INVOKABLE void sendLine(const QString& line);
+    Q_INVOKABLE void sendLine(const QJSValue& line);
     // The machine's serial ports: objects with "portName", "description", "manufacturer",
     // "systemLocation", "vendorIdentifier" and "productIdentifier".
     Q_INVOKABLE QVariantList availablePorts() const;

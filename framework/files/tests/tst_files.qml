@@ -47,7 +47,8 @@ TestCase {
         verify(!folder.writeFile("a.txt", null))
         verify(folder.writeFile("view", new Uint8Array(folder.readFile("bytes")).subarray(1)))
         compare(String(folder.readFile("view", { encode: "hex" })), "ff")
-        verify(!folder.writeTextFile("a.txt", undefined))
+        for (const noText of [undefined, null, { a: 1 }, [{ a: 1 }], folder, () => "text"])
+            verify(!folder.writeTextFile("a.txt", noText), String(noText))
         for (const noObject of [undefined, null, [1, 2], '{"a": 1}'])
             verify(!folder.writeJsonFile("a.txt", noObject), String(noObject))
         compare(folder.readTextFile("a.txt"), "12345")
@@ -240,5 +241,6 @@ TestCase {
         verify(storage.bytesTotal >= storage.bytesAvailable && storage.bytesAvailable > 0)
         verify(folder.path.startsWith(storage.folder.path))
         verify(storage.mountedVolumes[0].isValid)
+        compare(JSON.parse(JSON.stringify({ storage })).storage.path, storage.path) // without reading the whole volume
     }
 }

@@ -86,6 +86,16 @@ DialogTest {
         verify(!dialog.visible)
     }
 
+    Component { id: declaredPortals; Portal { username: "ann"; password: "@abc"; portalUrl: server.url("") } }
+
+    function test_signsInWithWhatIsDeclared() {
+        portal = createTemporaryObject(declaredPortals, test)
+        portal.signIn()
+        tryCompare(portal, "signedIn", true)
+        portal.signIn("ann") // the password is not for anybody else
+        compare(errors.count, 1)
+    }
+
     function test_keepsTheAppsPortal() {
         portal.name = "Depot"
         openDialog()

@@ -142,6 +142,36 @@ TestCase {
         tryCompare(slow, "response", "slow")
     }
 
+    function test_theLastThatIsAskedForIsShown_data() {
+        return [{ tag: "new address", first: "GET", steps: r => { r.url = server.url("/b"); r.send(); r.url = server.url("/c"); r.send() } },
+                { tag: "abort", first: "GET", steps: r => { r.abort(); r.open("GET", server.url("/c")); r.send() } },
+                { tag: "abort and the same", first: "GET", steps: r => { r.abort(); r.open("GET", server.url("/a")); r.send() }, end: "a" },
+                { tag: "after a change", first: "POST", steps: r => { r.open("GET", server.url("/b")); r.send(); r.open("GET", server.url("/c")); r.send() }, ends: ["a", "c"] },
+                { tag: "two changes", first: "POST", steps: r => { r.url = server.url("/b"); r.send("again") }, end: "a", error: "UNEXPECTED" },
+                { tag: "aborted change", first: "POST", steps: r => { r.abort(); r.url = server.url("/c"); r.send("again") } }]
+    }
+
+    function test_theLastThatIsAskedForIsShown(row) {
+        server.answer("/a", [{ body: "a", heldUntil: "go" }, { body: "a" }])
+        server.answer("/b", { body: "b" })
+        server.answer("/c", { body: "c" })
+        const ends = []
+        request.readyStateChanged.connect(() => {
+            if (request.readyState === NetworkRequest.DONE)
+                ends.push(request.response)
+        })
+        request.open(row.first, server.url("/a"))
+        request.send("text")
+        tryVerify(() => server.requestCount("/a") === 1)
+        row.steps(request)
+        compare(request.errorText, row.error || "")
+        server.release("go")
+        const expected = row.ends || [row.end || "c"]
+        tryVerify(() => ends.length === expected.length)
+        wait(50)
+        compare([ends, errors.count, request.errorText], [expected, 0, ""])
+    }
+
     function test_whatChangesDuringATransferCountsFromTheNext() {
         server.answer("/a", { body: "a", heldUntil: "go" })
         server.answer("/b", { body: "b" })
@@ -199,6 +229,7 @@ TestCase {
         ignoreWarning(/text or an object/)
         request.send([{ a: 1 }])
         verify(request.errorText.includes("text or an object"))
+        tryCompare(errors, "count", 1)
         compare([request.readyState, server.requestCount()], [NetworkRequest.OPENED, 0])
         request.send(JSON.stringify([{ a: 1 }]))
         tryCompare(request, "readyState", NetworkRequest.DONE)

@@ -89,9 +89,26 @@ TestCase {
         }, 30000)
     }
 
-    function test_saysWhyItCannotRecord() {
-        recorder.input = "alsa:missing"
-        recorder.record()
-        tryVerify(() => recorder.error !== AudioRecorder.NoError && recorder.errorString)
+    function test_anOlderRecordingStaysUntilThereIsSound() {
+        const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
+        const note = folder.filePath("note.wav")
+        TestFiles.writeText(note, "the older recording")
+        const again = createTemporaryObject(recorders, this, { input: "alsa:missing", outputLocation: folder.fileUrl("note.wav") })
+        again.record()
+        tryVerify(() => again.error !== AudioRecorder.NoError && again.errorString)
+        tryCompare(again, "state", AudioRecorder.StoppedState)
+        compare([TestFiles.readText(note), TestFiles.list(folder.path)], ["the older recording", ["note.wav"]])
+        compare([again.outputLocation, again.actualLocation], [folder.fileUrl("note.wav"), folder.fileUrl("note.wav")])
+
+        const told = []
+        again.errorChanged.connect(() => told.push(again.error))
+        again.input = "alsa:null"
+        again.record()
+        compare(told, [AudioRecorder.NoError])
+        tryVerify(() => again.duration > 0, 30000)
+        again.stop()
+        tryVerify(() => again.status !== AudioRecorder.FinalizingStatus, 30000)
+        compare([again.errorString, TestFiles.readText(note).slice(0, 4)], ["", "RIFF"])
+        compare([again.actualLocation, TestFiles.list(folder.path)], [folder.fileUrl("note.wav"), ["note.wav"]])
     }
 }

@@ -52,7 +52,7 @@ private slots:
         m_port->setProperty("dataFormat", "Csv");
         transmit("a; b ;c \r\n");
         QTRY_COMPARE(seen(), QStringList("a| b |c"));
-        QMetaObject::invokeMethod(m_port.get(), "sendLine", Q_ARG(QString, "S"));
+        QMetaObject::invokeMethod(m_port.get(), "sendLine", Q_ARG(QJSValue, "S"));
         QMetaObject::invokeMethod(m_port.get(), "disconnect"); // at once, and still it is sent
         QByteArray command(3, 0);
         QTRY_VERIFY(::read(m_sensor, command.data(), 3) == 3 || command[0] != '\0');

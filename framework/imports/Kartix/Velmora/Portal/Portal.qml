@@ -24,7 +24,7 @@ Item {
     readonly property url restUrl: owningSystemUrl + "/sharing/rest"
     // The account that `token` is for.
     property string username
-    // Kept in memory to sign in anew with `expiryModeSignIn`. `signOut` forgets it.
+    // Kept in memory to sign in anew, as with `expiryModeSignIn`. `signOut` forgets it.
     property string password
     // What requests prove the sign-in with; empty while nobody is signed in.
     property string token
@@ -63,10 +63,13 @@ Item {
     // A sign-in has failed. The object has a `message` and `details`.
     signal error(var error)
 
-    // Asks the portal for a token. A new `token` or `error` follows.
+    // Asks the portal for a token. A new `token` or `error` follows. `signIn()` takes the object's
+    // own `username` and `password`.
     function signIn(user, pass) {
         internal.dropRequests()
-        internal.account = { username: String(user || ""), password: String(pass || "") }
+        const hasOwn = user === undefined && pass === undefined
+        internal.account = { username: String((hasOwn ? username : user) || ""),
+                             password: String((hasOwn ? password : pass) || "") }
         if (!internal.account.username || !internal.account.password)
             internal.fail(qsTr("Username or password missing"))
         else if (String(tokenServicesUrl))
@@ -95,14 +98,19 @@ Item {
     // Does nothing, and returns nothing.
     function authorizedUrl(url) {}
 
+    Component.onCompleted: internal.isComplete = true
+
     onExpiresChanged: timer.endIn(expires.getTime() - Date.now())
 
     onPortalUrlChanged: {
         const wasSigningIn = internal.isSigningIn()
-        const leave = signedIn ? signOut : internal.forgetSignIn
+        const wasSignedIn = signedIn
         tokenServicesUrl = ""
         owningSystemUrl = Qt.binding(() => portalUrl)
-        leave()
+        if (wasSignedIn)
+            signOut()
+        else
+            internal.forgetSignIn(!internal.isComplete) // a password declared beside the address is for it
         if (wasSigningIn)
             internal.fail(qsTr("The portal was changed"))
     }
@@ -164,6 +172,7 @@ Item {
         id: internal
 
         readonly property int minutesAsked: 120
+        property bool isComplete: false
         property string thumbnail
         property var requests: [] // under way
         property var account // to sign in with
@@ -200,10 +209,11 @@ Item {
             fail(qsTr("The portal does not answer"))
         }
 
-        function forgetSignIn() {
+        function forgetSignIn(keepsPassword) {
             dropRequests()
             timer.stop()
-            _portal.password = ""
+            if (!keepsPassword)
+                _portal.password = ""
             _portal.token = ""
             _portal.user = null
             _portal.info = undefined
