@@ -74,6 +74,17 @@ bool leadsToAnswer(int status, const QByteArray& verb) {
            (status == NetworkRequest::StatusCodeMovedPermanently && asks);
 }
 
+// Whether it may be the page to sign in to a public network. A service that has moved permanently
+// says so, and else it mostly means the same address, by another scheme or with a slash.
+bool mayLeadToSignIn(int status, const QUrl& source, const QUrl& target) {
+    const bool isPermanent = status == NetworkRequest::StatusCodeMovedPermanently || status == 308;
+    const auto pathOf = [](const QUrl& url) {
+        return url.adjusted(QUrl::NormalizePathSegments | QUrl::StripTrailingSlash).path();
+    };
+    return target.authority() != source.authority() ||
+           (!isPermanent && pathOf(target) != pathOf(source));
+}
+
 // Qt quotes the URL with its blanks decoded, which would end a secret early.
 QString harmlessErrorOf(const QNetworkReply& reply) {
     const QString url = reply.url().toString(QUrl::FullyEncoded);
@@ -551,7 +562,7 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
         const QUrl target = reply.url().resolved(
             reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
         QString text = "The server sent a redirect that is not followed: " + m_statusText;
-        if (target.authority() != reply.url().authority())
+        if (mayLeadToSignIn(httpStatusOf(reply), reply.url(), target))
             text = text + '.' + AnswerText::signInHint;
         return {QNetworkReply::UnknownContentError, text};
     }

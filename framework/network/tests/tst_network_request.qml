@@ -264,14 +264,15 @@ TestCase {
     function test_aLoginPageInTheWayIsNamed_data() {
         const page = { "Content-Type": "text/html" }
         return [{ tag: "511", reply: { status: 511, headers: page, body: "<html>Sign in" } },
-                { tag: "307", reply: { status: 307, headers: { Location: "http://login.invalid/?to=x" } } }]
+                { tag: "307", reply: { status: 307, headers: { Location: "http://login.invalid/?to=x" } } },
+                { tag: "307 by itself", reply: { status: 307, headers: { Location: "/login?to=x" } } }]
     }
 
     function test_aLoginPageInTheWayIsNamed(row) {
         server.answer("*", row.reply)
         for (const method of ["GET", "POST"]) {
             fetch(method, server.url("/"), "text")
-            compare([request.status, request.errorCode !== 0], [+row.tag, true])
+            compare([request.status, request.errorCode !== 0], [row.reply.status, true])
             verify(request.errorText.endsWith("This network may want you to sign in first."), request.errorText)
         }
     }
