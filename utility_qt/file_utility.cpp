@@ -254,7 +254,7 @@ bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
     const bool reads = mode & QIODevice::ReadOnly;
     const bool writes = mode & (QIODevice::WriteOnly | QIODevice::Append | QIODevice::Truncate);
     struct stat status;
-    if (writes && isForeignLink(file.fileName()))
+    if ((writes && isForeignLink(file.fileName())) || isPlantedLink(file.fileName()))
         return false;
     if (file.isOpen() || ::stat(path, &status) != 0 || !S_ISFIFO(status.st_mode))
         return file.open(mode);
@@ -264,7 +264,8 @@ bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
 }
 
 bool FileUtility::openToRead(QFile& file) {
-    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+    return QFileInfo(file).isFile() && !isPlantedLink(file.fileName()) &&
+           file.open(QIODevice::ReadOnly);
 }
 
 bool FileUtility::openOwn(QFile& file) {
@@ -302,6 +303,19 @@ bool FileUtility::isForeignLink(const QString& path) {
     struct stat link;
     return ::lstat(QFile::encodeName(path), &link) == 0 && S_ISLNK(link.st_mode) &&
            link.st_uid != system && !isOfUser(path, link.st_uid);
+}
+
+bool FileUtility::isPlantedLink(const QString& path) {
+    const auto isOpenToAll = [](const QString& folder) {
+        struct stat status;
+        return ::stat(QFile::encodeName(folder), &status) == 0 && (status.st_mode & S_IWOTH);
+    };
+    for (QFileInfo part(QFileInfo(path).absoluteFilePath()); !part.isRoot();
+         part.setFile(part.path())) {
+        if (isForeignLink(part.filePath()) && isOpenToAll(part.path()))
+            return true;
+    }
+    return false;
 }
 
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {

@@ -78,10 +78,11 @@ public:
     static void dirEntryList(const QDir& folder, const QString& prefix, QStringList& list);
 
     // For files that people choose to work with piece by piece. As QFile opens them, but not to
-    // write through a link of another account's, and no named pipe whose other end would have to be
-    // waited for. Then the file has no error.
+    // write through a link of another account's, nor to read through a planted one, and no named
+    // pipe whose other end would have to be waited for. Then the file has no error.
     static bool openChosen(QFile& file, QIODevice::OpenMode mode);
-    // Not for a device or a pipe: to be read to its end, which may never come.
+    // Not for a device or a pipe: to be read to its end, which may never come. Nor through a
+    // planted link.
     static bool openToRead(QFile& file);
     // For a file that only the app itself writes, such as the part of a download, in a folder where
     // others may have put something of that name. Opens it to read and write, with what it holds.
@@ -92,6 +93,9 @@ public:
     // Whether the path is a link that another account than the system's has made, as in a folder
     // that people share. It may lead to a file of the user's, so nothing is written to it.
     static bool isForeignLink(const QString& path);
+    // Whether the path leads through such a link in a folder where everybody may put something. It
+    // may lead to what only the user can read, and would hand on. So nothing is read there either.
+    static bool isPlantedLink(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
     // file in a folder that takes no other files is overwritten in place.
     static bool writeFile(const QString& path, const QByteArray& bytes);

@@ -89,6 +89,11 @@ qint64 folderSize(const QString& folder) {
 }
 
 bool isCopyable(const QFileInfo& source) {
+    if (FileUtility::isPlantedLink(source.filePath())) {
+        qCCritical(FRAMEWORK_FILE)
+            << Q_FUNC_INFO << "Link of another account:" << source.filePath();
+        return false;
+    }
     if (source.exists() && source.isReadable() && (source.isFile() || source.isDir()))
         return true;
     qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO

@@ -56,7 +56,8 @@ void FileInfo::refresh() {
 }
 
 bool FileInfo::setPermissions(int permission) {
-    if (!QFile::setPermissions(filePath(), QFile::Permissions(permission))) {
+    if (FileUtility::isForeignLink(filePath()) ||
+        !QFile::setPermissions(filePath(), QFile::Permissions(permission))) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to set permissions to" << permission
                                   << "on" << filePath();
         return false;

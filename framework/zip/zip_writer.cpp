@@ -69,6 +69,10 @@ bool createArchive(const QString& path, const NewZipEntry& entry) {
 }
 
 bool appendToArchive(const QString& path, const NewZipEntry& entry, bool isNew) {
+    if (FileUtility::isForeignLink(path)) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Link of another account:" << path;
+        return false;
+    }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Appending to" << path;
     ArchiveAppend append(path, entry.source.size(), isNew);
     const zipFile archive = append.open();

@@ -1,7 +1,9 @@
 #include "framework/files/file.h"
 #include "framework/files/file_folder.h"
+#include "framework/files/file_info.h"
 #include "framework/logging/log_output.h"
 #include "framework/settings/settings.h"
+#include "framework/zip/zip_writer.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
@@ -73,6 +75,59 @@ private slots:
                 write(name);
                 QVERIFY2((FileUtility::readFile(target) == "{}") != isOwn, name);
             }
+        }
+    }
+
+    // In a folder where everybody may put something, it may lead to what only the user can read.
+    void nothingIsHandedOnThroughAPlantedLink() {
+        constexpr uid_t another = 65534;
+        const QTemporaryDir home, shared;
+        FileFolder folder(shared.path());
+        ZipWriter archive, other;
+        archive.setPath(home.filePath("copies.zip"));
+        other.setPath(shared.filePath("pack"));
+        const QString copy = home.filePath("copy");
+        const QString link = shared.filePath("link");
+        const auto isCopied = [&](const char* name) {
+            const bool copied = folder.copyFile(name, copy);
+            return QFile::remove(copy) && copied;
+        };
+        const std::pair<const char*, std::function<bool()>> readers[] = {
+            {"read", [&] { return folder.readTextFile("link") == "private"; }},
+            {"copied", [&] { return isCopied("link"); }},
+            {"copied from a folder", [&] { return isCopied("folder/letter"); }},
+            {"packed", [&] { return archive.addFile(link); }}};
+        const std::pair<const char*, std::function<bool()>> writers[] = {
+            {"opened to all", [&] { return FileInfo(link).setPermissions(0x6666); }},
+            {"packed into", [&] { return other.addFile(home.filePath("note")); }}};
+        const std::pair<const char*, QString> links[] = {{"link", home.filePath("letter")},
+                                                         {"folder", home.path()},
+                                                         {"pack", home.filePath("copies.zip")}};
+        QVERIFY(FileUtility::writeFile(home.filePath("letter"), "private"));
+        QVERIFY(FileUtility::writeFile(home.filePath("note"), "public"));
+
+        struct Case {
+            uid_t owner;
+            mode_t folder;
+            bool isRead;
+            bool isWritten;
+        };
+        for (const Case& each :
+             {Case{::geteuid(), 0777, true, true}, Case{another, 0777, false, false},
+              Case{another, 0755, true, false}}) {
+            for (const auto& [name, target] : links) {
+                const QString path = shared.filePath(name);
+                QFile::remove(path);
+                QVERIFY(QFile::link(target, path));
+                if (each.owner == another &&
+                    ::lchown(QFile::encodeName(path), another, another) != 0)
+                    QSKIP("Only root can give a link away");
+            }
+            QCOMPARE(::chmod(QFile::encodeName(shared.path()), each.folder), 0);
+            for (const auto& [deed, succeeds] : readers)
+                QVERIFY2(succeeds() == each.isRead, deed);
+            for (const auto& [deed, succeeds] : writers)
+                QVERIFY2(succeeds() == each.isWritten, deed);
         }
     }
 };

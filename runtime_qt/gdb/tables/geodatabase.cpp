@@ -9,6 +9,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/gdb/tables/log_merger.h"
+#include "utility_qt/file_utility.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -52,6 +53,10 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     if (const QFileInfo file(path); !file.exists() || file.isDir()) {
         if (!path.isEmpty())
             qWarning("There is no geodatabase at %s", qUtf8Printable(path));
+        return;
+    }
+    if (FileUtility::isPlantedLink(path)) {
+        qWarning("%s is not opened: it is a link of another account.", qUtf8Printable(path));
         return;
     }
     if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) &&
