@@ -140,13 +140,20 @@ public:
         });
         QObject::connect(task, failed, m_receiver.get(),
                          [this](const VorlRuntimeQt::ServiceError& error) { fail(error); });
-        if constexpr (requires { task->credentials(); }) {
-            const auto asker = [task = QPointer<Task>(task)] {
-                return VorlRuntimeQt::Shared_credentials(task ? task->credentials() : nullptr);
-            };
-            endWithSignIn(asker, [this] { forgetUser(); });
-        }
+        if constexpr (requires { task->credentials(); })
+            endWithSignInOf(task);
         abandon();
+    }
+
+    // The same for an operation that gets its outcomes in another way.
+    template <class Task>
+    void endWithSignInOf(Task* task) {
+        if (!m_receiver)
+            m_receiver = std::make_unique<QObject>();
+        const auto asker = [task = QPointer<Task>(task)] {
+            return VorlRuntimeQt::Shared_credentials(task ? task->credentials() : nullptr);
+        };
+        endWithSignIn(asker, [this] { forgetUser(); });
     }
 
     // Ends a run, like `fail`. An array is that of the result's elements, if it is made already.

@@ -33,6 +33,10 @@ std::array<QmlOperationBase*, 6> LocalTable::operations() {
 }
 
 void LocalTable::connectOperations(Table* sender) {
+    if (sender->featureTableType() == FeatureTableType::GeodatabaseFeatureServiceTable) {
+        m_infos.endWithSignInOf(sender);
+        m_retrieve.endWithSignInOf(sender);
+    }
     connect(sender, &Table::queryAttachmentInfosComplete, this,
             [this](const QList<AttachmentInfo>& infos, qint64 featureId) {
                 if (m_infos.ids.first == featureId)

@@ -180,7 +180,9 @@ Job<bool> Connect_message_sm::renew_sign_in_(Renewing whose, Identity_manager_im
                                      (entry.secure ? with_https(resource) : resource).toString());
         co_return true;
     }
-    if (*origin || message_.lost)
+    if (*origin)
+        end_for_former_user_();
+    if (message_.lost)
         fail_();
     if (identities_().renewable_entry(url).credentials == entry.credentials)
         identities_().remove_credential(url); // too many wrong passwords lock an account

@@ -150,6 +150,7 @@ private:
     Job<> wait_for_sign_in_(Wait& wait);
     void learn_from_others_();
     [[noreturn]] void fail_for_want_of_sign_in_() const;
+    [[noreturn]] void end_for_former_user_();
     void end_sign_in_();
     bool take_http_account_();
     void keep_http_account_();

@@ -188,8 +188,7 @@ Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
 }
 
 // Also ends when somebody signs in elsewhere, if that serves this request, and when the user
-// leaves: the next one is neither to wait for what this one was asked, nor to be asked for him. But
-// a layer stays for the next one, and so begins anew.
+// leaves: the next one is neither to wait for what this one was asked, nor to be asked for him.
 Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
     bool has_left = false;
     const auto on_cached = [&] {
@@ -208,8 +207,13 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
         wait.end();
     });
     co_await signal_of(&wait, &QTimer::timeout);
-    if (!has_left)
-        co_return;
+    if (has_left)
+        end_for_former_user_();
+}
+
+// The user has left who was to be signed in. What was asked for him alone fails. But a layer stays
+// for the next one, and so begins anew.
+void Connect_message_sm::end_for_former_user_() {
     if (message_.ends_with_sign_in || message_.is_changing())
         fail_(Identity_manager_impl::signed_out_error());
     throw Begin_anew();

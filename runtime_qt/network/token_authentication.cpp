@@ -400,7 +400,7 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.
 void Connect_message_sm::store_token_(const QUrl& server) {
     if ((portal_sign_in_ && *portal_sign_in_) || (own_sign_in_ && *own_sign_in_))
-        fail_(Identity_manager_impl::signed_out_error());
+        end_for_former_user_();
     // What a server gives by https never goes to it by http, whichever address comes next.
     const bool gives_by_https =
         is_https(token_service_) && SecretUtility::mayReceiveSecretOf(token_service_, message_.url);
@@ -433,7 +433,7 @@ void Connect_message_sm::store_sign_in_(const Identity_manager_impl::Origin& ori
                                         const QUrl& server,
                                         const std::function<void(Credential_values&)>& change) {
     if (!identities_().store_sign_in(message_.credentials, origin, server, change))
-        fail_(Identity_manager_impl::signed_out_error());
+        end_for_former_user_();
 }
 
 // The next sign-in asks the server's information page anew.

@@ -249,6 +249,106 @@ TestCase {
         tryVerify(() => layer.graphicIds.length === 3)
     }
 
+    function rowsOf(features) {
+        return { json: { features: features.map(([id, note]) => ({ geometry: { x: 1476000, y: 7086000 }, attributes: { OBJECTID: id, Note: note } })) } }
+    }
+    function notesIn(table) {
+        return ["1", "2", "7", "8"].map(id => table.feature(id)).filter(feature => feature).map(feature => feature.attributes.Note)
+    }
+
+    function test_noLateAnswerReachesTheNextUser() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer {}", test)
+        layer.url = service
+        map.addLayer(layer)
+        tryVerify(() => layer.graphicIds.length === 3)
+        tryCompare(map.table, "numberOfFeatures", "3")
+        const heldUntil = "bob is there"
+        server.answer("*/query?token=ann-here", { heldUntil, json: rowsOf([[7, "ann's"]]).json })
+        server.answer("*/attachments?token=ann-here", { heldUntil, json: { attachmentInfos: [{ id: 1, name: "ann.txt", contentType: "text/plain", size: 3 }] } })
+        server.answer("*/query?token=bob-here", rowsOf([[8, "bob's"], [1, "bob's too"]]))
+        server.answer("*/attachments?token=bob-here", { json: { attachmentInfos: [] } })
+        const queries = server.requestCount("*/query?token=ann-here")
+        map.table.refreshFeatures()
+        map.table.queryServiceFeatures({ where: "1=1" })
+        map.table.queryAttachmentInfos("1")
+        layer.selectFeatures({ where: "1=1" }, Enums.SelectionMethodNew)
+        tryVerify(() => server.requestCount("*/query?token=ann-here") === queries + 3 && server.requestCount("*/attachments") === 1)
+
+        portal.signOut()
+        signIn(portal, "bob")
+        layer.refresh()
+        tryVerify(() => layer.graphicIds.length === 2)
+        tryVerify(() => map.table.numberOfFeatures === "2") // by itself
+        server.release(heldUntil)
+        wait(100)
+        compare(notesIn(map.table), ["bob's too", "bob's"])
+        compare(layer.graphicIds.map(id => layer.graphic(id).attributes.OBJECTID), [8, 1])
+        compare([map.table.queryServiceFeaturesStatus, map.table.queryAttachmentInfosStatus], [Enums.QueryFeaturesStatusErrored, Enums.QueryAttachmentInfosStatusErrored])
+        map.table.queryAttachmentInfos("1")
+        tryCompare(map.table, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+        compare(map.table.attachmentInfos.length, 0)
+    }
+
+    function test_attachmentsThatWereLookedAtAreNotForTheNextUser() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const table = openTable()
+        tryCompare(table, "numberOfFeatures", "3")
+        server.answer("*/attachments?token=ann-here", { json: { attachmentInfos: [{ id: 1, name: "ann.txt", contentType: "text/plain", size: 3 }] } })
+        server.answer("*/attachments/1?token=ann-here", { body: "ann" })
+        table.queryAttachmentInfos("1")
+        table.retrieveAttachment("1", "1")
+        tryVerify(() => table.attachmentInfos.length === 1 && table.retrieveAttachmentResult)
+        portal.signOut()
+        compare([table.attachmentInfos.length, table.retrieveAttachmentResult], [0, null])
+    }
+
+    function test_undoingEditsBringsBackNothingOfTheFormerUser() {
+        const portal = createTemporaryObject(portals, test)
+        server.answer("*/query?token=ann-here", rowsOf([[1, "ann's"], [2, "ann's"], [7, "ann's"]]))
+        server.answer("*/query?token=bob-here", rowsOf([[1, "bob's"], [8, "bob's"]]))
+        signIn(portal, "ann")
+        const table = openTable()
+        tryCompare(table, "numberOfFeatures", "3")
+        verify(table.updateFeature("1", { attributes: { Note: "changed" } }))
+        verify(table.deleteFeature("2"))
+        portal.signOut()
+        signIn(portal, "bob")
+        table.refreshFeatures()
+        tryVerify(() => table.feature("8"))
+        compare([notesIn(table), Array.from(table.deletedFeatures)], [["changed", "bob's"], ["2"]]) // they may still be sent
+        verify(table.updateFeature("8", { attributes: { Note: "changed" } }))
+        table.clearEdits()
+        compare(notesIn(table), ["bob's"])
+        tryVerify(() => notesIn(table).length === 2)
+        compare([notesIn(table), table.updatedFeatures.length, table.deletedFeatures.length], [["bob's", "bob's"], 0, 0])
+    }
+
+    function test_aTableThatWasSigningInComesUpForTheNextUser_data() {
+        return [{ tag: "its token comes after he has signed in", isLate: true }, { tag: "its token comes before" }]
+    }
+    function test_aTableThatWasSigningInComesUpForTheNextUser(row) {
+        const exchange = "/sharing/generateToken?token=ann"
+        town.answer(exchange, { json: { token: "ann-here", expires: Date.now() + 3600000 }, heldUntil: "ann has left" })
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const table = createTemporaryObject(maps, test).table
+        tryVerify(() => town.requestCount(exchange) === 1)
+        portal.signOut()
+        if (!row.isLate) {
+            town.release("ann has left")
+            tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusErrored)
+        }
+        signIn(portal, "bob")
+        town.release("ann has left")
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized)
+        tryCompare(table, "numberOfFeatures", "3")
+        compare(tokens(), ["bob-here"])
+    }
+
     function test_aLayersOldPictureGoesOnceItAsksAnew() {
         const box = { xmin: 0, ymin: 0, xmax: 100, ymax: 100, spatialReference: { wkid: 102100 } }
         for (const [user, colour] of [["ann", "#ff0000"], ["bob", "#0000ff"]]) {

@@ -83,7 +83,8 @@ GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& ur
             });
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
             [this](const Shared_credentials& signedOut) {
-                isOfFormerUser_ |= signedOut == sharedCredentials_;
+                if (signedOut == sharedCredentials_)
+                    leaveUser();
             });
     GeodatabaseFeatureServiceTable::setCredentials(credentials);
 }

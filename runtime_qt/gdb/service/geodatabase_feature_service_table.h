@@ -169,6 +169,7 @@ private:
     Job<> initialize_();
     void settleRefusal();
     void askAgain();
+    void leaveUser();
     QString whyNotInitialize() const;
 
     Job<Cache_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
@@ -178,6 +179,9 @@ private:
     void forgetAttachmentLists(const std::vector<std::int64_t>& ids);
     void cancelFill();
     void emptyCache();
+    bool undoEdits();
+    void undoPendingEdits();
+    void noteRowsOfFormerUser();
     void processRequest(const Data_request& request);
     void setFetchError(const QString& reason);
     Job<> fillCache(Query query, QSet<qint64> present);
@@ -225,8 +229,10 @@ private:
     QList<qint64> arrivedIds_; // of the rows that the cache has of the latest request's
     Envelope::Box lastRequestEnvelope_;
     QString fetchError_;
-    bool isOfFormerUser_ = false; // what the cache has, until it is refreshed
-    bool isStale_ = false;        // the next answer replaces all that the cache has
+    std::stop_source user_;         // stops when he signs out, and is then that of the next
+    bool isOfFormerUser_ = false;   // what the cache has, until it is refreshed
+    QSet<qint64> rowsOfFormerUser_; // that have stayed for their edits
+    bool isStale_ = false;          // the next answer replaces all that the cache has
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;

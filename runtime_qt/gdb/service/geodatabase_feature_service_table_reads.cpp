@@ -47,12 +47,13 @@ Core_cache::Data_source::Ids import_service_rows(std::stop_token stop, Data_sour
     return stored;
 }
 
-Core_cache::Data_source::Ids import_found_rows(Data_source_ptr source, QByteArray reply,
+Core_cache::Data_source::Ids import_found_rows(std::stop_token user, Data_source_ptr source,
+                                               QByteArray reply,
                                                Core_cache::Data_source::Last_uploads asked,
                                                Unanswered_edits unanswered) {
     Core_cache::Data_source::Ids stored;
     logging_failure("Exception importing features", [&] {
-        stored = import_service_rows({}, source, reply, asked, false, unanswered);
+        stored = import_service_rows(user, source, reply, asked, false, unanswered);
     });
     return stored;
 }
@@ -98,12 +99,12 @@ bool has_cached_row(const Data_source_ptr& source, qint64 id) {
 
 // The cache has a place only for the attachments of its own rows. It has the lost ones already, or
 // they were deleted here.
-QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feature_id,
-                                             QByteArray reply,
+QList<AttachmentInfo> import_attachment_list(std::stop_token user, Data_source_ptr source,
+                                             qint64 feature_id, QByteArray reply,
                                              Core_cache::Data_source::Last_uploads asked,
                                              QList<Lost_attachment> lost) {
     const QList<AttachmentInfo> listed = read_attachment_infos(reply);
-    if (!has_cached_row(source, feature_id))
+    if (user.stop_requested() || !has_cached_row(source, feature_id))
         return listed;
     const QList<AttachmentInfo> others = without_lost_attachments(listed, lost);
     if (others.size() < listed.size()) {
@@ -116,13 +117,16 @@ QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feat
     return Attachment_store::query_existing_attachment_infos(source, feature_id);
 }
 
-std::unique_ptr<GeodatabaseAttachment> import_attachment(Data_source_ptr source, qint64 feature_id,
+std::unique_ptr<GeodatabaseAttachment> import_attachment(std::stop_token user,
+                                                         Data_source_ptr source, qint64 feature_id,
                                                          AttachmentInfo info, QByteArray bytes) {
     if (!has_cached_row(source, feature_id))
         return std::make_unique<GeodatabaseAttachment>(bytes, info.name(), info.contentType());
     const qint64 id = info.attachmentId();
     // It may have been given other bytes meanwhile, which are still to be uploaded.
     const auto lock = source->lock_table();
+    if (user.stop_requested())
+        return nullptr;
     if (auto edited = Attachment_store::retrieve_existing_attachment(source, feature_id, id))
         return edited;
     source->import_attachment_data(feature_id, id, Core_gdb::Blob(bytes.begin(), bytes.end()));
@@ -132,20 +136,24 @@ std::unique_ptr<GeodatabaseAttachment> import_attachment(Data_source_ptr source,
 } // namespace
 
 // A reply may have been overtaken by an upload, or hold half of one that is on its way. It is
-// stored with the moments from before it was asked for, while the turn lasts.
+// stored with the moments from before it was asked for, while the turn lasts. It is for the user
+// who was signed in then.
 struct Service_table::Cache_reply {
     QByteArray bytes;
     Core_cache::Data_source::Last_uploads asked;
+    std::stop_token user;
     Cache_turns::Turn turn;
 };
 
 auto Service_table::fetchForCache(Job<QByteArray> (*fetch)(Service_request),
                                   Service_request request) -> Job<Cache_reply> {
     Cache_reply reply;
+    reply.user = user_.get_token();
     if (isInitialized())
         reply.asked = dataSource()->get_last_uploads();
     reply.bytes = co_await fetch(request);
     reply.turn = co_await turns_.take();
+    fail_if_signed_out(reply.user);
     co_return reply;
 }
 
@@ -183,14 +191,60 @@ void Service_table::emptyCache() {
                     [&] { dataSource()->delete_all_rows(false); });
 }
 
+// What is under way for the map is asked anew, for the next user.
+void Service_table::leaveUser() {
+    std::exchange(user_, {}).request_stop();
+    isOfFormerUser_ = true;
+    if (fill_.is_running())
+        refreshFeatures(true);
+}
+
+void Service_table::noteRowsOfFormerUser() {
+    logging_failure("Cannot read the edits of " + tableName(), [&] {
+        const QList<qint64> deleted = deletedFeatures();
+        rowsOfFormerUser_ = {deleted.begin(), deleted.end()};
+        for (auto rows = dataSource()->query(Core_gdb::Query_filter()); rows.next();)
+            rowsOfFormerUser_.insert(rows.get_id());
+    });
+}
+
+// What comes back is what the former user has seen. Returns whether there was such a row, which the
+// service may have for this one too.
+bool Service_table::undoEdits() {
+    QSet<qint64> returning;
+    logging_failure("Cannot read the edits of " + tableName(), [&] {
+        const QList<qint64> deleted = deletedFeatures();
+        const Core_renderer::Source_table table = dataSource()->read_table();
+        for (const qint64 id : std::as_const(rowsOfFormerUser_)) {
+            if (id >= 0 && (deleted.contains(id) || table->is_edited(id)))
+                returning.insert(id);
+        }
+    });
+    undoPendingEdits();
+    rowsOfFormerUser_.clear();
+    if (returning.isEmpty())
+        return false;
+    listedFeatures_.subtract(returning);
+    logging_failure("Cannot empty the cache of " + tableName(),
+                    [&] { delete_missing_rows(dataSource(), returning); });
+    return true;
+}
+
+void Service_table::clearEdits() {
+    if (isInitialized() && undoEdits() && !lastRequestEnvelope_.is_empty())
+        processRequest({{}, lastRequestEnvelope_});
+}
+
 void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
     if (!isInitialized())
         return;
     cancelFill();
     if (!preserveEdits)
-        clearEdits();
-    if (std::exchange(isOfFormerUser_, false))
+        undoEdits();
+    if (std::exchange(isOfFormerUser_, false)) {
         emptyCache(); // the service may refuse the next one
+        noteRowsOfFormerUser();
+    }
     const Envelope::Box wanted = area.isEmpty() ? lastRequestEnvelope_ : area.box();
     if (wanted.is_empty())
         return emptyCache();
@@ -305,8 +359,10 @@ void Service_table::queryServiceFeatures(const Query& query) {
             delete result;
     };
     const bool isForCache = isInitialized() && asks_for_whole_rows(query);
-    serviceJobs_.start(queryService(rowsRequest(filtered), query.maxFeatures(), isForCache),
-                       complete, &Service_table::queryServiceFeaturesError);
+    serviceJobs_.start(
+        for_user(user_.get_token(), queryService(rowsRequest(filtered).ends_with_sign_in(),
+                                                 query.maxFeatures(), isForCache)),
+        complete, &Service_table::queryServiceFeaturesError);
 }
 
 Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request request,
@@ -319,8 +375,8 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
     if (cache) {
         co_await forgetMissingRows();
-        const auto stored =
-            co_await on_pool(import_found_rows, cache, reply.bytes, reply.asked, unansweredEdits_);
+        const auto stored = co_await on_pool(import_found_rows, reply.user, cache, reply.bytes,
+                                             reply.asked, unansweredEdits_);
         forgetAttachmentLists(stored);
     }
     co_return co_await on_pool(read_service_result, reply.bytes, maxFeatures);
@@ -333,11 +389,13 @@ void Service_table::forgetAttachmentLists(const std::vector<std::int64_t>& ids) 
 }
 
 void Service_table::queryAttachmentInfos(qint64 featureId) {
-    answerAttachmentInfos(listAttachments(featureId, false), featureId);
+    answerAttachmentInfos(for_user(user_.get_token(), listAttachments(featureId, false)),
+                          featureId);
 }
 
 void Service_table::retrieveAttachment(qint64 featureId, qint64 attachmentId) {
-    answerAttachment(fetchAttachment(featureId, attachmentId), featureId, attachmentId);
+    answerAttachment(for_user(user_.get_token(), fetchAttachment(featureId, attachmentId)),
+                     featureId, attachmentId);
 }
 
 Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool mustAsk) {
@@ -347,7 +405,7 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
     const bool isListed = !cached.isEmpty() && listedFeatures_.contains(id);
     if (id < 0 || (isListed && !mustAsk)) // the service has not heard of a new feature
         co_return cached;
-    const Service_request list = service().below(attachments_path(id));
+    const Service_request list = service().ends_with_sign_in().below(attachments_path(id));
     Cache_reply reply;
     try {
         reply = co_await fetchForCache(request_json_text, list);
@@ -372,8 +430,8 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
     if (lost.isEmpty())
         listedFeatures_.insert(id); // first, as a new cache forgets it even while this is stored
     try {
-        co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes,
-                                   reply.asked, lost);
+        co_return co_await on_pool(import_attachment_list, reply.user, dataSource(), id,
+                                   reply.bytes, reply.asked, lost);
     } catch (...) {
         listedFeatures_.remove(id);
         throw;
@@ -397,7 +455,7 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
         co_return nullptr;
 
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
-    const Service_request file = attachment_request(service(), id, info);
+    const Service_request file = attachment_request(service().ends_with_sign_in(), id, info);
     Cache_reply reply = co_await fetchForCache(request_bytes, file);
     if (reply.bytes.size() < info.size()) { // or somebody has replaced it since it was listed
         reply.turn.reset();                 // the list takes one
@@ -413,7 +471,7 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
     }
     if (reply.bytes.isEmpty())
         co_return nullptr;
-    co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);
+    co_return co_await on_pool(import_attachment, reply.user, dataSource(), id, info, reply.bytes);
 }
 
 } // namespace VorlRuntimeQt

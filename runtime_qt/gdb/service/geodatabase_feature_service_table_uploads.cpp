@@ -595,7 +595,7 @@ auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<Feat
 }
 
 // The service keeps what it has of them.
-void GeodatabaseFeatureServiceTable::clearEdits() {
+void GeodatabaseFeatureServiceTable::undoPendingEdits() {
     GeodatabaseFeatureTable::clearEdits();
     disputedValues_.clear();
     std::erase_if(unansweredEdits_, [this](const auto& row) {

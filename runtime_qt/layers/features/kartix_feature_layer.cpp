@@ -199,7 +199,8 @@ KartixFeatureLayer::findFeatures(Query query, std::optional<SelectionMethod> sel
     unsigned edits = 0;
     do {
         edits = shownEdits_;
-        features = co_await query_features(impl().service(), query);
+        features =
+            co_await for_user(impl().user(), query_features(impl().personal_service(), query));
     } while (edits != shownEdits_);
     if (features->fields().isEmpty())
         features->setFields(fields());
@@ -224,7 +225,7 @@ void KartixFeatureLayer::queryRelatedRecords(const QList<int>& objectIds, int re
     parameters.setOutFields(outFields);
     parameters.setReturnGeometry(returnGeometry);
     jobs_.drop(relatedQuery_);
-    relatedQuery_ = start(query_related_records(impl().service(), parameters),
+    relatedQuery_ = start(query_related_records(impl().personal_service(), parameters),
                           &KartixFeatureLayer::queryRelatedRecordsComplete, failed);
 }
 

@@ -249,7 +249,7 @@ void KartixFeatureLayer::deleteAttachments(int objectId, const QList<int>& attac
 void KartixFeatureLayer::queryAttachmentInfos(int objectId) {
     const auto failed = &KartixFeatureLayer::queryAttachmentInfosError;
     if (hasService(failed))
-        start(fetch_attachment_infos(impl().service().below(attachments_path(objectId))),
+        start(fetch_attachment_infos(impl().personal_service().below(attachments_path(objectId))),
               &KartixFeatureLayer::queryAttachmentInfosComplete, failed);
 }
 
@@ -258,8 +258,8 @@ QByteArray KartixFeatureLayer::retrieveAttachment(int objectId, int attachmentId
         return {};
     return jobs_
         .wait(
-            fetch_attachment(impl().service(), objectId, attachmentId), [](const QByteArray&) {},
-            &KartixFeatureLayer::featureLayerError)
+            fetch_attachment(impl().personal_service(), objectId, attachmentId),
+            [](const QByteArray&) {}, &KartixFeatureLayer::featureLayerError)
         .value_or(QByteArray());
 }
 

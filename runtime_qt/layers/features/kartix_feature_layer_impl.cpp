@@ -66,8 +66,21 @@ Kartix_feature_layer_impl::Kartix_feature_layer_impl(RenderingMode mode)
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
             [this](const Shared_credentials& credentials) {
                 if (credentials == shared_credentials())
-                    dirty_ = has_former_users_features_ = true;
+                    leave_user_();
             });
+}
+
+// What is under way for the map is asked anew, for the next user.
+void Kartix_feature_layer_impl::leave_user_() {
+    std::exchange(user_, {}).request_stop();
+    dirty_ = has_former_users_features_ = true;
+    if (!query_.is_running())
+        return;
+    stop_job_();
+    const QPointer<QObject> alive(this);
+    emit layer_progress(100);
+    if (alive)
+        requery();
 }
 
 bool Kartix_feature_layer_impl::is_editable() const {

@@ -39,6 +39,10 @@ public:
     bool is_editable() const;
 
     Service_request service() const { return {url(), shared_credentials()}; }
+    // For what only the present user is to see.
+    Service_request personal_service() const { return service().ends_with_sign_in(); }
+    // Stops when he signs out.
+    std::stop_token user() const { return user_.get_token(); }
     Feature_graphics feature_graphics() {
         return {*graphics_layer(), layer_info_->objectIdField(), sent_shapes_};
     }
@@ -85,6 +89,7 @@ private:
     void add_collected_features_();
     bool suits_collection_(const SpatialReference& reference) const;
 
+    void leave_user_();
     void on_map_ready_();
     void on_map_extent_changed_();
     void stop_job_();
@@ -102,6 +107,7 @@ private:
     Feature_graphics::Shapes sent_shapes_;
     bool dirty_ = true;
     bool has_former_users_features_ = false; // until they are next asked for
+    std::stop_source user_;
     Envelope last_extent_;
     std::unique_ptr<QObject> map_receiver_;
 

@@ -327,6 +327,11 @@ Service_request& Service_request::on_upload(std::function<void(const Upload_resp
     return *this;
 }
 
+void fail_if_signed_out(const std::stop_token& user) {
+    if (user.stop_requested())
+        throw Job_failure(Identity_manager_impl::signed_out_error());
+}
+
 bool is_lost(const Job_failure& failure, NetworkRetry& retry) {
     if (is_certificate_refused(failure) || is_account_asked_for(failure))
         retry.holdBack();

@@ -82,6 +82,8 @@ private:
     std::function<void(const Upload_response&)> on_upload_;
 };
 
+void fail_if_signed_out(const std::stop_token& user);
+
 // Whether the network is to blame, so that `retry` has something to ask for again. It holds back
 // what the application would be asked about each time.
 bool is_lost(const Job_failure& failure, NetworkRetry& retry);
@@ -93,6 +95,15 @@ Job<QVariantMap> request_json(Service_request request);
 Job<QByteArray> request_json_text(Service_request request);
 // A reply of any kind, asked for without "f=json". An error object fails.
 Job<QByteArray> request_bytes(Service_request request);
+
+// Gives what the job gives, or fails as a request that `ends_with_sign_in`, if `user` has been
+// stopped meanwhile: whoever has asked has signed out.
+template <class T>
+Job<T> for_user(std::stop_token user, Job<T> job) {
+    T result = co_await job;
+    fail_if_signed_out(user);
+    co_return result;
+}
 
 // Streams the reply to "<path>.part", behind what an earlier attempt left there, and puts that in
 // the place of `path` once it is whole and on disk. So give each thing to download a path of its

@@ -1302,7 +1302,9 @@ private slots:
                              "\",\"refresh_token\":\"hush-refresh\",\"username\":\"ann\"}");
         });
         server.expireToken();
-        QCOMPARE(errorOf(ask(server.service(), &late)).details(),
+        Connect_message asking(7, server.service(), &late);
+        asking.ends_with_sign_in = true;
+        QCOMPARE(errorOf(Network_manager().get_reply(asking)).details(),
                  "The user has signed out meanwhile.");
         QCOMPARE(late.getImpl()->refresh_token() + late.userName() + late.token(), "");
     }
