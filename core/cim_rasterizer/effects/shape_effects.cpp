@@ -4,6 +4,7 @@
 #include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/operators/operator_generalize.h"
 #include "core/geometry/operators/operator_offset.h"
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/operator_union.h"
@@ -15,19 +16,32 @@ namespace {
 using Offset_join = Geometry::Operator_offset::Join_type;
 using Points = std::vector<Point_2D>;
 
+constexpr double flatten_error = 0.03; // points
+
+// In a path that is small beside its offset, the joins of all vertices cross. Without vertices that
+// nobody can see, there are few enough.
+Geometry_ptr without_invisible_detail(const std::shared_ptr<Multi_path>& paths, double scale) {
+    constexpr std::int64_t few_vertices = 1000;
+    if (paths->get_point_count() <= few_vertices)
+        return paths;
+    static const auto generalize = Geometry::Operator_generalize::local();
+    const Envelope_2D box = paths->get_envelope_2D();
+    const double size = std::max(box.get_width(), box.get_height());
+    return generalize->execute(paths, std::min(flatten_error * scale, size / 256), false, nullptr);
+}
+
 // A positive distance moves a path to its right. Null if nothing is left.
 std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& paths, double distance,
                                          Offset_join join, double scale) {
     constexpr double bevel_ratio = 4;
-    constexpr double flatten_error = 0.03; // points
 
     if (!paths || !std::isfinite(distance * distance) ||
         !Drawing_limit::spend(paths->get_point_count() * 4))
         return nullptr;
     static const auto offset = Geometry::Operator_offset::local();
-    const Geometry_ptr result =
-        offset->execute(Geometry_ptr(paths), nullptr, distance, join, bevel_ratio,
-                        std::max(flatten_error * scale, 1e-4 * std::abs(distance)), nullptr);
+    const Geometry_ptr result = offset->execute(
+        without_invisible_detail(paths, scale), nullptr, distance, join, bevel_ratio,
+        std::max(flatten_error * scale, 1e-4 * std::abs(distance)), nullptr);
     return result && !result->is_empty() ? to_multi_path(result) : nullptr;
 }
 

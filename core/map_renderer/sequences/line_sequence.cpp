@@ -269,7 +269,10 @@ private:
     void add_in_stretches_(Point_2D a, Point_2D b, Point_2D along, const Ending& start,
                            const Ending& end) {
         const double pixels = Point_2D::distance(a, b) / resolution_;
-        const int count = int(std::clamp(std::ceil(pixels / farthest_exact), 1.0, 512.0));
+        const double most = std::min(spare_bands_ + 1, 512);
+        const int count =
+            pixels > farthest_exact ? int(std::min(std::ceil(pixels / farthest_exact), most)) : 1;
+        spare_bands_ -= count - 1;
         for (int i = 0; i < count; ++i)
             add_band_(a + (b - a) * (double(i) / count),
                       i + 1 == count ? b : a + (b - a) * (double(i + 1) / count), along,
@@ -466,7 +469,8 @@ private:
     double largest_step_; // of round joins and caps, in radians
 
     std::vector<Point_2D> points_;
-    double distance_ = 0; // along the path
+    double distance_ = 0;     // along the path
+    int spare_bands_ = 65536; // that long segments may still be cut into, so that any line fits
 
     // How the tile fits this path.
     double tile_length_ = 0; // on the map

@@ -4,6 +4,7 @@
 #include "core/geometry/formats/operator_json.h"
 
 #include <gtest/gtest.h>
+#include <random>
 #include <sstream>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -148,6 +149,20 @@ TEST(Effects, endless_parallels_soon_reach_the_drawing_limit) {
         ++count;
     EXPECT_GT(count, 100);
     EXPECT_LT(count, 2000);
+}
+
+TEST(Effects, a_winding_river_that_shows_as_a_dot_soon_has_a_parallel) {
+    std::mt19937 random(1);
+    std::vector<Point_2D> points{{0, 0}};
+    for (double way = 0; points.size() < 400'000;) {
+        way = 0.98 * way + 0.4 * (double(random()) / double(random.max()) - 0.5);
+        points.push_back(points.back() + Point_2D{std::cos(way), std::sin(way)} * 5e-6);
+    }
+    const auto river = std::make_shared<Polyline>();
+    river->add_path(points);
+    const auto beside = read_effect(R"(OffsetCurve","offset":-4)")->execute(river, 1)->next();
+    ASSERT_TRUE(beside);
+    EXPECT_NEAR(beside->get_envelope_2D().ymin, -4, 0.3);
 }
 
 TEST(Marker_placements, give_the_places_worked_out_by_hand) {

@@ -75,6 +75,15 @@ TEST(Sequence_drawing, lines_keep_their_place_at_the_scale_of_a_street) {
     }
 }
 
+TEST(Sequence_drawing, a_track_that_jumps_around_the_world_does_not_fill_the_memory) {
+    Vector_scene scene(40, 40);
+    std::vector<Point_2D> track;
+    for (int i = 0; i < 1000; ++i)
+        track.push_back({i % 2 * 2e7, double(i)});
+    const auto line = Sequence_maker{scene.buffer}.line(track, 2, 0.1);
+    EXPECT_LT(line->vertex_list().vertices().size(), 500'000);
+}
+
 TEST(Sequence_drawing, joins_leave_no_gap_and_cover_nothing_twice) {
     Vector_scene scene(200, 120);
     const std::vector<Point_2D> path{{10, 10},  {60, 20},  {60, 20}, {70, 90},
