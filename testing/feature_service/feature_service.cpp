@@ -124,6 +124,8 @@ HttpReply troubled(HttpReply reply, Trouble::Kind kind, const QString& holdName)
         break;
     case Trouble::Refuse:
         return serviceError(500, "The service refuses this request.");
+    case Trouble::Forbid:
+        return serviceError(403, "You do not have permission to do this.");
     case Trouble::Busy:
         return {.status = 503};
     case Trouble::PutOff:

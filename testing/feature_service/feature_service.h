@@ -77,6 +77,7 @@ public:
             Stall,     // never answers
             Hold,      // answers once `release` is called
             Refuse,    // answers with a service error, 500
+            Forbid,    // answers with a service error, 403
             Busy,      // answers with status 503
             PutOff,    // answers with status 429, and wants to be asked again after a second
             LoginPage, // answers with a web page, as a hotel's network does

@@ -94,8 +94,8 @@ void QmlFeatureService::troubleNext(const QString& request, const QString& troub
     using Trouble = FeatureService::Trouble;
     withScriptErrors(this, [&] {
         const auto kind = enumeratorNamed<Trouble::Kind>(
-            trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall", "Hold", "Refuse", "Busy",
-                      "PutOff", "LoginPage"});
+            trouble, {"None", "Cut", "CutBody", "HalveBody", "Stall", "Hold", "Refuse", "Forbid",
+                      "Busy", "PutOff", "LoginPage"});
         const auto when = enumeratorNamed<Trouble::Moment>(moment, {"Before", "After"});
         service().troubleNext(requestNamed(request), {kind, when}, times);
     });

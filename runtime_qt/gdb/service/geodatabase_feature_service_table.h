@@ -142,7 +142,8 @@ signals:
     void queryServiceFeaturesError(const VorlRuntimeQt::ServiceError& error);
 
     // With the edits that were refused, and a text if the whole attempt has failed. All that were
-    // sent are listed then; with none, nothing was sent. An error says if an outcome is unknown.
+    // sent are listed then; with none, nothing was sent, or the device had no room for what came of
+    // it, with which the next call begins. An error says if an outcome is unknown.
     void applyFeatureEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
                                    const QString& error);
     void applyAttachmentEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
@@ -196,9 +197,10 @@ private:
     void startUpload();
     void endUpload(const Upload_outcome& outcome);
     Job<Upload_outcome> upload(Upload kind);
-    Job<Upload_outcome> uploadFeatures();
+    Job<> storeOutcome();
+    Job<Upload_outcome> uploadFeatures(bool hasArrived);
     Job<bool> settleUnansweredEdits();
-    Job<Upload_outcome> uploadAttachments();
+    Job<Upload_outcome> uploadAttachments(bool hasArrived);
     Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
                                                              QSet<qint64> knownIds);
     Job<FeatureEditResult> sendNewAttachment(GeodatabaseEditError edit, Attachment_file file,
@@ -234,7 +236,8 @@ private:
     QSet<qint64> rowsOfFormerUser_; // that have stayed for their edits
     bool isStale_ = false;          // the next answer replaces all that the cache has
 
-    std::deque<Upload> uploads_; // the first is running
+    std::deque<Upload> uploads_;                  // the first is running
+    std::function<Stored_outcome()> openOutcome_; // of an upload, while that is to be done
     bool hasAttachmentsInDoubt_ = false;
     QSet<qint64> listedFeatures_;       // those whose attachments the cache has wholly
     QSet<qint64> partlyListedFeatures_; // by the ids that were asked about

@@ -57,25 +57,34 @@ struct Upload_ledger {
     }
 };
 
-void acknowledge_edits(Data_source_ptr source, Upload_ledger ledger) {
-    const auto acknowledge = [&] {
+// What the service may have taken without an answer is read before it is acknowledged.
+Stored_outcome store_outcome(Data_source_ptr source, Upload_ledger ledger,
+                             std::optional<QList<qint64>> added_ids) {
+    Stored_outcome stored;
+    const auto store = [&] {
+        if (added_ids)
+            stored.unanswered =
+                read_unanswered_edits(source, ledger.generation, ledger.unanswered_ids, *added_ids);
         source->lock_table().access()->acknowledge_upload(ledger.generation, ledger.table,
                                                           ledger.id_changes, ledger.failed_ids);
     };
     try {
-        acknowledge();
+        store();
     } catch (const std::exception&) {
-        // Without a verdict all would count as uploaded. New rows that cannot take their ids stay
-        // pending with the refused ones.
-        for (const auto& [id, given] : std::exchange(ledger.id_changes, {}))
+        // New rows that cannot take their ids stay pending with the refused ones, and the service
+        // is asked about them.
+        stored.failure = failure_of_current_exception();
+        for (const auto& [id, given] : std::exchange(ledger.id_changes, {})) {
             ledger.failed_ids.push_back(id);
-        acknowledge();
-        throw;
+            ledger.unanswered_ids.append(id);
+        }
+        store();
     }
     // Layers know the rows by their ids.
     auto* const shapes = dynamic_cast<Core_cache::Feature_source*>(source.get());
     if (shapes && !ledger.id_changes.empty() && ledger.table == source->get_table_name())
         shapes->send_data_changed();
+    return stored;
 }
 
 struct Pending_features {
@@ -303,7 +312,7 @@ Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments
     take(EditOperationDelete, Attachment_store::deleted_attachments(source));
     take(EditOperationUpdate, Attachment_store::updated_attachments(source));
     if (pending.edits.isEmpty())
-        throw Job_failure("No pending attachment edits available");
+        return pending;
     for (const GeodatabaseEditError& edit : std::as_const(pending.edits))
         pending.known_ids.insert(edit.attachmentObjectId());
     pending.former = former_attachments(source, pending.edits);
@@ -383,9 +392,26 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
         throw Job_failure(reasonWithoutData("The feature table is not initialized"));
     if (!isEditable())
         throw Job_failure("Table has read only privileges");
+    const bool wasOpen = openOutcome_ != nullptr;
+    if (wasOpen) {
+        const Cache_turns::Turn turn = co_await turns_.take();
+        co_await storeOutcome();
+    }
     if (kind == Upload::features)
-        co_return co_await uploadFeatures();
-    co_return co_await uploadAttachments();
+        co_return co_await uploadFeatures(wasOpen);
+    co_return co_await uploadAttachments(wasOpen);
+}
+
+// Where the device has no room for it, the next upload begins with it: all its edits would count as
+// sent without a verdict. The caller has a turn.
+auto GeodatabaseFeatureServiceTable::storeOutcome() -> Job<> {
+    const auto store = [](std::function<Stored_outcome()> function) { return function(); };
+    const Stored_outcome stored = co_await on_pool(store, openOutcome_);
+    openOutcome_ = nullptr;
+    if (stored.unanswered)
+        unansweredEdits_ = *stored.unanswered;
+    if (stored.failure)
+        throw Job_failure(*stored.failure);
 }
 
 // Asks the service which edits it has taken without an answer. Returns whether there were any.
@@ -410,8 +436,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
         try {
             replies.append(co_await request_json_text(request));
         } catch (const Job_failure& failure) {
-            constexpr int invalid_query = 400; // it will never answer that
-            if (failure.error().code() != invalid_query)
+            if (!is_refused_for_good(failure))
                 throw;
             qWarning("Cannot ask which edits have arrived: %s", failure.what());
         }
@@ -433,12 +458,12 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     co_return settled.has_arrived;
 }
 
-auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
-    bool hasArrived = false; // or was left to others, so that nothing may be left to send
+// `hasArrived` tells whether edits have, or were left to others, so that none may be left to send.
+auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Upload_outcome> {
     std::optional<Job_failure> unsettled;
     try {
         if (!unansweredEdits_.empty())
-            hasArrived = co_await settleUnansweredEdits();
+            hasArrived |= co_await settleUnansweredEdits();
         if (!disputedValues_.empty()) {
             const bool hasLeft =
                 co_await on_pool(leave_restored_fields, dataSource(), disputedValues_);
@@ -491,11 +516,9 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     }
     if (!turn)
         turn = co_await turns_.take();
-    if (!unsettled)
-        unansweredEdits_ =
-            co_await on_pool(read_unanswered_edits, dataSource(), pending.ledger.generation,
-                             pending.ledger.unanswered_ids, pending.added_ids);
-    co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
+    const auto newIds = unsettled ? std::nullopt : std::optional(pending.added_ids);
+    openOutcome_ = std::bind_front(store_outcome, dataSource(), pending.ledger, newIds);
+    co_await storeOutcome();
     for (const auto& [formerId, id] : pending.ledger.id_changes) {
         missingIds_.remove(formerId);
         missingVersions_.erase(formerId);
@@ -630,10 +653,14 @@ bool GeodatabaseFeatureServiceTable::isReplacedByOthers(const AttachmentInfo& fo
            });
 }
 
-auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
+auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived) -> Job<Upload_outcome> {
     const auto end = qScopeGuard([this] { sentAttachments_.clear(); });
     Pending_attachments pending =
         co_await on_pool(collect_attachments, dataSource(), lostAttachments_);
+    if (pending.edits.isEmpty() && !hasArrived)
+        throw Job_failure("No pending attachment edits available");
+    if (pending.edits.isEmpty())
+        co_return Upload_outcome();
     // One that has an edit of its own is left to it, even if it is a lost one that has arrived.
     for (const GeodatabaseEditError& edit : std::as_const(pending.edits)) {
         for (auto& [id, lost] : lostAttachments_)
@@ -685,7 +712,8 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
         }
     }
     const Cache_turns::Turn turn = co_await turns_.take();
-    co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
+    openOutcome_ = std::bind_front(store_outcome, dataSource(), pending.ledger, std::nullopt);
+    co_await storeOutcome();
     Upload_outcome outcome;
     outcome.errors = pending.ledger.errors;
     outcome.isInDoubt = pending.ledger.is_in_doubt;

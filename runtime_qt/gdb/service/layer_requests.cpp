@@ -75,6 +75,13 @@ void Edit_batch::update(const Feature& feature, const SpatialReference& referenc
     updates.append(json);
 }
 
+bool is_refused_for_good(const Job_failure& failure) {
+    constexpr int invalid = 400, forbidden = 403, not_allowed = 405, not_implemented = 501;
+    const int code = failure.error().code();
+    return failure.cause() == Job_failure::Cause::other &&
+           (code == invalid || code == forbidden || code == not_allowed || code == not_implemented);
+}
+
 Job_failure unknown_edit_outcome() {
     return Job_failure(
         {-1, NetworkUtility::outcomeUnknownText, "The service's reply has no result for the edit."},
@@ -204,7 +211,15 @@ Job<QList<AttachmentInfo>> list_attachments(Service_request layer, qint64 featur
 Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
                                                           Lost_attachment lost) {
     const Service_request list = layer.below(attachments_path(feature_id));
-    const QByteArray reply = co_await request_json_text(list);
+    QByteArray reply;
+    try {
+        reply = co_await request_json_text(list);
+    } catch (const Job_failure& failure) {
+        if (!is_refused_for_good(failure))
+            throw;
+        qWarning("Cannot ask whether an attachment has arrived: %s", failure.what());
+        co_return std::nullopt;
+    }
     for (const AttachmentInfo& info : read_attachment_infos(reply)) {
         if (!may_be(lost, info))
             continue;

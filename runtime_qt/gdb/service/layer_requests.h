@@ -34,6 +34,9 @@ struct Edit_batch_results {
     QList<FeatureEditResult> updates;
 };
 
+// Whether the service will never answer such a question: it takes none, or not from this user.
+bool is_refused_for_good(const Job_failure& failure);
+
 // For an edit that a reply passes over in silence.
 Job_failure unknown_edit_outcome();
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/geodatabase/base/row_value.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 
 #include <QByteArray>
@@ -23,6 +24,12 @@ using Unanswered_edits = std::map<qint64, Sent_row>; // by the ids that the rows
 // To be called before the upload of that generation is acknowledged.
 Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
                                        QList<qint64> ids, QList<qint64> added_ids);
+
+// What remains of an upload once its outcome is in the cache.
+struct Stored_outcome {
+    std::optional<Unanswered_edits> unanswered; // unless those of the upload before still are
+    std::optional<Job_failure> failure;         // to take the ids that the service gave new rows
+};
 
 // What to ask the service for, as only their global ids tell the rows that were added.
 struct Unanswered_rows {

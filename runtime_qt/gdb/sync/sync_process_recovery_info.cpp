@@ -115,8 +115,10 @@ void Sync_process_recovery_info::remove() const {
         remove_deltas_();
         for (const char* ending : {".part", ".part.part"})
             QFile::remove(next_others_delta_path() + ending);
-        for (const QString& path : others_delta_paths())
-            QFile::remove(path);
+        // The last one first: who is killed in between finds only an unbroken row of them again.
+        QStringList others = others_delta_paths();
+        while (!others.isEmpty())
+            QFile::remove(others.takeLast());
     }
     // The steps go first, as the rest means nothing without them.
     QFile::remove(folder_.path() + '/' + s_sync_process_recovery_filename);

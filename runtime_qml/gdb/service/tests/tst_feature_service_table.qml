@@ -321,6 +321,25 @@ MapTestCase {
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
     }
 
+    // Whether the edits have arrived cannot be asked there.
+    function test_aServiceThatShowsNothingTakesEdits() {
+        const table = newTable(0)
+        service.troubleNext("Query", "Forbid", "Before", 100)
+        service.troubleNext("AttachmentInfos", "Forbid", "Before", 100)
+        for (const trouble of ["Refuse", "Cut"]) {
+            const id = add(table, trouble)
+            service.troubleNext("ApplyEdits", trouble)
+            run(table, "applyFeatureEdits", errored)
+            run(table, "applyFeatureEdits", completed)
+            attach(table, table.lookupObjectId(id), "photo.txt", trouble)
+            service.troubleNext("AddAttachment", trouble)
+            run(table, "applyAttachmentEdits", errored)
+            run(table, "applyAttachmentEdits", completed)
+        }
+        compare(serviceNotes().slice(3), ["Refuse", "Cut"])
+        compare(service.attachments().slice(1).map(file => file.text), ["Refuse", "Cut"])
+    }
+
     function test_whatABusyServiceHasPutOffIsSentAgain() {
         const table = filledTable()
         editThree(table)

@@ -409,6 +409,40 @@ private slots:
         QCOMPARE(table.numberOfFeatures(), 3);
     }
 
+    // The service has made one edit and refused the other by then.
+    void whatCameOfAnUploadIsStoredOnceThereIsRoom() {
+        bool isFull = true;
+        for (int writes = 0; isFull; ++writes) {
+            FeatureService service;
+            service.refuseRows(
+                [](const FeatureService::Row& row) { return row["Note"] == "rude"; });
+            GeodatabaseFeatureServiceTable table(service.url(0));
+            QCOMPARE(table.initializeAndWait(), "");
+            for (const QString note : {"nice", "rude"}) {
+                Feature feature(Point(1476050, 7086000, table.spatialReference()),
+                                {{"Note", note}});
+                QVERIFY(table.addFeature(&feature) != -1);
+            }
+            QSignalSpy ended(&table, &GeodatabaseFeatureServiceTable::applyFeatureEditsComplete);
+            service.troubleNext(Request::ApplyEdits, {Trouble::Hold, Trouble::After});
+            table.applyFeatureEdits();
+            QTRY_COMPARE(service.rows(0).size(), 4);
+            {
+                const Full_disk disk(writes);
+                service.release();
+                QTRY_COMPARE(ended.size(), 1);
+                isFull = disk.has_refused();
+            }
+            service.refuseRows({});
+            table.applyFeatureEdits();
+            QTRY_COMPARE(ended.size(), 2);
+            QStringList notes;
+            for (const FeatureService::Row& row : service.rows(0).mid(3))
+                notes.append(row["Note"].toString());
+            QCOMPARE(notes, QStringList({"nice", "rude"}));
+        }
+    }
+
     void aServiceTableGetsWhatIsLeftOutOfAnAnswer() {
         qputenv("KARTIX_TEST_RETRY_MS", "200");
         const auto usual = qScopeGuard([] { qunsetenv("KARTIX_TEST_RETRY_MS"); });
