@@ -93,6 +93,9 @@ void return_to_outer_rings(Polygon& polygon, const std::vector<std::int64_t>& ri
     for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
         polygon.query_path_envelope(ring, boxes[ring]);
 
+    // To be moved at the end, as each change has the polygon measured anew.
+    std::vector<double> shifts(boxes.size());
+
     for (const std::int64_t ring : rings) {
         const auto lies_in_outer_ring = [&](double shift) {
             Envelope_2D moved = boxes[ring];
@@ -100,16 +103,24 @@ void return_to_outer_rings(Polygon& polygon, const std::vector<std::int64_t>& ri
             return std::ranges::any_of(outer_rings, [&](std::int64_t outer) {
                 return outer != ring &&
                        boxes[outer].get_inflated(tolerance, tolerance).contains(moved) &&
-                       hole_lies_in_ring(polygon, ring, shift, outer, tolerance);
+                       hole_lies_in_ring(polygon, ring, shift - shifts[outer], outer, tolerance);
             });
         };
-        const std::array shifts{0.0, turn, -turn};
-        const auto shift = std::ranges::find_if(shifts, lies_in_outer_ring);
-        if (shift == shifts.end() || *shift == 0)
+        const std::array choices{0.0, turn, -turn};
+        const auto shift = std::ranges::find_if(choices, lies_in_outer_ring);
+        if (shift == choices.end() || *shift == 0)
             continue;
-        polygon.get_impl_()->apply_transformation({.xd = *shift}, ring);
+        shifts[ring] = *shift;
         boxes[ring].move(*shift, 0);
     }
+    if (std::ranges::all_of(shifts, [](double shift) { return shift == 0; }))
+        return;
+    edit_positions(polygon, [&](std::span<Point_2D> points) {
+        for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring)
+            for (Point_2D& point :
+                 points.subspan(polygon.get_path_start(ring), polygon.get_path_size(ring)))
+                point.x += shifts[ring];
+    });
 }
 
 void return_holes_to_their_rings(Polygon& polygon, double turn, double tolerance) {
