@@ -282,28 +282,42 @@ private:
 // several, to the one before it.
 void connect_paths(Polyline& lines, double tolerance,
                    const std::function<bool(Point_2D)>& may_meet) {
-    for (std::int64_t path = lines.get_path_count() - 1; path >= 0; --path) {
+    // A chain goes by its first path. Each path has the one that goes on from it, or -1.
+    std::vector<std::int64_t> next(lines.get_path_count(), -1), last_of_chain(next.size());
+    std::iota(last_of_chain.begin(), last_of_chain.end(), 0);
+    std::vector<bool> is_first(next.size(), true);
+    for (std::int64_t path = std::ssize(next) - 1; path >= 0; --path) {
         const std::span<const Point_2D> points = lines.get_path_points(path);
         if (points.empty() || !may_meet(points.front())) // which spares most paths the search
             continue;
         const auto ends_here = [&](std::int64_t other) {
-            const std::span<const Point_2D> others = lines.get_path_points(other);
-            return other != path && !others.empty() &&
+            const std::span<const Point_2D> others = lines.get_path_points(last_of_chain[other]);
+            return other != path && is_first[other] && !others.empty() &&
                    Point_2D::distance(others.back(), points.front()) <= tolerance;
         };
         std::int64_t before = path - 1;
         while (before >= 0 && !ends_here(before))
             --before;
-        for (std::int64_t later = path + 1; before < 0 && later < lines.get_path_count(); ++later)
+        for (std::int64_t later = path + 1; before < 0 && later < std::ssize(next); ++later)
             before = ends_here(later) ? later : -1;
         if (before < 0)
             continue;
-        Polyline rest(lines.get_description());
-        rest.add_path(lines, path, true);
-        lines.insert_points(before, lines.get_path_size(before), rest, 0, 1,
-                            rest.get_path_size(0) - 1, true);
-        lines.remove_path(path);
+        next[last_of_chain[before]] = path;
+        last_of_chain[before] = last_of_chain[path];
+        is_first[path] = false;
     }
+    if (std::ranges::find(is_first, false) == is_first.end())
+        return;
+    Polyline joined(lines.get_description());
+    for (std::int64_t first = 0; first < std::ssize(next); ++first) {
+        if (!is_first[first])
+            continue;
+        joined.add_path(lines, first, true);
+        for (std::int64_t path = next[first]; path >= 0; path = next[path])
+            joined.insert_points(joined.get_path_count() - 1, -1, lines, path, 1,
+                                 lines.get_path_size(path) - 1, true);
+    }
+    lines = std::move(joined);
 }
 
 // Whether a vertex lies on the straight way between its neighbours, in its height and measure, too.
