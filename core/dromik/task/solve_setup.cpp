@@ -403,7 +403,12 @@ void Solve_setup::initialize_time_window_information_(double seconds_per_unit) {
                 convert(*start_time, settings_.utc_start_time, utc_start_time_at_stops_invalid));
         if (opens && *opens < epoch)
             errors.note(stops_local_time_window_invalid, i);
-        if (closes && *closes < opens.value_or(epoch))
+        // By instants if they are known: in the night that clocks are put back, a window may close
+        // at an earlier hour than it opens.
+        const std::optional<Date_time>&utc_opens = stop.utc_time_window_start,
+              &utc_closes = stop.utc_time_window_end;
+        if (utc_opens && utc_closes ? *utc_closes < *utc_opens
+                                    : closes && *closes < opens.value_or(epoch))
             errors.note(stops_time_window_inverted, i);
         info.window_starts.push_back(
             opens ? convert(*opens, stop.utc_time_window_start, stops_utc_time_window_invalid) : 0);

@@ -236,6 +236,15 @@ TEST_F(Route_task_test, WaitsLeaveOutTheHourThatClocksSkip) {
     EXPECT_EQ(result.end_time, Date_time::from_string("2024-03-31T03:11:00"));
 }
 
+TEST_F(Route_task_test, AWindowMayCloseInTheHourThatClocksRepeat) {
+    set_stops({{0, 0}, {50, 0}, {150, 0}});
+    settings.utc_start_time = Date_time::from_string("2024-10-27T00:20:00");
+    settings.stops[1].utc_time_window_start = Date_time::from_string("2024-10-27T00:30:00");
+    settings.stops[1].utc_time_window_end = Date_time::from_string("2024-10-27T01:10:00");
+    EXPECT_EQ(solve().total_wait_time, 9.5);
+    EXPECT_EQ(settings.stops[1].time_window_end, Date_time::from_string("2024-10-27T02:10:00"));
+}
+
 TEST_F(Route_task_test, TrafficDecidesWhenToStart) {
     set_stops({{150, 0}, {200, 90}});
     settings.set_impedance_attribute("Traffic");
