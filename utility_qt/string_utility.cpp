@@ -94,7 +94,7 @@ std::optional<QString> StringUtility::givenText(const QJSValue& value) {
                         (value.isQObject() && text.contains("(0x"));
     if (value.isString() || !isKind)
         return text;
-    qWarning().noquote() << text << "is no text. JSON.stringify makes one of an object.";
+    qWarning("An object or a function was given as a text. JSON.stringify makes one of an object.");
     return std::nullopt;
 }
 

@@ -238,8 +238,8 @@ void NetworkRequest::ask(const Question& question) {
     const bool isSending = isBusy && !m_transfer.stopping;
     const bool isChanging = isSending && changesServer(m_transfer.verb);
     const bool isChange = changesServer(question.verb);
-    const bool isSame =
-        isSending && !isChange && question.request == m_transfer.request && question.sent == m_sent;
+    const bool isSame = isSending && !isChange && question.sent == m_sent &&
+                        question.request == m_transfer.request && question.body == m_transfer.body;
     if (m_readyState == UNSENT || (isBusy && m_transfer.isBeginning) || (isChanging && isChange) ||
         isSame) {
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";

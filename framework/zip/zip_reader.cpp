@@ -43,8 +43,9 @@ void ZipReader::setPath(const QString& path) {
 bool ZipReader::zrOpen(const char* function) {
     const bool isDamaged = !isOpen() && QFileInfo::exists(m_path) && !m_archive->open(m_path);
     // A script reads a property several times in one expression.
-    if (isOpen() || std::exchange(m_toldBy, function) == function)
+    if (isOpen() || m_toldBy.contains(function))
         return isOpen();
+    m_toldBy += function;
     if (isDamaged)
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to open:" << m_path;
     qCWarning(FRAMEWORK_FILE) << function << "ZIP not open" << m_path;
@@ -53,7 +54,7 @@ bool ZipReader::zrOpen(const char* function) {
 
 void ZipReader::close() {
     ++m_closings;
-    m_toldBy = nullptr;
+    m_toldBy.clear();
     m_fileNames.reset();
     m_archive = std::make_unique<UnZipFile>(FRAMEWORK_FILE());
 }

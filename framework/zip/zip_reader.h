@@ -2,6 +2,7 @@
 
 #include "framework/zip/zip_file_info.h"
 
+#include <QSet>
 #include <QVariantMap>
 
 #include <optional>
@@ -90,6 +91,6 @@ private:
     bool m_caseSensitive = false;
     std::unique_ptr<UnZipFile> m_archive; // never null
     uint m_closings = 0;
-    const char* m_toldBy = nullptr; // the function that has logged why the archive is not open
+    QSet<const char*> m_toldBy; // the functions that have logged why the archive is not open
     std::optional<QStringList> m_fileNames; // of the open archive
 };

@@ -127,7 +127,7 @@ public:
     int featureServiceLayerId() const { return table().featureServiceLayerId(); }
     void setFeatureServiceLayerId(int layerId);
     // The name of the layer, by which the table can be found instead. Its letter case doesn't
-    // count.
+    // count. One that the geodatabase lacks is an `error`, and an open table stays.
     QString featureServiceLayerName() const { return table().featureServiceLayerName(); }
     void setFeatureServiceLayerName(const QString& layerName);
     // Whether the table has been found in its geodatabase.

@@ -21,7 +21,12 @@ void LayerChanges::tellMaps() const {
 void LayerChanges::tell() const {
     tellMaps();
     for (const Former& former : m_former) {
-        if (former.layer && former.layer->status() != former.status)
-            emit former.layer->statusChanged();
+        if (!former.layer || former.layer->status() == former.status)
+            continue;
+        emit former.layer->statusChanged();
+        if (former.layer) // the source had brought its range of scales
+            emit former.layer->minScaleChanged();
+        if (former.layer)
+            emit former.layer->maxScaleChanged();
     }
 }

@@ -88,7 +88,7 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
         return;
     emit minScaleChanged();
     emit maxScaleChanged();
-    emit layerIdChanged();
+    emit layerIdChanged(); // also for its map, which has been without it for a moment
     emit statusChanged();
 }
 
@@ -122,6 +122,8 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
     }
     if (alive && wasStarted)
         emit statusChanged();
+    if (alive && map)
+        emit layerIdChanged(); // as above
     if (alive)
         emit errorChanged();
 }

@@ -149,6 +149,7 @@ void QmlMap::reset() {
     if (current.at(reference) != former.at(reference))
         forgetSpatialReference();
     const QPointer<QmlMap> alive(this);
+    emit partsRenewed();
     for (const auto& [signal, values] : current) {
         if (alive && values != former.at(signal)) // a handler may reset the map again
             staticMetaObject.method(signal).invoke(this, Qt::DirectConnection);

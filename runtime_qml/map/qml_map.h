@@ -43,9 +43,9 @@ class QmlMap : public QQuickItem {
     Q_PROPERTY(QString mapUnits READ mapUnits NOTIFY statusChanged)
     Q_PROPERTY(
         QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
-    Q_PROPERTY(QmlGrid* grid READ grid CONSTANT)
-    Q_PROPERTY(QmlResolutionList* resolutionList READ resolutionList CONSTANT)
-    Q_PROPERTY(QmlPositionDisplay* positionDisplay READ positionDisplay CONSTANT)
+    Q_PROPERTY(QmlGrid* grid READ grid NOTIFY partsRenewed)
+    Q_PROPERTY(QmlResolutionList* resolutionList READ resolutionList NOTIFY partsRenewed)
+    Q_PROPERTY(QmlPositionDisplay* positionDisplay READ positionDisplay NOTIFY partsRenewed)
     Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
                    timeIntervalChanged)
     Q_PROPERTY(bool hidingNoDataTiles READ hidingNoDataTiles WRITE setHidingNoDataTiles NOTIFY
@@ -307,6 +307,8 @@ signals:
     void layersChanged();
     void layerNamesChanged();
     void spatialReferenceChanged();
+    // `reset` has given the map another `grid`, `resolutionList` and `positionDisplay`.
+    void partsRenewed();
 
     // Also for the first finger on the map, like all signals of the mouse. Once it is accepted,
     // neither a click nor a hold follows.

@@ -37,6 +37,7 @@ void QmlMap::followLayer(QmlLayer* layer) {
     connect(layer, &QObject::destroyed, this, &QmlMap::emitLayersChanged,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
     connect(layer, &QmlLayer::nameChanged, this, &QmlMap::layerNamesChanged, Qt::UniqueConnection);
+    connect(layer, &QmlLayer::layerIdChanged, this, &QmlMap::layersChanged, Qt::UniqueConnection);
     if (m_status == QmlEnums::MapStatusReady)
         layer->onMapReady();
 }

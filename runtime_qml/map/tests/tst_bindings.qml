@@ -19,6 +19,7 @@ MapTestCase {
 
         Map {
             property alias path: geodatabase.path
+            property alias layerName: table.featureServiceLayerName
             readonly property var parts: ({map: this, grid: grid, features: features, tiles: tiles,
                                            group: group, grouped: grouped, dots: dots,
                                            graphic: graphic})
@@ -61,7 +62,7 @@ MapTestCase {
     function textOf(value) {
         return value && value.xMin !== undefined ? [value.xMin, value.yMin, value.xMax, value.yMax].join()
              : value && value.toJSON ? JSON.stringify(value.toJSON())
-             : typeof value === "object" && value && value.length !== undefined ? value.length + " elements"
+             : typeof value === "object" && value && value.length !== undefined ? Array.from(value).map(element => element && element.name).join() + " elements"
              : String(value)
     }
 
@@ -82,6 +83,9 @@ MapTestCase {
 
         for (const change of [
                  () => { map.path = TestFiles.townGeodatabase(); tryCompare(map, "status", Enums.MapStatusReady) },
+                 () => map.layerName = "Buildings",
+                 () => map.path = "",
+                 () => map.path = TestFiles.townGeodatabase(),
                  () => map.grid.gridType = Enums.GridTypeUtm,
                  () => map.fullExtent = map.extent,
                  () => map.parts.graphic.moveTo({x: 5, y: 6}),

@@ -8,6 +8,8 @@ MapTestCase {
         id: worldMap
 
         Map {
+            readonly property int shownType: grid.gridType
+
             width: 256
             height: 256
 
@@ -82,6 +84,7 @@ MapTestCase {
         verify(map.grid === former)
         map.reset()
         verify(map.grid !== former)
+        compare(map.shownType, Enums.GridTypeNoType)
         tryCompare(former, "levelCount", 0) // its map is deleted later
         former.gridType = Enums.GridTypeUtm
         compare(map.grid.gridType, Enums.GridTypeNoType)
