@@ -101,7 +101,9 @@ void exchange(const Geodatabase& from, const Geodatabase& to) {
         return;
     sender.acknowledge_upload(request, {}, generation);
     sender.trim();
-    if (!Replica(to).sync_server_delta(delta).isEmpty())
+    Sync_result result;
+    Replica(to).sync_server_delta(delta, result);
+    if (!result.errors().isEmpty())
         throw std::runtime_error("rows could not be stored");
 }
 
