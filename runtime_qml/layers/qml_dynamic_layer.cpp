@@ -5,15 +5,7 @@
 
 using VorlRuntimeQt::DynamicLayer;
 
-QmlDynamicLayer::QmlDynamicLayer(DynamicLayer* layer, QObject* parent) : QmlLayer(layer, parent) {
-    QmlDynamicLayer::connectSignals();
-}
-
-void QmlDynamicLayer::connectSignals() {
-    QmlLayer::connectSignals();
-    connect(rtDynamicLayer(), &DynamicLayer::pictureError, this, &QmlDynamicLayer::setError,
-            Qt::UniqueConnection);
-}
+QmlDynamicLayer::QmlDynamicLayer(DynamicLayer* layer, QObject* parent) : QmlLayer(layer, parent) {}
 
 void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
     const QString address = properties.value("url").toString();

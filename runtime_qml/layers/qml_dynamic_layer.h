@@ -32,7 +32,6 @@ signals:
 protected:
     QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent);
 
-    void connectSignals() override;
     void initializeProperties(const QVariantMap& properties) override;
 };
 

@@ -141,6 +141,7 @@ void QmlLayer::connectSignals() {
     connect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress, Qt::UniqueConnection);
     connect(m_layer, &Layer::waitingForNetworkChanged, this, &QmlLayer::waitingForNetworkChanged,
             Qt::UniqueConnection);
+    connect(m_layer, &Layer::pictureError, this, &QmlLayer::onPictureError, Qt::UniqueConnection);
     connect(m_layer, &Layer::legendArrived, this, &QmlLayer::legendChanged, Qt::UniqueConnection);
 }
 
@@ -178,6 +179,13 @@ void QmlLayer::onLayerCreateError(const QString& text) {
                        << SecretUtility::masked(text);
     setError(text);
     emit statusChanged();
+}
+
+// Clears no error of another kind.
+void QmlLayer::onPictureError(const QString& reason) {
+    const QString former = std::exchange(m_pictureError, reason);
+    if (!reason.isEmpty() || errorText() == former)
+        setError(reason);
 }
 
 void QmlLayer::setError(const QString& text) {

@@ -214,6 +214,7 @@ protected:
 
     virtual void onLayerCreateComplete();
     void onLayerCreateError(const QString& text);
+    void onPictureError(const QString& reason);
     void onLayerProgress(int percent);
 
 private:
@@ -224,6 +225,7 @@ private:
 
     VorlRuntimeQt::Layer* m_layer;
     double m_progress = 0;
+    QString m_pictureError;
     bool m_wasAdded = false;
     QString m_error;
     QJSValue m_credentials; // keeps the collector from those that a script has made

@@ -227,8 +227,8 @@ public:
     // In map units per pixel. A point, which may be a Point or its JSON, becomes the centre.
     Q_INVOKABLE void zoomToResolution(double resolution);
     Q_INVOKABLE void zoomToResolution(double resolution, const QVariant& point);
-    // Shows the whole of a geometry, which may be in its JSON form. With `zoomSnapEnabled`, its
-    // edges may be cut off. A point only becomes the centre.
+    // Shows the whole of a geometry, which may be in its JSON form, and with `zoomSnapEnabled` what
+    // else the next level has room for. A point only becomes the centre.
     Q_INVOKABLE void zoomTo(const QVariant& geometry);
     // Brings the middle of a geometry, which may be in its JSON form, to the centre.
     Q_INVOKABLE void panTo(const QVariant& geometry);

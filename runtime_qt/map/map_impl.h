@@ -221,6 +221,7 @@ private:
     bool insert_core_layer_(const Layer_impl& layer, int index);
     void on_layer_initialize_complete(Layer* layer);
     void on_layer_stream_progress();
+    bool is_under_way_() const;
     bool is_drawn_() const;
     void report_progress_();
     void pulse_core_();
@@ -233,6 +234,7 @@ private:
     void hold_center_();
     void center_at_(const Point& point);
     double snapped_(double resolution) const;
+    double snapped_outwards_(double resolution) const;
     double within_limits_(double resolution) const;
     double coming_resolution_() const;
     void zoom_map_to_resolution_(double resolution, const QPointF& pivot);

@@ -1,4 +1,5 @@
 #include "core/common/exception.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/tiles/tile_drawing_layer.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -189,6 +190,15 @@ void Map_impl::on_layer_stream_progress() {
         emit layer_progress(mean_progress(layers_));
 }
 
+// Whether an animation leads to another view, for which nothing has been asked yet.
+bool Map_impl::is_under_way_() const {
+    const auto view = core_->display_properties();
+    const auto end = view ? core_->map_animator()->destination_of(*view) : nullptr;
+    constexpr double least_zoom = 1e-3;
+    return end && ((end->map_anchor() - view->map_anchor()).length() > view->units_per_pixel() ||
+                   std::abs(end->units_per_pixel() / view->units_per_pixel() - 1) > least_zoom);
+}
+
 // What nobody answers does not count, nor does asking again for what a view lacks that was drawn
 // already: it shows all that there is. But where one tile is missing, the others may be on their
 // way.
@@ -200,7 +210,7 @@ bool Map_impl::is_drawn_() const {
     const auto is_fetching = [&](const Layer* layer) {
         return layer->getImpl()->is_fetching() && !is_held_up(layer);
     };
-    return !core_->is_drawing() && !is_reading_pictures_ &&
+    return !core_->is_drawing() && !is_reading_pictures_ && !is_under_way_() &&
            std::ranges::none_of(layers_, is_fetching) &&
            (!core_->is_busy() || std::ranges::any_of(layers_, is_held_up));
 }

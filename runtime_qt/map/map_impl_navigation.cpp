@@ -228,7 +228,7 @@ void Map_impl::zoom_to(const Geometry& geometry) {
     Core_geometry::Point_2D center{};
     core_->calculate_resolution_and_center(Core_geometry::Envelope(target.box()), 0,
                                            units_per_pixel, center.x, center.y);
-    const double fitted = snapped_(units_per_pixel * screen_.ratio);
+    const double fitted = snapped_outwards_(units_per_pixel * screen_.ratio);
     if (animates_() && settings_.pan_animation)
         return zoom_to_resolution(within_limits_(fitted), target.center());
     center_at_(target.center());
@@ -323,6 +323,16 @@ double Map_impl::snapped_(double resolution) const {
         if (std::abs(level - resolution) <= std::abs(nearest - resolution))
             nearest = level;
     return nearest;
+}
+
+// The finest level that shows as much. Where none does, there is nothing to snap to.
+double Map_impl::snapped_outwards_(double resolution) const {
+    double snapped = resolution;
+    for (const double level : resolution_list_) // the coarsest first
+        if (settings_.zoom_snap &&
+            (level >= resolution || ResolutionList::isSameLevel(level, resolution)))
+            snapped = level;
+    return snapped;
 }
 
 double Map_impl::within_limits_(double resolution) const {

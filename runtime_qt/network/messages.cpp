@@ -1,11 +1,13 @@
 #include "runtime_qt/network/messages.h"
 
+#include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/upload_response.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QDebug>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace VorlRuntimeQt {
 
@@ -44,6 +46,30 @@ Connect_message::Connect_message(int id, const QUrl& url, const Shared_credentia
     upload_unreadable = body.size() < expected;
     if (!was_open)
         file->close();
+}
+
+// Services give their reasons in all three.
+QString Tile_request_message::start_of_reason() const {
+    constexpr int readable_length = 500;
+    const QString text = QString::fromUtf8(data.left(readable_length)).simplified();
+    return text.startsWith('<') || text.startsWith('{') ? text : QString();
+}
+
+QString Tile_request_message::reason_for_no_picture() const {
+    const QString text = start_of_reason();
+    if (text.isEmpty())
+        return "The service sends no picture.";
+    ServiceError error;
+    error.fromJson(text);
+    static const QRegularExpression tags("<[^>]*>?");
+    const QString reason =
+        error.isEmpty() ? QString(text).replace(tags, " ").simplified() : error.message();
+    return "The service sends no picture: " + SecretUtility::masked(reason);
+}
+
+// A service may also say that it is out of order by an error object, which is meant for the log.
+QString Tile_request_message::reason_of_loss() const {
+    return data.startsWith('{') ? QString() : QString::fromUtf8(data);
 }
 
 QDebug operator<<(QDebug debug, const Connect_message& message) {

@@ -142,6 +142,13 @@ struct Tile_request_message {
 
     S_tile_key key() const { return {layer_id, level, row, column}; }
 
+    // What was sent in place of the picture, if that is XML, JSON or a page; else empty.
+    QString start_of_reason() const;
+    // The same for people. Never empty.
+    QString reason_for_no_picture() const;
+    // Why a `lost` one has no picture. Empty for a dead line.
+    QString reason_of_loss() const;
+
     QString url;
     // A layer sends `requested` or `cancelled`. It gets back `completed` with `data` (an image, or
     // the text sent in its place), `failed` without, or `cancelled`.
@@ -161,6 +168,7 @@ struct Tile_request_message {
     bool lost = false;                // `failed` for want of the network; see Http_result::is_lost
     bool certificate_refused = false; // see Http_result
     bool is_web_page = false;         // likewise
+    bool is_refused = false;          // this user may not have it
     bool etag_request = false;        // marks a layer's probe for the service's "no data" tile
 };
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/answer_text.h"
+#include "utility_qt/network_utility.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -20,6 +21,14 @@ bool are_images_of_one_layer(const Tile_request_message& a, const Tile_request_m
 bool refuses_token(const QByteArray& reply) {
     const Reply_code code = JSON_helper::check_reply(reply);
     return code == Reply_code::authentication_required || code == Reply_code::invalid_token;
+}
+
+bool refuses_user(const Http_result& result) {
+    constexpr int unauthorized = 401, forbidden = 403;
+    ServiceError error;
+    if (result.body.startsWith('{') && result.body.size() <= NetworkUtility::longestRefusal)
+        error.fromJson(QString::fromUtf8(result.body));
+    return result.status == unauthorized || result.status == forbidden || error.code() == forbidden;
 }
 
 // Where a service fails, it says so in words.
@@ -136,6 +145,7 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
     }
     message.lost = result.is_lost();
     message.is_web_page = result.is_web_page;
+    message.is_refused = !is_picture && refuses_user(result);
     message.certificate_refused = result.certificate_refused;
     message.etag = QString::fromLatin1(result.etag);
     message.data = result.complete ? result.body : QByteArray();
@@ -150,6 +160,7 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
 }
 
 void Tile_fetcher::on_token_refused_(Jobs::iterator job) {
+    job->message.is_refused = true;
     const Tile_request_message& message = job->message;
     if (!message.credentials || message.layer_kind == Tiled_layer_type::Url_tile)
         return answer_(running_, job, Message_status::failed);

@@ -263,6 +263,29 @@ MapTestCase {
         map.addLayer(other)
         tryCompare(other, "error", "Layer has different spatial reference from the map.")
         compare(other.status, Enums.LayerStatusInitialized)
+        map.removeLayer(other)
+        tryCompare(other, "error", "")
+    }
+
+    function test_aServiceThatRefusesItsPicturesIsNamed_data() {
+        const refusal = { json: { error: { code: 403, message: "You have no access." } } }
+        return [{ tag: "tiles", layer: tiles, reply: refusal, reason: ": You have no access." },
+                { tag: "tiles without a word", layer: tiles, reply: { status: 403 }, reason: "." },
+                { tag: "dynamic", layer: dynamic, reply: refusal, reason: ": You have no access." },
+                { tag: "dynamic without a word", layer: dynamic, reply: { status: 403 }, reason: "." }]
+    }
+    function test_aServiceThatRefusesItsPicturesIsNamed(row) {
+        server.reset()
+        mapService(west)
+        server.answer("/s/tile/*", row.reply)
+        server.answer("/s/export", row.reply)
+        const map = createTemporaryObject(maps, test), layer = createTemporaryObject(row.layer, test)
+        map.addLayer(layer)
+        tryCompare(layer, "error", "The service sends no picture" + row.reason)
+        tryCompare(layer, "progress", 1)
+        mapService(west)
+        map.zoom(0.5)
+        tryCompare(layer, "error", "")
     }
 
     Component {

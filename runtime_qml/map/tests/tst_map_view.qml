@@ -170,6 +170,12 @@ MapTestCase {
              bounds: [32, 32, 96, 96]},
             {tag: "to degrees", act: map => map.zoomTo(envelope(0, -66.51326044, 90, 0, 4326)),
              bounds: [0, -64, 64, 0], colors: "#ffff00"},
+            {tag: "to the next level", act: map => { map.zoomSnapEnabled = true
+                                                     map.zoomTo(envelope(-0.6 * edge, -0.6 * edge, 0.6 * edge, 0.6 * edge)) },
+             bounds: [-128, -128, 128, 128]},
+            {tag: "to its own level", act: map => { map.zoomSnapEnabled = true
+                                                    map.zoomTo(envelope(0, 0, edge, edge)) },
+             bounds: [0, 0, 128, 128]},
             {tag: "pan", act: map => { map.zoom(0.25); map.panTo(point) }, bounds: [32, 32, 96, 96]},
             {tag: "animated", act: map => { map.animationMode = Enums.AnimationModeAnimate
                                             map.zoomTo(envelope(-edge, 0, 0, edge)) },
@@ -287,6 +293,9 @@ MapTestCase {
             const image = grabImage(map)
             compare(String(image.pixel(192, 64)), bounds[0] < 0 && bounds[2] === 0 ? "#0000ff" : "#00ff00")
         }
+        map.animationMode = Enums.AnimationModeAnimate
+        map.zoomTo(envelope(0, 0, edge, edge))
+        verify(map.progress < 1)
     }
 
     Component {

@@ -5,9 +5,7 @@
 namespace VorlRuntimeQt {
 
 DynamicLayer::DynamicLayer(Dynamic_layer_impl* impl, QObject* parent)
-    : Layer(impl, parent), dynamic_(impl) {
-    connect(impl, &Dynamic_layer_impl::picture_error, this, &DynamicLayer::pictureError);
-}
+    : Layer(impl, parent), dynamic_(impl) {}
 
 void DynamicLayer::setUrl(const QString& url) {
     if (status() == LayerStatus::Uninitialized)

@@ -28,11 +28,6 @@ public:
     float gamma() const;
     void setGamma(float value);
 
-signals:
-    // The service refuses the picture of this view, while the layer stays in order. Empty once it
-    // has sent one again. A picture that gets lost on the way is no error: the layer asks again.
-    void pictureError(const QString& reason);
-
 private:
     Dynamic_layer_impl* const dynamic_;
 };

@@ -9,7 +9,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "utility_qt/secret_utility.h"
 
-#include <QRegularExpression>
+#include <QPointer>
 #include <QtConcurrentRun>
 
 #include <numbers>
@@ -47,30 +47,6 @@ QString number_within(double value, double tolerance) {
            std::abs(QString::number(value, 'g', digits).toDouble() - value) > tolerance)
         ++digits;
     return QString::number(value, 'g', digits);
-}
-
-// Services give their reasons as XML, JSON or a page. Empty for anything else.
-QString start_of_reason(const QByteArray& answer) {
-    constexpr int readable_length = 500;
-    const QString text = QString::fromUtf8(answer.left(readable_length)).simplified();
-    return text.startsWith('<') || text.startsWith('{') ? text : QString();
-}
-
-QString reason_for_no_picture(const QByteArray& answer) {
-    const QString text = start_of_reason(answer);
-    if (text.isEmpty())
-        return "The service sends no picture.";
-    ServiceError error;
-    error.fromJson(text);
-    static const QRegularExpression tags("<[^>]*>?");
-    const QString reason =
-        error.isEmpty() ? QString(text).replace(tags, " ").simplified() : error.message();
-    return "The service sends no picture: " + SecretUtility::masked(reason);
-}
-
-// A service may also say that it is out of order by an error object, which is meant for the log.
-QString reason_of_loss(const Tile_request_message& answer) {
-    return answer.data.startsWith('{') ? QString() : QString::fromUtf8(answer.data);
 }
 
 } // namespace
@@ -138,11 +114,6 @@ void Dynamic_layer_impl::initialize_native_layer() {
     initialize_core_layer(can_be_recentred(default_spatial_reference()));
 }
 
-void Dynamic_layer_impl::set_picture_error_(const QString& reason) {
-    if (std::exchange(picture_error_, reason) != reason)
-        emit picture_error(reason);
-}
-
 void Dynamic_layer_impl::initialize_core_layer(bool supports_wrap_around) {
     const auto layer = core_layer_as<Image_layer>();
     if (!layer)
@@ -188,7 +159,10 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
     if (const QString reason = why_no_picture(); !reason.isEmpty()) {
         if (const auto layer = core_layer_as<Image_layer>())
             layer->give_up_image();
-        set_picture_error_(reason);
+        const QPointer<QObject> alive(this);
+        emit layer_progress(100);
+        if (alive)
+            set_picture_error(reason);
         return;
     }
     const Envelope view(minx, miny, maxx, maxy, spatial_reference());
@@ -206,8 +180,8 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
 void Dynamic_layer_impl::Picture_order::tell_of_failure(const Tile_request_message& answer) {
     if (is_failing.exchange(true))
         return;
-    const QString own = answer.lost ? reason_of_loss(answer) : QString();
-    const QString reason = own.isEmpty() ? start_of_reason(answer.data) : own;
+    const QString own = answer.lost ? answer.reason_of_loss() : QString();
+    const QString reason = own.isEmpty() ? answer.start_of_reason() : own;
     qWarning("No picture could be had from %s%s", qUtf8Printable(SecretUtility::masked(answer.url)),
              reason.isEmpty() ? "" : qUtf8Printable(": " + SecretUtility::masked(reason)));
 }
@@ -219,14 +193,17 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
     if (message.lost || message.status != Message_status::completed || message.data.isEmpty()) {
         layer->give_up_image();
         order_->tell_of_failure(message);
-        if (message.lost) {
-            if (const QString reason = reason_of_loss(message); !reason.isEmpty())
-                set_picture_error_(reason);
-            return void(retry().miss(message.url));
-        }
-        retry().settle();
-        set_picture_error_(reason_for_no_picture(message.data));
-        return look_for_sign_in();
+        const QString reason =
+            message.lost ? message.reason_of_loss() : message.reason_for_no_picture();
+        const QPointer<QObject> alive(this); // for all of these reach the application
+        emit layer_progress(100);
+        if (alive && !reason.isEmpty())
+            set_picture_error(reason);
+        if (alive)
+            message.lost ? void(retry().miss(message.url)) : retry().settle();
+        if (alive && !message.lost)
+            look_for_sign_in();
+        return;
     }
     retry().settle();
     const unsigned number = ++order_->newest;
@@ -242,13 +219,13 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
             order->is_failing = false;
         else
             order->tell_of_failure(message);
-        const QString error = shown ? QString() : reason_for_no_picture(message.data);
+        const QString error = shown ? QString() : message.reason_for_no_picture();
         QMetaObject::invokeMethod(
             this,
             [this, number, error] {
                 if (!is_ready() || number != order_->newest)
                     return;
-                set_picture_error_(error);
+                set_picture_error(error);
                 emit layer_progress(100);
             },
             Qt::QueuedConnection);

@@ -59,10 +59,6 @@ public:
     // the world. Across the antimeridian it gets a projection of its own, centred on it.
     static Service_extent normalized_envelope(Envelope view, int width);
 
-signals:
-    // See `DynamicLayer::pictureError`.
-    void picture_error(const QString& reason);
-
 protected:
     // Fills in the kind, the path and the parameters, and the extent that is asked for. The answer
     // is drawn over `view`, unless the request's `draw_extent` is changed.
@@ -113,13 +109,11 @@ private:
         std::mutex showing;
     };
 
-    void set_picture_error_(const QString& reason);
     void request_image_(int width, int height, double minx, double miny, double maxx, double maxy);
     void apply_adjustments_();
 
     Adjustments adjustments_;
     Image_extent last_requested_;
-    QString picture_error_;
     bool is_of_former_user_ = false; // the picture, until the next refresh
     const std::shared_ptr<Picture_order> order_ = std::make_shared<Picture_order>();
 };

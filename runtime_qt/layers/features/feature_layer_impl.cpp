@@ -213,7 +213,10 @@ void Feature_layer_impl::on_spatial_reference_status(
         return;
     const QString error = "Feature layer has different spatial reference from the map.";
     qWarning("The layer \"%s\" is not drawn: %s", qUtf8Printable(name()), qUtf8Printable(error));
-    emit layer_create_error(error);
+    const QPointer<QObject> alive(this);
+    set_picture_error(error);
+    if (alive)
+        emit layer_create_error(error);
 }
 
 // What the application has set holds over the table's description.

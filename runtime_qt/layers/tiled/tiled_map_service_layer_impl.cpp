@@ -49,6 +49,8 @@ void Tiled_map_service_layer_impl::recycle() {
     Adjustable_layer_impl::recycle();
     exchange_.reset();
     pending_requests_.clear();
+    refusal_.clear();
+    has_tiles_ = false;
 }
 
 void Tiled_map_service_layer_impl::init(const bool& visible, const QList<int>&, const QString& name,
@@ -118,6 +120,7 @@ void Tiled_map_service_layer_impl::set_tile_handler(TileHandler* handler) {
 }
 
 void Tiled_map_service_layer_impl::clear_tiles() {
+    has_tiles_ = false;
     if (exchange_)
         exchange_->core_layer()->clear_tiles();
 }
@@ -175,6 +178,22 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     retry().expect(); // the others
     if (message.status == Message_status::failed && !message.lost)
         look_for_sign_in();
+    if (alive)
+        note_refusal_(message);
+}
+
+// A tile that is refused in a view of others is only missing.
+void Tiled_map_service_layer_impl::note_refusal_(const Tile_request_message& answer) {
+    if (answer.lost)
+        refusal_ = answer.reason_of_loss();
+    else if (answer.is_refused)
+        refusal_ = answer.reason_for_no_picture();
+    else if (!answer.data.isEmpty() && answer.start_of_reason().isEmpty())
+        has_tiles_ = true;
+    if (has_tiles_)
+        set_picture_error({});
+    else if (pending_requests_.empty() && !refusal_.isEmpty())
+        set_picture_error(refusal_);
 }
 
 void Tiled_map_service_layer_impl::ask_again() {

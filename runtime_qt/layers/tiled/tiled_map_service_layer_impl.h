@@ -61,12 +61,15 @@ protected:
 private:
     void on_request_tile_(Tile_address tile);
     void on_cancel_request_(Tile_address tile);
+    void note_refusal_(const Tile_request_message& answer);
 
     TileInfo tile_info_;
     QPointer<TileHandler> handler_;
     QString hidden_etag_;
     std::unique_ptr<Tile_exchange> exchange_; // as long as there is a core layer
     std::map<Tile_address, Tile_request_message> pending_requests_; // those the dispatcher has
+    QString refusal_;        // of the latest tile that the service has refused
+    bool has_tiles_ = false; // from the service
 };
 
 } // namespace VorlRuntimeQt

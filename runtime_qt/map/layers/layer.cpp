@@ -30,6 +30,7 @@ void Layer::initConnections() {
     connect(impl_, &Layer_impl::layer_progress, this, &Layer::layerProgress, Qt::UniqueConnection);
     connect(impl_, &Layer_impl::waiting_for_network_changed, this, &Layer::waitingForNetworkChanged,
             Qt::UniqueConnection);
+    connect(impl_, &Layer_impl::picture_error, this, &Layer::pictureError, Qt::UniqueConnection);
     connect(impl_, &Layer_impl::legend_arrived, this, &Layer::legendArrived, Qt::UniqueConnection);
 }
 

@@ -126,6 +126,10 @@ signals:
     void layerCreateComplete();
     void layerCreateError(const QString& error);
     void waitingForNetworkChanged();
+    // Why the layer shows nothing while it stays in order: its service refuses the picture of this
+    // view, or it has another spatial reference than the map. Empty once that is over. A picture
+    // that gets lost on the way is no error: the layer asks again.
+    void pictureError(const QString& reason);
     // The network had kept the legend back.
     void legendArrived();
 

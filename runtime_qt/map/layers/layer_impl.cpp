@@ -86,6 +86,15 @@ void Layer_impl::recycle() {
     }
     progress_ = 0;
     set_status(LayerStatus::Uninitialized);
+    // Later, for scripts that hear of it may delete the layer.
+    if (!std::exchange(picture_error_, {}).isEmpty())
+        QMetaObject::invokeMethod(
+            this, [this] { emit picture_error(picture_error_); }, Qt::QueuedConnection);
+}
+
+void Layer_impl::set_picture_error(const QString& reason) {
+    if (std::exchange(picture_error_, reason) != reason)
+        emit picture_error(reason);
 }
 
 void Layer_impl::reinitialize(UserCredentials* credentials) {
@@ -163,7 +172,10 @@ void Layer_impl::on_spatial_reference_status(Core_map::Layer::Spatial_reference_
         return;
     const QString error = "Layer has different spatial reference from the map.";
     qWarning("The layer \"%s\" is not drawn: %s", qUtf8Printable(name()), qUtf8Printable(error));
-    emit layer_create_error(error);
+    const QPointer<QObject> alive(this);
+    set_picture_error(error);
+    if (alive)
+        emit layer_create_error(error);
 }
 
 void Layer_impl::set_status(LayerStatus status) {

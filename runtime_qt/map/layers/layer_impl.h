@@ -175,6 +175,8 @@ signals:
     void layer_create_complete();
     void layer_create_error(const QString& error);
     void waiting_for_network_changed();
+    // See `Layer::pictureError`.
+    void picture_error(const QString& reason);
     // One that could not be had has come.
     void legend_arrived();
 
@@ -216,6 +218,8 @@ protected:
     // One that is `lost` for want of the network is tried again, and then reports no such failure
     // a second time.
     void fail_initialization(const QString& error, bool lost = false);
+
+    void set_picture_error(const QString& reason);
 
     NetworkRetry& retry() { return retry_; }
     // Asks anew for what is missing. The base initializes a layer that has failed.
@@ -277,6 +281,7 @@ private:
     bool begins_by_itself_ = false;
     bool is_quiet_ = false; // the present initialisation began by itself
     bool is_description_lost_ = false;
+    QString picture_error_;
 
     QString url_;
     QString description_;
