@@ -71,20 +71,29 @@ std::shared_ptr<Multi_path> Geodetic_context::bare_vertices_to_gcs(const Multi_p
     return result;
 }
 
+std::shared_ptr<Multi_path> Geodetic_context::bare_rings_to_gcs(const Multi_path& paths) const {
+    if (input_sr->is_pannable())
+        return nullptr;
+    const double pole = gcs->get_pannable_extent().ymax;
+    const auto is_at_pole = [&](Point_2D point) { return std::abs(point.y) >= pole * (1 - 1e-10); };
+    std::shared_ptr<Multi_path> bare = bare_vertices_to_gcs(paths);
+    return bare && std::ranges::none_of(bare->get_points(), is_at_pole) ? bare : nullptr;
+}
+
 std::shared_ptr<Geometry> Geodetic_context::edges_to_gcs(const std::shared_ptr<Geometry>& geometry,
                                                          Progress_tracker* tracker) const {
     const std::shared_ptr<Geometry> result = to_gcs(geometry, tracker);
     const Envelope_2D world = gcs->get_pannable_extent(), box = result->get_envelope_2D();
-    if (!is_projected() || input_sr->is_pannable() || box.is_empty() ||
+    if (!is_projected() || box.is_empty() ||
         !Geometry::is_multi_path(result->get_geometry_type()) ||
         (box.xmin > world.xmin && box.xmax < world.xmax))
         return result;
-    const std::shared_ptr<Multi_path> bare = bare_vertices_to_gcs(*as_paths(geometry));
-    // A corner at a pole has no longitude, and what projecting puts there stands for two.
-    const auto is_at_pole = [&](Point_2D point) {
-        return std::abs(point.y) >= world.ymax * (1 - 1e-10);
-    };
-    return bare && std::ranges::none_of(bare->get_points(), is_at_pole) ? bare : result;
+    const std::shared_ptr<Multi_path> paths = as_paths(geometry);
+    if (Geometry::is_area(paths->get_geometry_type()) && paths->get_path_count() > 1 &&
+        Projection_utils::get_ring_pole_bits(static_cast<const Polygon&>(*paths), -1, *input_sr))
+        return result;
+    const std::shared_ptr<Multi_path> bare = bare_rings_to_gcs(*paths);
+    return bare ? bare : result;
 }
 
 std::shared_ptr<Multi_path> Geodetic_context::straight_paths(const Geometry& geometry) const {

@@ -89,8 +89,13 @@ struct Geodetic_context : Geodetic_spheroid {
     // measured. Longitudes may jump. Null if the map does not show all of the vertices.
     std::shared_ptr<Multi_path> bare_vertices_to_gcs(const Multi_path& paths) const;
 
+    // The same for paths that may be rings. Null also if a corner lies at a pole, which has no
+    // longitude, and if the map repeats.
+    std::shared_ptr<Multi_path> bare_rings_to_gcs(const Multi_path& paths) const;
+
     // Paths whose edges are to become curves between their ends. Like `to_gcs`, but paths of a grid
-    // that cross the antimeridian are not cut there; their longitudes jump.
+    // that cross the antimeridian are not cut there; their longitudes jump. An area with holes
+    // around a pole is cut, or a hole could be parted from it.
     std::shared_ptr<Geometry> edges_to_gcs(const std::shared_ptr<Geometry>& geometry,
                                            Progress_tracker* tracker) const;
 

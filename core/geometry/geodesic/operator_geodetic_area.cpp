@@ -93,8 +93,9 @@ private:
         if (Projection_utils::project_multi_path_vertices_PCS_to_GCS(
                 context_.input_sr->get_SR_to_GCS_transform(), *rings, *vertices, tracker_))
             return vertices;
-        return Geodetic_densify::normalize_multi_path_gcs(
-            context_.unit_factor, as_paths(context_.edges_to_gcs(rings, tracker_)));
+        if (const auto bare = context_.bare_rings_to_gcs(*rings))
+            return Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, bare);
+        return as_paths(context_.to_gcs(rings, tracker_));
     }
 
     const Geodetic_context& context_;
