@@ -143,11 +143,12 @@ void Content_digest::add_(const Symbol_layer& layer) {
 }
 
 void Content_digest::add_(const Text_layer& text) {
-    const Font_info& font = text.font_info_;
-    const Text_info& info = text.text_info_;
-    add(text.text_, text.x_offset_, text.y_offset_, text.angle_, font.family_name, font.size,
-        font.flags, info.horizontal_alignment, info.vertical_alignment, info.border_line_size,
-        info.color, info.border_line_color, info.background_color, info.right_to_left);
+    // This way a new member of either does not compile until it is digested, too.
+    const auto& [family, size, flags] = text.font_info_;
+    const auto& [horizontal, vertical, halo_size, color, halo_color, background, right_to_left] =
+        text.text_info_;
+    add(text.text_, text.x_offset_, text.y_offset_, text.angle_, family, size, flags, horizontal,
+        vertical, halo_size, color, halo_color, background, right_to_left);
 }
 
 } // namespace

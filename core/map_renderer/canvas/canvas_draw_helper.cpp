@@ -316,11 +316,7 @@ void Canvas_draw_helper::draw_text(const std::string& text, const Cim::Font_info
         font, style.border_line_size, text, info.horizontal_alignment, info.vertical_alignment,
         Text_layout::Layout_metrics::positions, Text_layout::trim_nothing);
 
-    Geometry::Envelope_2D box{0, 0, block.width, block.height};
-    adjust_extent_box_for_alignment_(box, info.horizontal_alignment, info.vertical_alignment);
-    if (info.vertical_alignment == Cim::Text_info::Vertical_alignment::baseline)
-        box.move(0, -font->descent() - style.border_line_size * pixels_per_point());
-
+    const Geometry::Envelope_2D box = aligned_box_of(block, *font, style);
     const Raster::Point anchor = to_device_(placement.anchor);
     const Raster::Matrix to_device =
         Raster::Matrix::rotation(placement.angle / radians_per_degree)

@@ -179,13 +179,11 @@ void add_text_layer(Cim::Symbol& target, std::string text, const Cim::Font_info&
     auto layer = std::make_shared<Cim::Text_layer>();
     layer->text_ = std::move(text);
     layer->font_info_ = font;
+    layer->text_info_ = info;
     layer->set_font_style_name(style_names[font.flags & (Flag::bold | Flag::italic)]);
     layer->set_height(font.size);
     layer->set_fill_symbol(
         build_fill_symbol(info.color, info.border_line_color, info.border_line_size));
-    layer->text_info_.horizontal_alignment = info.horizontal_alignment;
-    layer->text_info_.vertical_alignment = info.vertical_alignment;
-    layer->text_info_.background_color = info.background_color;
     layer->set_text_direction(info.right_to_left ? Cim::Text_direction::right_to_left
                                                  : Cim::Text_direction::left_to_right);
     layer->angle_ = angle;

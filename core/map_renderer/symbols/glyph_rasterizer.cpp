@@ -115,16 +115,6 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
             .density = density};
 }
 
-Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
-                                     const Layout_engine_font& font,
-                                     const Cim_rasterizer::Text_info& info) {
-    Geometry::Envelope_2D box{0, 0, block.width, block.height};
-    adjust_extent_box_for_alignment_(box, info.horizontal_alignment, info.vertical_alignment);
-    if (info.vertical_alignment == Text_layout::Vertical_alignment::baseline && block.height > 0)
-        box.move(0, -font.descent() - halo_size_of(info) * pixels_per_point());
-    return box;
-}
-
 Glyph_image Glyph_rasterizer::create_text_image(const Layout_font_ptr& font,
                                                 const Text_layout& layout,
                                                 const Cim_rasterizer::Text_info& info,

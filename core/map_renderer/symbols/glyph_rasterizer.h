@@ -49,11 +49,6 @@ public:
                                          int margin);
 };
 
-// A laid-out block around the point that it is aligned to, y upwards.
-Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
-                                     const Layout_engine_font& font,
-                                     const Cim_rasterizer::Text_info& info);
-
 // The key of a picture in the atlases: a digest of all that it is made from.
 template <class... Values>
 Common::Fixed_128 make_glyph_key(Symbol_type type, const Values&... values) {

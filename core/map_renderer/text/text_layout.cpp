@@ -187,6 +187,16 @@ void adjust_extent_box_for_alignment_(Geometry::Envelope_2D& box,
     box.move(-box.get_width() * share_left_of_anchor(horizontal), -box.get_height() * share_below);
 }
 
+Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
+                                     const Layout_engine_font& font,
+                                     const Cim_rasterizer::Text_info& info) {
+    Geometry::Envelope_2D box{0, 0, block.width, block.height};
+    adjust_extent_box_for_alignment_(box, info.horizontal_alignment, info.vertical_alignment);
+    if (info.vertical_alignment == Text_layout::Vertical_alignment::baseline && block.height > 0)
+        box.move(0, -font.descent() - halo_size_of(info) * pixels_per_point());
+    return box;
+}
+
 void Text_layout::Glyph_run::draw_to(const Layout_engine_font::Glyph_sink& sink,
                                      const Cim_rasterizer::Text_info& info, Raster::Point position,
                                      std::uint32_t draw_flags) const {

@@ -112,4 +112,9 @@ void adjust_extent_box_for_alignment_(Geometry::Envelope_2D& box,
                                       Text_layout::Horizontal_alignment horizontal,
                                       Text_layout::Vertical_alignment vertical);
 
+// A laid-out block around the point that it is aligned to, y upwards.
+Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
+                                     const Layout_engine_font& font,
+                                     const Cim_rasterizer::Text_info& info);
+
 } // namespace Vorl_runtimecore::Map_renderer
