@@ -1,19 +1,79 @@
 #include "core/dromik/evaluators/angle_evaluators.h"
 
+#include "core/dromik/model/turn_angles.h"
+
 namespace Vorl_runtimecore::Dromik {
+namespace {
+
+bool seems_straight_on(double angle) {
+    return angle <= Turn_angles::straight_on || angle >= Turn_angles::bear_left;
+}
+
+} // namespace
 
 void Turn_angle_evaluator::get_edge_info(int record, double& angle) const {
+    std::optional<double>& known = angles_.at(record);
+    if (!known) {
+        known = get_angle_at_junction_(record);
+        if (record > 0 && seems_straight_on(*known))
+            known = get_angle_between_branches_(record).value_or(*known);
+    }
+    angle = *known;
+}
+
+double Turn_angle_evaluator::get_angle_at_junction_(int record) const {
     const auto is_travelled = [&](int at) {
         const Traversal_result_record& step = get_record_(at);
         return step.edge_eid >= 0 && step.edge_to_position > step.edge_from_position;
     };
     const double entered = calculator_.get_from_to_azimuth(record).first;
     if (record > 1 || (record == 1 && is_travelled(0)))
-        angle = normalize_angle(entered - calculator_.get_from_to_azimuth(record - 1).second);
-    else if (get_leg_().is_continuation())
-        angle = normalize_angle(entered - get_leg_().previous_azimuth);
-    else
-        angle = 0;
+        return normalize_angle(entered - calculator_.get_from_to_azimuth(record - 1).second);
+    return get_leg_().is_continuation() ? normalize_angle(entered - get_leg_().previous_azimuth)
+                                        : 0;
+}
+
+std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int record) const {
+    const int before = record - 1;
+    const auto get_name = [&](int at) {
+        return names_.generate_road_name(0, at).get_component(Road_name::full_name);
+    };
+    if (get_record_(before).edge_eid < 0 || get_name(before) == get_name(record))
+        return std::nullopt;
+
+    const auto get_edge = [&](int way) {
+        return get_path_().get_adjacent_edge_element_info(before, way).eid;
+    };
+    const std::int64_t own_edge = get_record_(record).edge_eid;
+    const Numbers ways = adjacencies_.get_outgoing_adjacents(before, true);
+    const auto own = std::ranges::find(ways, own_edge, get_edge);
+    if (own == ways.end())
+        return std::nullopt;
+    const double entered = calculator_.get_from_to_azimuth(before).second;
+    for (const int way : ways) {
+        if (way == *own || !goes_on_(before, way))
+            continue;
+        const double ahead = calculator_.get_azimuth_ahead(before, way);
+        const double angle = normalize_angle(calculator_.get_azimuth_ahead(before, *own) - ahead);
+        if (seems_straight_on(normalize_angle(ahead - entered)) && !seems_straight_on(angle))
+            return angle;
+    }
+    return std::nullopt;
+}
+
+// Whether an adjacent edge bears a name of the record's road.
+bool Turn_angle_evaluator::goes_on_(int record, int adjacent) const {
+    const std::size_t count = names_.get_names().size();
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::string& name =
+            names_.generate_road_name(i, record).get_component(Road_name::full_name);
+        for (std::size_t j = 0; j < count && !name.empty(); ++j) {
+            if (names_.generate_adjacent_road_name(j, record, adjacent)
+                    .get_component(Road_name::full_name) == name)
+                return true;
+        }
+    }
+    return false;
 }
 
 void Turn_angle_evaluator::get_adjacent_info(int record, int adjacent, double& angle) const {

@@ -2,6 +2,7 @@
 
 #include "core/dromik/evaluators/adjacencies_evaluator.h"
 #include "core/dromik/evaluators/azimuth_calculator.h"
+#include "core/dromik/evaluators/directions_name_generator.h"
 
 // The evaluators of directions and of the junctions' forms. Angles are degrees clockwise, from 0 up
 // to 360.
@@ -29,18 +30,29 @@ private:
 };
 
 // A Turn_angle_evaluator gives the turn into a record, or from a record into an adjacent edge. The
-// first edge that a leg travels is turned into from the leg before.
+// first edge that a leg travels is turned into from the leg before. Where the route leaves a road
+// that goes straight on, and both part so gradually that the route seems to go on as well, the turn
+// is the angle between the two.
 class Turn_angle_evaluator final : public Evaluator_observer {
 public:
-    explicit Turn_angle_evaluator(Azimuth_calculator& calculator)
+    Turn_angle_evaluator(Azimuth_calculator& calculator, const Adjacencies_evaluator& adjacencies,
+                         Directions_name_generator& names)
         : Evaluator_observer(Recognition_data::s_turn_angle_evaluator, Value_type::float64),
-          calculator_(calculator) {}
+          calculator_(calculator), adjacencies_(adjacencies), names_(names) {}
 
     void get_edge_info(int record, double& angle) const override;
     void get_adjacent_info(int record, int adjacent, double& angle) const override;
 
 private:
+    void reset_() override { angles_.assign(get_record_count_(), std::nullopt); }
+    double get_angle_at_junction_(int record) const;
+    std::optional<double> get_angle_between_branches_(int record) const;
+    bool goes_on_(int record, int adjacent) const;
+
     Azimuth_calculator& calculator_;
+    const Adjacencies_evaluator& adjacencies_;
+    Directions_name_generator& names_;
+    mutable std::vector<std::optional<double>> angles_;
 };
 
 // A Curve_angle_evaluator gives the angle by which a record bends between its ends.

@@ -117,6 +117,21 @@ Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record,
                    : measure_(*line, road_class_.at_adjacent<std::int32_t>(record, adjacent), edge);
 }
 
+double Azimuth_calculator::get_azimuth_ahead(int record, int adjacent) const {
+    const auto line = shape_.at_adjacent<Evaluator_base::Shape>(record, adjacent);
+    const std::span<const Point_2D> points = line->get_points();
+    const auto ahead =
+        has_no_direction(*line)
+            ? std::nullopt
+            : get_exact_point(points.begin(), points.end(), 30 * metric_.get_units_per_meter(),
+                              metric_.get_local_metric(points.front()));
+    if (!ahead) {
+        const std::int64_t edge = path_->get_adjacent_edge_element_info(record, adjacent).eid;
+        return path_->get_view().get_from_to_azimuths(edge).first;
+    }
+    return metric_.calculate_azimuth(points.front(), *ahead);
+}
+
 Azimuth_calculator::Azimuths Azimuth_calculator::measure_(const Geometry::Polyline& line,
                                                           std::int32_t road_class,
                                                           std::int64_t edge) const {

@@ -42,6 +42,10 @@ public:
     Azimuths get_from_to_azimuth(int record);
     Azimuths get_from_to_azimuth(int record, int adjacent);
 
+    // The direction of an adjacent edge's first thirty metres. Roads that part gradually still seem
+    // to be one after ten.
+    double get_azimuth_ahead(int record, int adjacent) const;
+
 private:
     Azimuths calculate_own_(int record);
     Azimuths measure_(const Geometry::Polyline& line, std::int32_t road_class,

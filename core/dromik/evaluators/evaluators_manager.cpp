@@ -171,9 +171,9 @@ void Evaluators_manager::add_junction_evaluators_(const Network_metric& metric) 
     add_<Azimuth_evaluator>(Keys::s_from_azimuth_evaluator, azimuths, &Azimuths::first);
     add_<Azimuth_evaluator>(Keys::s_to_azimuth_evaluator, azimuths, &Azimuths::second);
     add_<Curve_angle_evaluator>(azimuths);
-    const Evaluator_base& turn_angle = add_<Turn_angle_evaluator>(azimuths);
 
     const Adjacencies_evaluator& adjacencies = add_<Adjacencies_evaluator>();
+    const Evaluator_base& turn_angle = add_<Turn_angle_evaluator>(azimuths, adjacencies, *names_);
     from_valency_ = &add_<Valency_evaluator>(adjacencies, true);
     add_<Valency_evaluator>(adjacencies, false);
     add_<Fork_side_evaluator>(turn_angle, adjacencies);

@@ -66,6 +66,13 @@ bool UTurn_recognizer::check_turn_in_range_(int record, double low, double high)
     return angle >= low && angle <= high;
 }
 
+// A turn's angle may be that between two branches, and such angles don't add up.
+double UTurn_recognizer::get_bend_(int record) const {
+    return record == 0 ? get_turn_angle_(0)
+                       : normalize_angle(get_depart_bearing_angle_(record) -
+                                         to_azimuths_->at_edge<double>(record - 1));
+}
+
 bool UTurn_recognizer::recognize_by_azimuths_(int record) const {
     return get_lack_of_reversal(to_azimuths_->at_edge<double>(record - 1),
                                 get_depart_bearing_angle_(record)) < 5 &&
@@ -106,13 +113,13 @@ std::optional<int> UTurn_recognizer::recognize_by_angle_in_sequence_(const Candi
                                  : connection_threshold_ / (is_same_road ? 2 : 1);
     const auto curve = [&](int record) { return curves_->at_edge<double>(record); };
 
-    double angle = get_turn_angle_(way.first); // up to the start of `record`
+    double angle = get_bend_(way.first); // up to the start of `record`
     double length = 0;
     int record = way.first;
     bool found = false;
     while (record < way.end && !(found && is_plain)) {
         length += get_length_(record);
-        angle += curve(record) + get_turn_angle_(record + 1);
+        angle += curve(record) + get_bend_(record + 1);
         ++record;
         if ((is_plain && is_ramp_or_roundabout_(record)) || length > threshold ||
             check_turn_in_range_(record, 150, 210))
@@ -123,8 +130,8 @@ std::optional<int> UTurn_recognizer::recognize_by_angle_in_sequence_(const Candi
     // The roads at a roundabout bend towards it, so one more at each end must agree.
     if (found && way.type == UTurn_type::roundabout) {
         found = way.end + 1 < get_record_count_() &&
-                is_about_turn(get_turn_angle_(before) + curve(before) + angle + curve(way.end) +
-                              get_turn_angle_(way.end + 1));
+                is_about_turn(get_bend_(before) + curve(before) + angle + curve(way.end) +
+                              get_bend_(way.end + 1));
     }
     return found ? std::optional(record) : std::nullopt;
 }

@@ -30,6 +30,7 @@ private:
 
     bool start_() override;
 
+    double get_bend_(int record) const;
     bool recognize_by_azimuths_(int record) const;
     Candidate get_uturn_properties_(int record) const;
     bool check_recognition_preconditions_(const Candidate& candidate) const;
