@@ -112,18 +112,22 @@ void Directions_name_generator::reorder_local_names_(Road_names& names) const {
         std::ranges::stable_partition(names, is_local);
 }
 
-void Directions_name_generator::update(const Traversal_result& path, const Evaluator_base& length) {
+void Directions_name_generator::update(const Traversal_result& path, const Evaluator_base& length,
+                                       const Evaluator_base& road_class) {
     path_ = &path;
     adjacent_names_.clear();
     record_names_.clear();
     std::vector<double> lengths;
+    std::vector<bool> are_ramps;
     for (int record = 0; record < std::ssize(path.records); ++record) {
         record_names_.push_back(read_record_names_(record));
         lengths.push_back(length.at_edge<double>(record));
+        are_ramps.push_back(Road_class(road_class.at_edge<std::int32_t>(record)) ==
+                            Road_class::ramp);
     }
     if (plugin_)
         plugin_->update_names(record_names_, lengths);
-    sort_road_names(record_names_);
+    sort_road_names(record_names_, are_ramps);
 }
 
 const Road_name& Directions_name_generator::generate_road_name(std::size_t position,

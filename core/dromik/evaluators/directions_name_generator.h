@@ -27,8 +27,10 @@ public:
     // Names whose language begins with this code come first.
     void set_language(std::string language) { local_language_ = std::move(language); }
 
-    // The path must stay for as long as it is asked about, and `length` answer for it already.
-    void update(const Traversal_result& path, const Evaluator_base& length);
+    // The path must stay for as long as it is asked about, and the evaluators answer for it
+    // already.
+    void update(const Traversal_result& path, const Evaluator_base& length,
+                const Evaluator_base& road_class);
 
     const Name& generate_road_name(std::size_t position, int record) const;
     const Name& generate_adjacent_road_name(std::size_t position, int record, int adjacent);

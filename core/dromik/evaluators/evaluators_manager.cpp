@@ -205,7 +205,8 @@ void Evaluators_manager::update(const Evaluators_settings& settings) {
     azimuths_->reset(settings.traversal_result);
     for (const auto& evaluator : evaluators_)
         evaluator->update(*leg_);
-    names_->update(settings.traversal_result, *references_[Keys::length]);
+    names_->update(settings.traversal_result, *references_[Keys::length],
+                   *references_[Keys::road_class]);
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -27,6 +27,16 @@ void follow_primary_name(const Road_name& primary, Road_names& names, Road_names
         names[0] = primary;
 }
 
+void follow_neighbour(const Road_names& neighbour, bool is_neighbour_ramp, Road_names& names,
+                      bool is_ramp, Road_names* next) {
+    const auto is_own = [&](const Road_name& name) { return names[0].compare(name) <= 1; };
+    if (is_ramp && !names[0].is_empty() &&
+        std::any_of(neighbour.begin() + 1, neighbour.end(), is_own))
+        names = neighbour;
+    else if (is_ramp || !is_neighbour_ramp)
+        follow_primary_name(neighbour[0], names, next);
+}
+
 } // namespace
 
 const std::string& Road_name::get_component(Component_type type) const {
@@ -52,13 +62,15 @@ int Road_name::compare(const Road_name& other) const {
     return difference;
 }
 
-void sort_road_names(std::vector<Road_names>& records) {
+void sort_road_names(std::vector<Road_names>& records, const std::vector<bool>& are_ramps) {
     const std::size_t count = records.size();
-    for (std::size_t i = 1; i < count; ++i)
-        follow_primary_name(records[i - 1][0], records[i],
-                            i + 1 < count ? &records[i + 1] : nullptr);
-    for (std::size_t i = count; i-- > 1;)
-        follow_primary_name(records[i][0], records[i - 1], nullptr);
+    for (std::size_t i = 1; i < count; ++i) {
+        follow_neighbour(records[i - 1], are_ramps[i - 1], records[i], are_ramps[i],
+                         i + 1 < count ? &records[i + 1] : nullptr);
+    }
+    for (std::size_t i = count; i-- > 1;) {
+        follow_neighbour(records[i], are_ramps[i], records[i - 1], are_ramps[i - 1], nullptr);
+    }
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -38,7 +38,8 @@ struct Road_name {
 using Road_names = std::vector<Road_name>;
 
 // Reorders the names of a leg's records so that a road keeps one primary name for as long as it has
-// it at all.
-void sort_road_names(std::vector<Road_names>& records);
+// it at all. A ramp often bears only the number of a street at its end, which still keeps its name:
+// the ramp takes that.
+void sort_road_names(std::vector<Road_names>& records, const std::vector<bool>& are_ramps);
 
 } // namespace Vorl_runtimecore::Dromik

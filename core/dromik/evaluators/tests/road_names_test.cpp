@@ -36,14 +36,20 @@ std::string format_record_names(const std::vector<Road_names>& records) {
 }
 
 TEST(Road_names, KeepOnePrimaryNameAlongARoad) {
-    const std::pair<const char*, const char*> cases[] = {{"AB BA A-", "AB AB A-"},
-                                                         {"AB CB B-", "BA BC B-"},
-                                                         {"A- a- C-", "A- A- C-"},
-                                                         {"A- BA B-", "A- BA B-"},
-                                                         {"A- -- A-", "A- -- A-"}};
-    for (const auto& [given, expected] : cases) {
+    const struct {
+        const char* given;
+        const char* expected;
+        std::vector<bool> are_ramps = {false, false, false};
+    } cases[] = {{"AB BA A-", "AB AB A-"},
+                 {"AB CB B-", "BA BC B-"},
+                 {"A- a- C-", "A- A- C-"},
+                 {"A- BA B-", "A- BA B-"},
+                 {"A- -- A-", "A- -- A-"},
+                 {"AB B- C-", "AB AB C-", {false, true, false}},
+                 {"C- B- AB", "C- AB AB", {false, true, false}}};
+    for (const auto& [given, expected, are_ramps] : cases) {
         std::vector<Road_names> records = parse_record_names(given);
-        sort_road_names(records);
+        sort_road_names(records, are_ramps);
         EXPECT_EQ(format_record_names(records), expected) << given;
     }
 }
