@@ -224,7 +224,7 @@ struct Trial {
     Footprint with_margin;    // no label that was placed before may lie on this
     bool is_aside = false;    // off its centre
     bool needs_room = false;  // from labels that give way
-    bool is_kept_off = false; // by a symbol of another layer alone
+    bool is_kept_off = false; // by a symbol
 };
 
 class Placement_pass {
@@ -468,8 +468,8 @@ private:
                 (has_placed_rest_ && !other.holds_place));
     }
 
-    // A label that only a symbol of another layer keeps from its place around a point looks for
-    // another where that costs no other label its own. So it comes after them.
+    // A label that a symbol keeps from its place around a point looks for another where that costs
+    // no other label its own. So it comes after them.
     bool waits_for_rest_(const Label_2D& label) const {
         return !has_placed_rest_ && moves_around_symbols_(label);
     }
@@ -511,38 +511,37 @@ private:
                obstacles_.overlaps_marker(footprint);
     }
 
-    // Whether a label on a line keeps its place there.
+    // Whether a label on a line or in an area keeps its place there.
     bool has_hardly_zoomed_since_(const Label_2D& label) const {
         constexpr double small_zoom = 1.5;
         const double zoom = view_.units_per_pixel / label.placed_at_resolution;
-        return label.position && is_along_line(*label.position) &&
+        return label.position && !is_point(*label.position) &&
                std::max(zoom, 1 / zoom) < small_zoom;
     }
 
     std::optional<double> former_fraction_(const Label_2D& label, const Points& line) const {
         constexpr double rounding = 2; // pixels, as lines leave out what cannot be seen
-        return has_hardly_zoomed_since_(label)
+        return has_hardly_zoomed_since_(label) && is_along_line(*label.position)
                    ? fraction_at(line, label.render_position.feature_anchor,
                                  rounding * view_.units_per_pixel)
                    : std::nullopt;
     }
 
-    // The label then lies there as `trial` says. One on a line looks for another place along it. Of
-    // the others, one that only a symbol of another layer keeps from its place looks for another
-    // around its point or, if it is centred, above and below its place.
+    // The label then lies there as `trial` says. One on a line looks for another place along it,
+    // and one in an area for another within that. Of the others, one that a symbol keeps from its
+    // place looks for another around its point or, if it is centred, above and below its place.
     std::optional<Label_position> find_position_(const Label_2D& label, Trial& trial) const {
         if (moves_around_symbols_(label))
             return find_place_around_(label, trial);
         const Label_position own = label.family->label_class.get_placement_position();
         const Label_position first = label.position.value_or(own);
         if (first != own && own <= Label_position::point_below_right &&
-            can_place_at_position_(label, own, std::nullopt, 0, trial))
+            can_place_at_position_(label, own, {}, trial))
             return own;
         const bool may_move = deconfliction_of_(label) != Deconfliction::deconfliction_none;
         if (const auto fraction = former_fraction_(label, *trial.part);
-            (fraction && can_place_at_position_(label, first, fraction, 0, trial)) ||
-            (!(trial.winds && may_move) &&
-             can_place_at_position_(label, first, std::nullopt, 0, trial)))
+            (fraction && can_place_at_position_(label, first, {fraction}, trial)) ||
+            (!(trial.winds && may_move) && can_place_at_position_(label, first, {}, trial)))
             return first;
         if (!may_move)
             return std::nullopt;
@@ -551,6 +550,8 @@ private:
         if (is_along_line(first))
             return find_place_along_(label, first, tries_hard, trial) ? std::optional(first)
                                                                       : std::nullopt;
+        if (is_polygon(first))
+            return find_place_in_area_(label, first, trial) ? std::optional(first) : std::nullopt;
         if (!tries_hard && !trial.is_kept_off)
             return std::nullopt;
 
@@ -571,10 +572,11 @@ private:
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
         const Label_position own = label.family->label_class.get_placement_position();
         const auto fits_at = [&](Label_position position) {
-            return can_place_at_position_(label, position, std::nullopt, 0, trial);
+            return can_place_at_position_(label, position, {}, trial);
         };
         if (fits_at(own))
             return own;
+        trial.is_kept_off = trial.is_kept_off || meets_symbol_(label, trial.footprint);
         if (!trial.is_kept_off || !has_placed_rest_)
             return std::nullopt;
         if (label.position && *label.position != own && fits_at(*label.position) &&
@@ -602,10 +604,38 @@ private:
         const double step = label.family->text_box().get_height() / 2;
         for (int count = 1; count <= most_steps; ++count)
             for (const double rise : {count * step, -count * step})
-                if (can_place_at_position_(label, position, std::nullopt, rise, trial) &&
+                if (can_place_at_position_(label, position, {.rise = rise}, trial) &&
                     (!is_polygon(position) || lies_within_(*trial.part, trial)))
                     return true;
         return false;
+    }
+
+    // A symbol only moves the text up or down if that will do. Else it takes the nearest free place
+    // to where it was or, after a great zoom, to the middle. An area whose middle is out of view
+    // gets no name.
+    bool find_place_in_area_(const Label_2D& label, Label_position position, Trial& trial) const {
+        if (!is_in_view(trial.footprint, extent_, false))
+            return false;
+        const Point_2D middle = trial.render_position.feature_anchor;
+        if (trial.is_kept_off && find_place_above_or_below_(label, position, trial))
+            return true;
+        const Point_2D origin =
+            has_hardly_zoomed_since_(label) ? label.render_position.feature_anchor : middle;
+        const Envelope_2D& box = label.family->text_box();
+        const Point_2D rightwards =
+            Point_2D{view_.map_orientation.x, -view_.map_orientation.y} * view_.units_per_pixel;
+        const Point_2D along = rightwards * box.get_width();
+        const Point_2D up = Point_2D{-rightwards.y, rightwards.x} * box.get_height();
+        constexpr std::array shares_within{1.0, 0.75, 0.5}; // of the text's width and height
+        return std::ranges::any_of(shares_within, [&](double share) {
+            return std::ranges::any_of(
+                places_for_text(*trial.part, label.family->feature_family.holes(), origin,
+                                along * share, up * share),
+                [&](Point_2D place) {
+                    return can_place_at_position_(label, position, {.anchor = place}, trial) &&
+                           !trial.needs_room;
+                });
+        });
     }
 
     bool lies_within_(const Points& ring, const Trial& trial) const {
@@ -655,7 +685,7 @@ private:
             return fraction >= lowest && fraction <= highest && !is_taken(fraction);
         };
         const auto fits_at = [&](double fraction) {
-            return can_place_at_position_(label, position, fraction, 0, trial);
+            return can_place_at_position_(label, position, {fraction}, trial);
         };
         if (trial.winds)
             return std::ranges::any_of(
@@ -723,23 +753,20 @@ private:
                                                    Alternative_positions_generator&& generator,
                                                    Trial& trial) const {
         do {
-            if (can_place_at_position_(label, generator.current(), generator.get_offset(), 0,
-                                       trial))
+            if (can_place_at_position_(label, generator.current(), {generator.get_offset()}, trial))
                 return generator.current();
         } while (generator.next());
         return std::nullopt;
     }
 
-    // `rise` is in pixels. If the label doesn't fit, only the trial's `is_kept_off` counts.
     bool can_place_at_position_(const Label_2D& label, Label_position position,
-                                std::optional<double> fraction, double rise, Trial& trial) const {
+                                const Text_place& place, Trial& trial) const {
         trial.needs_room = trial.is_kept_off = false;
-        trial.is_aside = rise != 0;
+        trial.is_aside = place.rise != 0;
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
         const Points& part = *trial.part;
-        Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
-        spec.corner.y += rise;
+        Layout_spec spec = calc_layout_spec(family, position, part, view_, place);
         spec.winds = trial.winds;
         if (!calc_layout(family, part, spec, view_, trial.render_position) ||
             !calc_footprint(family, view_, trial.render_position, trial.footprint)) {
@@ -762,9 +789,14 @@ private:
             return false;
         if (label_class.get_overlap_point_features() == Overlap::allow)
             return true;
-        const Symbol_below symbol = symbol_below_(label, trial.footprint);
-        trial.is_kept_off = symbol == Symbol_below::of_another_layer;
-        return symbol == Symbol_below::none;
+        trial.is_kept_off = covers_symbol_(label, trial.footprint);
+        return !trial.is_kept_off;
+    }
+
+    // The same even where a label is in the way as well.
+    bool meets_symbol_(const Label_2D& label, const Footprint& footprint) const {
+        return label.family->label_class.get_overlap_point_features() != Overlap::allow &&
+               is_in_view(footprint, extent_, false) && covers_symbol_(label, footprint);
     }
 
     // Whether another arm of the street has the same name within the length of the text.
@@ -777,24 +809,16 @@ private:
                });
     }
 
-    enum class Symbol_below { none, of_own_layer, of_another_layer };
-
     // Symbols of upper layers are kept clear of. Others are only left in sight, or no shop in a row
     // could have its name above it.
-    Symbol_below symbol_below_(const Label_2D& label, const Footprint& footprint) const {
-        if (obstacles_.overlaps_marker(footprint))
-            return Symbol_below::of_another_layer;
-        const Label_class& own = label.family->label_class;
-        const int height = rules_.height_of(own);
-        bool is_of_own_layer = false; // the last that was tested
+    bool covers_symbol_(const Label_2D& label, const Footprint& footprint) const {
+        const int height = rules_.height_of(label.family->label_class);
         const auto clearance_of = [&](const Feature_family& other) {
             const Label_class& its_class = other.label_families.front()->label_class;
-            is_of_own_layer = its_class.get_data_source_id() == own.get_data_source_id();
             return rules_.height_of(its_class) <= height ? 0.5 : 0.75;
         };
-        if (!obstacles_.overlaps_feature(label, footprint, clearance_of))
-            return Symbol_below::none;
-        return is_of_own_layer ? Symbol_below::of_own_layer : Symbol_below::of_another_layer;
+        return obstacles_.overlaps_marker(footprint) ||
+               obstacles_.overlaps_feature(label, footprint, clearance_of);
     }
 
     void add_margin_(int pixels, Trial& trial) const {

@@ -86,6 +86,10 @@ public:
         const bool is_upright = way.x * turn.x - way.y * turn.y >= -sine_of_lean;
         if (!is_upright && (label_class.get_keep_upright() || station == Line_station::along))
             reading_sign_ = -1;
+        if (is_above_line(spec.position))
+            row_offset_ += path_->reach_of_line(reading_sign_);
+        else if (is_below_line(spec.position))
+            row_offset_ -= path_->reach_of_line(-reading_sign_);
     }
 
     // Or else the text sticks out at an end, by more than a pixel.
@@ -229,16 +233,15 @@ Layout_view::Layout_view(const Extent& extent)
 }
 
 Layout_spec calc_layout_spec(const Label_family& family, Label_position position,
-                             const Points& part, const Layout_view& view,
-                             std::optional<double> along_fraction) {
+                             const Points& part, const Layout_view& view, const Text_place& place) {
     Layout_spec spec{position, part.points().front()};
     if (is_line(position)) {
         spec.line_spacing = family.label_class.get_label_symbol()->get_line_spacing();
         const Line_station station = station_of(position);
         if (station == Line_station::along) {
             spec.along_fraction =
-                along_fraction
-                    ? *along_fraction
+                place.along_fraction
+                    ? *place.along_fraction
                     : fraction_for_text(part, family.text_box().get_width() * view.units_per_pixel);
             spec.anchor =
                 place_at_distance_along_line(part, spec.along_fraction * length_of(part)).point;
@@ -252,12 +255,15 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
         const Point_2D rightwards =
             Point_2D{view.map_orientation.x, -view.map_orientation.y} * view.units_per_pixel;
         if (is_polygon(position))
-            spec.anchor = anchor_for_text(part, family.feature_family.holes(), rightwards * size.x,
-                                          left_normal_of(rightwards) * size.y);
+            spec.anchor = place.anchor ? *place.anchor
+                                       : anchor_for_text(part, family.feature_family.holes(),
+                                                         rightwards * size.x,
+                                                         left_normal_of(rightwards) * size.y);
         spec.corner = size / -2;
     } else {
         spec.corner = corner_beside_point(family, position);
     }
+    spec.corner.y += place.rise;
     return spec;
 }
 

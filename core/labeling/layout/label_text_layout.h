@@ -37,11 +37,18 @@ struct Layout_spec {
     double smoothing_reach() const { return (winds ? 0.5 : 1.5) * line_spacing; }
 };
 
-// The fraction counts for the three positions along a line. Without one, they take the middle of
-// the longest segment, or of a straighter stretch if the text is longer.
+// A text place is where a text stands if not where its position puts it of its own accord.
+struct Text_place {
+    std::optional<double> along_fraction{}; // for the three positions along a line
+    std::optional<Point_2D> anchor{};       // for the position in an area, in map units
+    double rise = 0;                        // for texts that are not on lines, in pixels
+};
+
+// The positions along a line take the middle of the longest segment, or of a straighter stretch if
+// the text is longer.
 Layout_spec calc_layout_spec(const Label_family& family, Label_position position,
                              const Points& part, const Layout_view& view,
-                             std::optional<double> along_fraction = {});
+                             const Text_place& place = {});
 
 // Sets all of `result` but scales and opacity. False if the text would go round a corner, or stick
 // out of a line that bends.

@@ -3,6 +3,8 @@
 #include "core/hal/tessellator.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 #include <set>
 
 namespace Vorl_runtimecore::Labeling {
@@ -244,6 +246,56 @@ std::optional<Point_2D> place_beside_holes(const Vertices& ring, const std::vect
     return has_room ? std::optional(place) : std::nullopt;
 }
 
+// This tells where a text has room between edges, on rows half its height apart. It counts in
+// widths of the text from `origin`.
+class Text_rows {
+public:
+    static constexpr int highest = 10; // above the origin, and as many below
+
+    Text_rows(Point_2D origin, Point_2D along, Point_2D up)
+        : origin_(origin), along_(along / along.sqr_length()), up_(up / up.sqr_length()) {}
+
+    void add_edges(std::span<const Point_2D> ring) {
+        const auto place_of = [&](Point_2D point) {
+            const Point_2D way = point - origin_;
+            return Point_2D{way.dot_product(along_), 2 * way.dot_product(up_) + highest + 1};
+        };
+        const auto first_row_from = [&](double height) {
+            return std::size_t(std::ceil(std::clamp(height, 0.0, double(crossings_.size()))));
+        };
+        Point_2D a = place_of(ring.back());
+        for (const Point_2D point : ring) {
+            const Point_2D b = place_of(point);
+            const std::size_t end = first_row_from(std::max(a.y, b.y));
+            for (std::size_t row = first_row_from(std::min(a.y, b.y)); row < end; ++row)
+                crossings_[row].push_back(std::lerp(a.x, b.x, (double(row) - a.y) / (b.y - a.y)));
+            a = b;
+        }
+    }
+
+    // The text's bottom, middle and top all lie inside there.
+    template <class Visit>
+    void for_each_gap(int height, const Visit& visit) const {
+        std::vector<std::pair<double, unsigned>> edges;
+        for (const unsigned line : {0, 1, 2})
+            for (const double x : crossings_[height + highest + line])
+                edges.emplace_back(x, 1u << line);
+        std::ranges::sort(edges);
+        unsigned inside = 0;
+        for (std::size_t i = 1; i < edges.size(); ++i) {
+            inside ^= edges[i - 1].second;
+            if (inside == 7)
+                visit(edges[i - 1].first, edges[i].first);
+        }
+    }
+
+private:
+    const Point_2D origin_;
+    const Point_2D along_;
+    const Point_2D up_;
+    std::array<std::vector<double>, 2 * highest + 3> crossings_;
+};
+
 } // namespace
 
 Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes) {
@@ -292,6 +344,43 @@ Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes,
         return centre;
     const double margin = std::min(spare, up.length() / along.length()) / 2;
     return centre + along * (back < ahead ? 0.5 + margin - back : ahead - 0.5 - margin);
+}
+
+std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vertices>& holes,
+                                      Point_2D origin, Point_2D along, Point_2D up) {
+    constexpr double farthest = 2; // widths of the text
+    constexpr double step = 0.25;
+    if (!(along.sqr_length() > 0 && up.sqr_length() > 0))
+        return {};
+    Text_rows rows(origin, along, up);
+    rows.add_edges(ring.points());
+    for (const Vertices& hole : holes)
+        rows.add_edges(hole);
+
+    std::multimap<double, Point_2D> by_distance;
+    for (int height = -Text_rows::highest; height <= Text_rows::highest; ++height) {
+        const auto add = [&](double x) {
+            const Point_2D way = along * x + up * (height / 2.0);
+            by_distance.emplace(way.sqr_length(), origin + way);
+        };
+        rows.for_each_gap(height, [&](double from, double to) {
+            const double spare = to - from - 1;
+            if (!(spare >= 0))
+                return;
+            const double margin = std::min(spare, up.length() / along.length()) / 2;
+            const double first = from + 0.5 + margin;
+            const double last = std::max(first, to - 0.5 - margin);
+            const double nearest = std::clamp(0.0, first, last);
+            if (std::abs(nearest) > farthest)
+                return;
+            for (double x = nearest; x <= std::min(last, farthest); x += step)
+                add(x);
+            for (double x = nearest - step; x >= std::max(first, -farthest); x -= step)
+                add(x);
+        });
+    }
+    const auto places = std::views::values(by_distance);
+    return {places.begin(), places.end()};
 }
 
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point) {

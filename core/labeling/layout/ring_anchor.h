@@ -17,6 +17,11 @@ Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes);
 Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D along,
                          Point_2D up);
 
+// Places around `origin` where the text lies within the ring and clear of the holes, the nearest
+// first.
+std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vertices>& holes,
+                                      Point_2D origin, Point_2D along, Point_2D up);
+
 // The ring may be open or closed, and its outline counts as inside.
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point);
 

@@ -46,10 +46,16 @@ void Text_path::straighten_(double tolerance) {
     const Point_2D way = last.point - first.point;
     const double length = way.length();
     const double detour = last.distance - first.distance - length;
-    is_straight_ =
-        detour < reach_ && std::ranges::all_of(vertices_, [&](const Vertex& vertex) {
-            return std::abs(way.cross_product(vertex.point - first.point)) <= tolerance * length;
-        });
+    is_straight_ = detour < reach_ && std::ranges::all_of(vertices_, [&](const Vertex& vertex) {
+                       const double left = way.cross_product(vertex.point - first.point);
+                       most_left_ = std::max(most_left_, left);
+                       most_right_ = std::max(most_right_, -left);
+                       return std::abs(left) <= tolerance * length;
+                   });
+    if (is_straight_ && length > 0) {
+        most_left_ /= length;
+        most_right_ /= length;
+    }
     if (is_straight_)
         vertices_ = {{first.distance + detour / 2, first.point, {}},
                      {last.distance - detour / 2, last.point, {}}};
@@ -78,6 +84,20 @@ Place_on_line Text_path::at(double distance) const {
     const Point_2D way = ahead.point - behind.point;
     return {(ahead.integral - behind.integral) / (2 * reach_),
             way == Point_2D{} ? way : way.get_unit_vector()};
+}
+
+double Text_path::reach_of_line(int side) const {
+    if (is_straight_)
+        return side > 0 ? most_left_ : most_right_;
+    double reach = 0;
+    for (const Vertex& vertex : vertices_) {
+        if (vertex.distance < vertices_.front().distance + reach_ ||
+            vertex.distance > vertices_.back().distance - reach_)
+            continue;
+        const Place_on_line place = at(vertex.distance);
+        reach = std::max(reach, place.tangent.cross_product(vertex.point - place.point) * side);
+    }
+    return reach;
 }
 
 } // namespace Vorl_runtimecore::Labeling

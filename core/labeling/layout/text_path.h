@@ -17,6 +17,9 @@ public:
     // The tangent is a unit vector, or zero where the line folds back.
     Place_on_line at(double distance) const;
 
+    // How far the line lies beside the path at most: to its left if `side` is 1, or right if -1.
+    double reach_of_line(int side) const;
+
 private:
     struct Vertex {
         double distance;
@@ -36,6 +39,8 @@ private:
     std::vector<Vertex> vertices_;
     const double reach_;
     bool is_straight_ = false;
+    double most_left_ = 0; // of the line beside a straight path
+    double most_right_ = 0;
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -162,8 +162,8 @@ TEST_F(Label_engine_test, a_place_goes_by_priority_then_to_who_has_it_and_is_giv
     edit(1, "");
     EXPECT_THAT(shown(), ElementsAre("first@0", "help@-300"));
 
-    edit(3, "third", {{1, 8}}); // its symbol lies under the first label
-    EXPECT_THAT(shown(), ElementsAre("help@-300", "third@1"));
+    edit(3, "third", {{1, 8}}); // its symbol lies under the first label, which has room elsewhere
+    EXPECT_THAT(shown(), ElementsAre("first@0", "help@-300", "third@1"));
     engine.schedule_remove_data_source(source_id);
     engine.schedule_remove_feature({-1, 1});
     engine.update_labels();
@@ -296,12 +296,40 @@ TEST_F(Label_engine_test, a_centred_name_rises_above_a_symbol_if_that_draws_anyt
             pins->rows[i] = {"", {{200.0 * i - 200, 0}}, has_ink};
         engine.schedule_update_features({{pins_id, 0}, {pins_id, 1}, {pins_id, 2}}, pins_id);
         show(whole_view);
-        if (has_ink)
-            EXPECT_THAT(rises(), ElementsAre(std::pair("park", 10), std::pair("town", 10)));
+        if (has_ink) // the yard is too low, but has room beside the symbol
+            EXPECT_THAT(rises(), ElementsAre(std::pair("park", 10), std::pair("town", 10),
+                                             std::pair("yard", 0)));
         else
             EXPECT_THAT(rises(), ElementsAre(std::pair("park", 0), std::pair("town", 0),
                                              std::pair("yard", 0)));
     }
+}
+
+TEST_F(Label_engine_test, the_name_of_an_area_finds_free_room_there_and_keeps_it_as_the_map_moves) {
+    const auto islands = std::make_shared<Row_source>();
+    const int islands_id = engine.schedule_add_data_source(Label_engine::Source_ptr(islands));
+    add_class(block_class(polygon_always_horizontal));
+    engine.schedule_add_label_class(block_class(point_center_right), islands_id);
+    source->rows = {{1, {"Lake", {{-100, -6}, {-100, 6}, {100, 6}, {100, -6}}}},
+                    {2, {"Pond", {{-22, 194}, {-22, 206}, {22, 206}, {22, 194}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Lake@0", "Pond@0"));
+
+    islands->rows = {{1, {"Rock", {{-20, 0}}}}, {2, {"Reed", {{-20, 200}}}}};
+    engine.schedule_update_features({{islands_id, 1}, {islands_id, 2}}, islands_id);
+    const auto beside = shown();
+    ASSERT_EQ(beside.size(), 3u);
+    const int place = std::stoi(beside.begin()->substr(std::string("Lake@").size()));
+    EXPECT_TRUE((place >= 40 && place <= 80) || (place >= -80 && place <= -40)) << place;
+    show(whole_view, 0.95);
+    EXPECT_EQ(shown(), beside);
+    show({place - 10.0, -500, place + 990.0, 500}, 0.95);
+    EXPECT_TRUE(shown().contains("Lake@" + std::to_string(place)));
+
+    islands->rows.clear();
+    engine.schedule_update_features({{islands_id, 1}, {islands_id, 2}}, islands_id);
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Lake@0", "Pond@0"));
 }
 
 TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {

@@ -213,6 +213,23 @@ TEST(Label_text_layout, smooths_corners_and_steps_and_refuses_sharp_bends) {
     }
 }
 
+TEST(Label_text_layout, keeps_clear_of_its_line_in_bends) {
+    const Vertices lines[] = {{{0, 0}, {50, 0}, {100, -25}},
+                              {{0, 0}, {50, 0}, {100, 25}},
+                              {{100, -25}, {50, 0}, {0, 0}},
+                              {{0, 0}, {48, 0}, {50, 2}, {52, 0}, {100, 0}},
+                              {{0, 0}, {48, 0}, {50, -2}, {52, 0}, {100, 0}}};
+    for (const Vertices& line : lines) {
+        for (const Label_position position : {line_above_along, line_below_along}) {
+            const Trial_layout trial(position, line, "Tower Rd");
+            ASSERT_TRUE(trial.fits);
+            for (const Point_2D corner : line)
+                EXPECT_FALSE(trial.footprint.overlaps_circle(corner, 4.5, 0))
+                    << int(position) << ' ' << corner;
+        }
+    }
+}
+
 TEST(Label_text_layout, takes_a_straight_stretch_and_sticks_out_of_none_that_bends) {
     // The longest segment is shorter than the text, but the first half has no bend.
     const Vertices crooked{{0, 0}, {30, 0}, {60, 0}, {90, 0}, {120, 0}, {160, 40}, {120, 80}};
