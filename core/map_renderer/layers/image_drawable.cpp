@@ -1,9 +1,9 @@
 #include "core/map_renderer/layers/image_drawable.h"
 
 #include "core/common/exception.h"
-#include "core/hal/tex_quad_shader_program.h"
 #include "core/map_renderer/layers/image_container.h"
 #include "core/map_renderer/layers/opacity_pass.h"
+#include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -26,48 +26,37 @@ struct Brush {
     void draw(Image_container::Chunk& chunk, HAL::Texture_sampling_mode mode, float opacity,
               const Envelope_2D& part) const {
         const auto& texture = chunk.texturize(device);
-        if (!texture || opacity == 0)
-            return;
-        Envelope_2D box = chunk.extent;
-        const auto share_x = [&](double x) { return float((x - box.xmin) / box.get_width()); };
-        const auto share_y = [&](double y) { return float((y - box.ymin) / box.get_height()); };
-        const HAL::Tex_quad_shader_program::Part shares = {share_x(part.xmin), share_y(part.ymin),
-                                                           share_x(part.xmax), share_y(part.ymax)};
-        const bool is_whole = part == box;
-        box.move(-origin.x, -origin.y);
-        const double corners[] = {box.xmin, box.ymin, box.xmin, box.ymax,
-                                  box.xmax, box.ymin, box.xmax, box.ymax};
-        opacity *= chunk.fader.opacity();
-        if (is_whole)
-            program.draw_quad(device, texture, opacity, mode, corners);
-        else
-            program.draw_quad(device, texture, opacity, mode, corners, shares);
+        if (texture && opacity > 0)
+            draw_picture_part(device, program, texture, opacity * chunk.fader.opacity(), mode,
+                              chunk.extent, part, origin);
     }
 };
 
-// Returns whether any is still fading in.
-bool draw_chunks(const Brush& brush, const Chunks& chunks, HAL::Texture_sampling_mode mode,
-                 float opacity = 1) {
-    for (const auto& chunk : chunks)
-        brush.draw(*chunk, mode, opacity, chunk->extent);
-    return std::ranges::any_of(chunks, &Image_container::Chunk::is_fading);
+// Of those that replace what lies beneath them, the ones that will show as they are.
+Chunks finished_chunks(const HAL::Device_ptr& device, const Chunks& chunks) {
+    Chunks finished;
+    std::ranges::copy_if(chunks, std::back_inserter(finished), [&](const auto& chunk) {
+        return chunk->level == 0 && chunk->texturize(device) && !chunk->is_fading();
+    });
+    return finished;
 }
 
-// Where the chunks `above` will come, these have less opacity.
-bool draw_chunks_beneath(const Brush& brush, const Chunks& chunks, const Chunks& above,
-                         float opacity) {
+// Where the `other` chunks are, these have only that opacity. Returns whether any is still fading
+// in.
+bool draw_chunks(const Brush& brush, const Chunks& chunks, HAL::Texture_sampling_mode mode,
+                 const Chunks& other = {}, float opacity = 1) {
     for (const auto& chunk : chunks) {
         std::vector<Envelope_2D> free = {chunk->extent};
-        for (const auto& hole : above) {
+        for (std::size_t i = 0; i < other.size() && opacity < 1; ++i) {
             std::vector<Envelope_2D> rest;
             for (const Envelope_2D& box : free)
-                std::ranges::copy(boxes_around(hole->extent, box), std::back_inserter(rest));
+                std::ranges::copy(boxes_around(other[i]->extent, box), std::back_inserter(rest));
             free = std::move(rest);
-            if (Envelope_2D covered = hole->extent; covered.intersect(chunk->extent))
-                brush.draw(*chunk, HAL::Texture_sampling_mode::linear, opacity, covered);
+            if (Envelope_2D shared = other[i]->extent; shared.intersect(chunk->extent))
+                brush.draw(*chunk, mode, opacity, shared);
         }
         for (const Envelope_2D& box : free)
-            brush.draw(*chunk, HAL::Texture_sampling_mode::linear, 1, box);
+            brush.draw(*chunk, mode, 1, box);
     }
     return std::ranges::any_of(chunks, &Image_container::Chunk::is_fading);
 }
@@ -112,9 +101,8 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
             image->dispose_chunks(map.get());
         previous_ = std::move(current_);
     }
-    const bool awaits_first_picture = previous_ && (!current_ || current_->is_empty());
-    auto container =
-        Image_container::create(extent, resolution, rescaled || awaits_first_picture ? 1 : 0);
+    // What replaces an older picture shows at once: half of each would be darker than either.
+    auto container = Image_container::create(extent, resolution, rescaled || previous_ ? 1 : 0);
     if (current_) {
         if (container)
             container->take_chunks_from(*current_);
@@ -148,11 +136,14 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
 
 void Image_drawable::take_over_image_(const Image_drawable& former) {
     const std::scoped_lock lock(image_mutex_, former.image_mutex_);
+    bool shows_other_layers = true; // than what has been taken over before
     for (const auto& image : {former.previous_, former.current_}) {
         if (!image || image->is_empty())
             continue;
         previous_ = std::move(current_);
         current_ = image->share();
+        current_->adds_to_former =
+            std::exchange(shows_other_layers, false) || image->adds_to_former;
     }
 }
 
@@ -281,10 +272,11 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                            float opacity) {
     const auto program = adjusted_program_(device);
     const auto map = drawable_map_();
-    Image_container::Chunks beneath;
+    Image_container::Chunks former;
     Image_container::Chunks chunks;
     bool is_sharp = false;
-    float former_above = 0;       // its opacity
+    float former_share = 0;       // the rest is the current image's
+    bool replaces = false;        // what lies beneath
     double turned_resolution = 0; // of an image that is turned but not scaled
     if (program) {
         const Geometry::Envelope_2D view = display->visible_bounds();
@@ -301,21 +293,20 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                 if (!is_sharp)
                     turned_resolution = current_->resolution();
             }
-            former_above = former_opacity_(*display);
-            if (current_->is_complete() && !fades_from_now && former_above == 0)
+            former_share = former_opacity_(*display);
+            replaces = !current_->adds_to_former;
+            if (current_->is_complete() && !fades_from_now && former_share == 0)
                 keep_wider_image_(std::move(previous_));
         }
         if (previous_)
-            beneath = previous_->begin_frame(view);
+            former = previous_->begin_frame(view);
         if (const auto wider = wider_image_for_(view, display->units_per_pixel())) {
-            beneath = wider->begin_frame(view);
+            former = wider->begin_frame(view);
             chunks.clear();
-            turned_resolution = 0;
-        } else if (former_above > 0) {
-            std::swap(beneath, chunks);
+            former_share = turned_resolution = 0;
         }
     }
-    if (chunks.empty() && beneath.empty()) {
+    if (chunks.empty() && former.empty()) {
         note_fade_(false);
         return;
     }
@@ -324,7 +315,9 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     float matrix[16];
     display->query_model_view_proj_mat(matrix);
 
-    Opacity_pass pass(device, map.get(), *display, opacity);
+    const bool blends = former_share > 0 && former_share < 1;
+    Opacity_pass pass(device, map.get(), *display, opacity,
+                      blends ? Opacity_pass::Overlap::sum : Opacity_pass::Overlap::cover);
     if (!pass.is_ready())
         return;
     if (turned_resolution > 0 ? !program->begin_sharpened_draw(device, matrix, turned_resolution)
@@ -333,12 +326,16 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     using enum HAL::Texture_sampling_mode;
     const Brush brush{device, *program, display->world_origin()};
     const auto mode = is_sharp ? nearest : linear;
-    // One is whole before the other begins to go.
-    bool fading = former_above > 0 ? draw_chunks_beneath(brush, beneath, chunks,
-                                                         std::min(1.0f, 2 - 2 * former_above))
-                                   : draw_chunks(brush, beneath, linear);
-    fading |=
-        draw_chunks(brush, chunks, mode, former_above > 0 ? std::min(1.0f, 2 * former_above) : 1);
+    bool fading = false;
+    if (former_share > 0) {
+        fading |= draw_chunks(brush, chunks, mode, former, 1 - former_share);
+        fading |= draw_chunks(brush, former, linear, chunks, former_share);
+    } else {
+        if (!former.empty())
+            fading |= draw_chunks(brush, former, linear,
+                                  replaces ? finished_chunks(device, chunks) : Chunks(), 0);
+        fading |= draw_chunks(brush, chunks, mode);
+    }
     program->finish_draw(device);
     pass.finish();
     note_fade_(fading);

@@ -8,15 +8,19 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 Opacity_pass::Opacity_pass(HAL::Device_ptr device, Map* map, const Display_properties& display,
-                           float opacity)
+                           float opacity, Overlap overlap)
     : device_(std::move(device)), display_(display), opacity_(opacity) {
-    if (opacity < 1 && map) {
+    if ((opacity < 1 || overlap == Overlap::sum) && map) {
         const auto& buffer = map->offscreen_buffer();
-        ready_ = buffer && buffer->bind(device_, display.width(), display.height(), false);
-        if (ready_)
+        if (buffer && buffer->bind(device_, display.width(), display.height(), false))
             buffer_ = buffer;
+        ready_ = buffer_ || opacity >= 1;
     }
-    device_->set_straight_alpha_blend_function();
+    using enum HAL::Blend_factor;
+    if (buffer_ && overlap == Overlap::sum)
+        device_->set_blend_function(source_alpha, one, one, one);
+    else
+        device_->set_straight_alpha_blend_function();
 }
 
 void Opacity_pass::finish() {

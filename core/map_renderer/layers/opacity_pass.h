@@ -8,7 +8,8 @@ namespace Vorl_runtimecore::Map_renderer {
 class Map;
 
 // Gives what a drawable draws one opacity as a whole, so that its overlapping pieces do not shine
-// through each other. Below an opacity of 1 they go into the map's offscreen buffer.
+// through each other. Below an opacity of 1 they go into the map's offscreen buffer, and so they do
+// if they are to add up: two pictures turn into one another evenly if their opacities make 1.
 //
 //     Opacity_pass pass(device, map, display, opacity);
 //     if (!pass.is_ready()) return;
@@ -16,10 +17,12 @@ class Map;
 //     pass.finish();
 class Opacity_pass {
 public:
+    enum class Overlap { cover, sum };
+
     // Sets the blend function for colours that are not multiplied by alpha. Without a map, drawing
     // goes straight into the frame.
-    Opacity_pass(HAL::Device_ptr device, Map* map, const Display_properties& display,
-                 float opacity);
+    Opacity_pass(HAL::Device_ptr device, Map* map, const Display_properties& display, float opacity,
+                 Overlap overlap = Overlap::cover);
     Opacity_pass(const Opacity_pass&) = delete;
     Opacity_pass& operator=(const Opacity_pass&) = delete;
 

@@ -1,8 +1,8 @@
 #include "core/map_renderer/tiles/tile_drawing_layer.h"
 
 #include "core/hal/device.h"
-#include "core/hal/tex_quad_shader_program.h"
 #include "core/map_renderer/layers/opacity_pass.h"
+#include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -198,15 +198,12 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
     if (!pass.is_ready() || !program->begin_blended_draw(device, matrix))
         return;
     for (const Tile_quad& quad : quads) {
-        if (quad.coverage == Tile::Coverage::none || !quad.extent.is_intersecting(frame->view))
+        if (quad.coverage == Tile::Coverage::none || !quad.part.is_intersecting(frame->view))
             continue;
         device->set_enable_blending(quad.coverage != Tile::Coverage::full || quad.opacity < 1);
-        Geometry::Envelope_2D box = quad.extent;
-        box.move(-view->world_origin().x, -view->world_origin().y);
-        const std::array corners{box.xmin, box.ymin, box.xmin, box.ymax,
-                                 box.xmax, box.ymin, box.xmax, box.ymax};
-        program->draw_quad(device, quad.texture, quad.opacity,
-                           sampling_for(*quad.texture, quad.extent, *view), corners);
+        draw_picture_part(device, *program, quad.texture, quad.opacity,
+                          sampling_for(*quad.texture, quad.extent, *view), quad.extent, quad.part,
+                          view->world_origin());
     }
     program->finish_draw(device);
     device->set_enable_blending(true);
@@ -312,7 +309,8 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
     for (const auto& [key, tile] : ready_tiles_) {
         if (tile->status == Tile::Status::texture_ready && !frame.too_coarse)
             (frame.is_tile_key_valid(tile->key) ? quads : leftovers)
-                .push_back({tile->texture, tile->envelope, opacity_of_(*tile), tile->coverage});
+                .push_back({tile->texture, tile->envelope, opacity_of_(*tile), tile->coverage,
+                            tile->key.level});
     }
     const auto fades = [](const Tile_quad& quad) { return quad.opacity < 1; };
     fully_covered_ = is_covered_(frame, needed);
@@ -321,7 +319,41 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
     else
         quads.insert(quads.begin(), leftovers.begin(), leftovers.end());
     fading_ = std::ranges::any_of(quads, fades);
-    return quads;
+    return cut_where_covered_(std::move(quads));
+}
+
+// A tile of another level must not show through the transparent pixels of one above it, which
+// stands in its place. So nothing is left beneath such a tile, and it has nothing to fade in over.
+std::vector<Tile_drawing_layer::Tile_quad>
+Tile_drawing_layer::cut_where_covered_(std::vector<Tile_quad> quads) {
+    constexpr double rounding = 1e-6;
+
+    const auto is_of_first_level = [&](const Tile_quad& quad) {
+        return quad.level == quads.front().level;
+    };
+    if (std::ranges::all_of(quads, is_of_first_level))
+        return quads;
+    std::vector<Tile_quad> cut;
+    for (auto quad = quads.begin(); quad != quads.end(); ++quad) {
+        std::vector<Geometry::Envelope_2D> parts = {quad->extent};
+        for (auto above = std::next(quad); above != quads.end(); ++above) {
+            if (above->level == quad->level || above->coverage == Tile::Coverage::full)
+                continue;
+            const double edge = above->extent.get_width() * rounding;
+            if (!above->extent.get_inflated(-edge, -edge).is_intersecting(quad->extent))
+                continue;
+            above->opacity = 1;
+            std::vector<Geometry::Envelope_2D> rest;
+            for (const Geometry::Envelope_2D& part : parts)
+                std::ranges::copy(boxes_around(above->extent, part), std::back_inserter(rest));
+            parts = std::move(rest);
+        }
+        for (const Geometry::Envelope_2D& part : parts) {
+            cut.push_back(*quad);
+            cut.back().part = part;
+        }
+    }
+    return cut;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -106,6 +106,8 @@ private:
         Geometry::Envelope_2D extent;
         float opacity;
         Tile::Coverage coverage;
+        int level;
+        Geometry::Envelope_2D part = extent; // that shows
     };
 
     void on_modified_() override { set_dirty(); }
@@ -121,6 +123,7 @@ private:
                             const std::vector<Tile_key>& needed, std::vector<Tile_ptr>& dropped);
 
     std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame);
+    static std::vector<Tile_quad> cut_where_covered_(std::vector<Tile_quad> quads);
     bool is_covered_(const Tile_render_properties& frame,
                      const std::vector<Tile_key>& needed) const;
     float opacity_of_(const Tile& tile) const { return fade_in_ ? tile.fader.opacity() : 1; }

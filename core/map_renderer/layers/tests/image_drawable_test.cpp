@@ -134,6 +134,24 @@ TEST_F(Image_drawable_test, an_image_for_the_end_of_a_zoom_out_first_surrounds_t
     }
 }
 
+TEST_F(Image_drawable_test, a_half_transparent_picture_is_no_darker_while_another_replaces_it) {
+    const Raster::Color glass = red.with_alpha(128);
+    layer->set_image(*filled_bitmap(512, 512, glass), square(1), 1);
+    const Raster::Pixel once = middle();
+    layer->initialize_image_container_(square(2), 2);
+    merge(glass, 0, 2);
+    layer->initialize_image_container_(square(2), 2); // for the next pass, before any frame
+    EXPECT_LE(Testing::pixel_difference(middle(), once), 1);
+
+    layer->initialize_image_container_(square(8), 8);
+    merge(glass, 0, 8);
+    scene->set_interacting(true);
+    for (const double resolution : {3.6, 4.0, 4.4}) { // on the way from 2 to 8
+        scene->set_units_per_pixel(resolution);
+        EXPECT_LE(Testing::pixel_difference(middle(), once), 2) << resolution;
+    }
+}
+
 TEST_F(Image_drawable_test, opacity_holds_for_the_layer_as_a_whole) {
     layer->set_image(*filled_bitmap(512, 512, red.with_alpha(128)), square(1), 1);
     layer->initialize_image_container_(square(2), 2);

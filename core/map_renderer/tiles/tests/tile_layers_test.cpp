@@ -125,6 +125,28 @@ TEST_F(Tile_layers, hide_those_below_only_where_they_are_opaque) {
     }
 }
 
+TEST_F(Tile_layers, show_no_tile_through_those_that_replace_it) {
+    const auto glass = Raster::Bitmap::create(32, 32);
+    glass->fill({255, 0, 0, 128});
+    for (auto& [address, image] : world.tiles)
+        image = png_of(*glass);
+    add_service();
+    service->set_fade_in(true);
+    serve();
+    const Raster::Pixel once = screen.pixel(80, 55);
+
+    // Two of the closer tiles never come, so the former ones stay.
+    look({{0, 0}, 0.703125});
+    screen.step_until([&] { return host->open().size() > 2; });
+    const auto missing = std::pair(world.tiles.extract({3, 3, 7}), world.tiles.extract({3, 4, 8}));
+    for (int i = 0; i < 20; ++i) {
+        host->answer(*service, world);
+        screen.step();
+        for (const int x : {20, 70, 80, 130})
+            EXPECT_LE(Testing::pixel_difference(screen.pixel(x, 55), once), 2) << x;
+    }
+}
+
 TEST_F(Tile_layers, take_tiles_for_fine_screens_but_none_far_larger_than_the_scheme_says) {
     look({{0, 0}, 1.40625});
     for (const int side : {world.tile_width * 4, world.tile_width * 5}) {

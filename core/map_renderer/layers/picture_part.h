@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/geometry/model/envelope_2d.h"
+#include "core/hal/tex_quad_shader_program.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// Draws as much of a picture as lies in `part`, within a batch of `program`. The whole picture
+// fills `extent`; `origin` is where the batch's matrix has its own.
+void draw_picture_part(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,
+                       const std::shared_ptr<HAL::Texture>& texture, float opacity,
+                       HAL::Texture_sampling_mode mode, const Geometry::Envelope_2D& extent,
+                       const Geometry::Envelope_2D& part, Geometry::Point_2D origin);
+
+} // namespace Vorl_runtimecore::Map_renderer
