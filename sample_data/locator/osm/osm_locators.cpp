@@ -69,10 +69,16 @@ const Kind c_kinds[] = {
     {"doctors", {"doctor", "Arzt"}},
     {"fuel", {"petrol station", "gas station", "Tankstelle"}},
     {"hairdresser", {"hairdresser", "Friseur"}},
+    {"hotel", {"hotel", "Pension"}},
     {"parking", {"parking lot", "car park", "Parkplatz", "Parkhaus"}},
     {"pharmacy", {"pharmacy", "Apotheke"}},
+    {"restaurant", {"restaurant", "Gasthaus", "Gaststätte", "Gasthof"}},
     {"supermarket", {"supermarket", "Supermarkt"}},
 };
+
+// What else may stand before the name of a place.
+const std::set<std::string> c_words_before_names{"at", "bei", "beim", "the",
+                                                 "im", "zum", "zur",  "chez"};
 
 std::vector<std::string> words_for(std::string_view type) {
     const auto kind = std::ranges::find(c_kinds, type, &Kind::type);
@@ -392,16 +398,21 @@ void add_street_and_house(Description& description, Symbol readings, const Eleme
     add({sign, first_house, last_house, street}, enough_for_rare);
     description.symbols.push_back(std::move(readings));
 
-    Symbol signs = words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr",
-                                               "Hausnummer", "Haus-Nr", "Haus Nr", "H-Nr", "HNr"});
+    Symbol signs =
+        words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr", "Hausnummer",
+                                    "Haus-Nr", "Haus Nr", "H-Nr", "HNr", "H.-Nr"});
     signs.alternatives.push_back({{literal("H").as_word(), literal("Nr").as_word()}});
     for (const char* attached : {"#", "№", "N°"})
         signs.alternatives.push_back({{literal(attached).before(Separator::required)}});
     description.symbols.push_back(std::move(signs));
+    // A staircase and a door may follow the house, as in "5/3/12".
     Symbol last{"LastHouse"};
-    for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"})
-        last.alternatives.push_back({{pattern("[-/–+&]").before(Separator::optional),
-                                      pattern(number).after(Separator::required)}});
+    const Element joint = pattern("[-/–+&]").before(Separator::optional);
+    for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"}) {
+        const Element end = pattern(number).after(Separator::required);
+        last.alternatives.push_back({{joint, end}});
+        last.alternatives.push_back({{joint, pattern("[0-9]+"), joint, end}});
+    }
     description.symbols.push_back(std::move(last));
 }
 
@@ -454,6 +465,10 @@ void add_intersections(Description& description) {
         {{corner, first, connector, second, zone("OptionalZone")}, result});
     description.symbols[0].alternatives.push_back(
         {{zone("Zone"), corner, first, connector, second}, result, 100});
+    description.symbols[0].alternatives.push_back(
+        {{symbol("CornerOf").weighs(0).separated_by(c_separators), first, second,
+          zone("OptionalZone")},
+         result});
     description.symbols[1].alternatives.push_back(
         {{switch_to("Address"), first, connector, second, zone("ZoneFields")}, result});
 
@@ -461,7 +476,8 @@ void add_intersections(Description& description) {
     description.symbols.insert(description.symbols.end(),
                                {{"FirstStreet", {{{street.after(Separator::optional)}}}},
                                 {"SecondStreet", {{{street.before(Separator::optional)}}}},
-                                {"Corner", {{}, {{literal("Ecke").as_word()}}}},
+                                {"Corner", {{}, {{symbol("CornerOf")}}}},
+                                words_symbol("CornerOf", {"Ecke", "corner", "corner of"}),
                                 {"Connector",
                                  {{{pattern("[&/@+]").before(Separator::optional)}},
                                   {{literal("and").as_word()}},
@@ -647,15 +663,22 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_street_and_house(description, {"NameAndHouse"}, symbol("Name").weighs(0.36F),
                          symbol("AnyHouse").weighs(0.64F), 65, 65);
     const Element name = symbol("Name").as_word();
+    std::set<std::string> words_before_names = c_words_before_names;
+    for (const Kind& kind : c_kinds)
+        words_before_names.insert(kind.words.begin(), kind.words.end());
     description.symbols.insert(
         description.symbols.end(),
         {{"AnyHouse", numbers_with_letters()},
          {"NameAlone", {{{name}}}},
+         words_symbol("WordBeforeName", words_before_names),
+         {"NameAfterWord",
+          {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65}}},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
     const Result result{search("found"), text, "Place"};
     add_reading(description, {"Place", result});
     add_reading_with_words(description, {"NameAndHouse", result}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
+    add_reading(description, {"NameAfterWord", result});
     const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "Place")}};

@@ -30,6 +30,8 @@ const std::vector<std::string> c_abbreviations[] = {
     {"kleiner", "kl"},
     {"kleinen", "kl"},
     {"sankt", "st"},
+    {"geschwister", "geschw"},
+    {"bürgermeister", "bürgerm", "bgm"},
     {"saint", "st"},
     {"street", "st"},
     {"road", "rd"},
@@ -42,7 +44,9 @@ const std::vector<std::string> c_abbreviations[] = {
 using Replacements = std::vector<std::pair<std::string, std::string>>;
 const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
 
-// As in "An d. Kirche".
+// As in "An d. Kirche" and "a.d. Kirche".
+const Replacements c_short_beginnings{{"an d ", "a.d "},   {"an d ", "a. d "}, {"auf d ", "a.d "},
+                                      {"auf d ", "a. d "}, {"in d ", "i.d "},  {"in d ", "i. d "}};
 const Replacements c_short_articles{
     {" der ", " d "}, {" den ", " d "}, {" dem ", " d "}, {" des ", " d "}, {" von ", " v "}};
 
@@ -260,6 +264,10 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
                 add_forms(
                     [&](const std::string& form) { return with_ending(form, group[0], text); });
     add_forms([](const std::string& form) { return with_replacements(form, c_short_articles); });
+    for (const auto& [from, to] : c_short_beginnings)
+        add_forms([&](const std::string& form) {
+            return form.starts_with(from) ? to + form.substr(from.size()) : form;
+        });
     add_forms(without_accents);
     const std::vector<std::string> usual_forms(forms.begin(), forms.end());
     add_forms([](const std::string& form) {

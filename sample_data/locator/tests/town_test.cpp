@@ -190,6 +190,9 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Kl Wollweberstr", "Kleine Wollweberstraße, Neubrandenburg"},
         {"An d. Marienkirche 1A", "An der Marienkirche 1A, 17033 Neubrandenburg"},
         {"in d sasse 12", "In der Sasse 12, 17036 Neubrandenburg"},
+        {"a.d. Landwehr 4", "An der Landwehr 4, 17033 Neubrandenburg"},
+        {"i. d. Sasse 12", "In der Sasse 12, 17036 Neubrandenburg"},
+        {"Geschw.-Scholl-Str. 5", "Geschwister-Scholl-Straße 5, 17033 Neubrandenburg"},
         {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
         {"Fr.-Engels-Ring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
         {"Engelsring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
@@ -205,6 +208,13 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Turmstraße Hausnr. 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Turmstraße H-Nr. 5+7", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"Turmstraße H.-Nr. 5", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"Lindenstr. 5/3/12", "Lindenstraße 5, 17033 Neubrandenburg"},
+        {"beim Fürstenkeller", "Fürstenkeller, Neubrandenburg"},
+        {"Gasthaus Fürstenkeller", "Fürstenkeller, Neubrandenburg"},
+        {"Sparkasse Marktplatz", "Sparkasse, Neubrandenburg"}, // and not the square
+        {"Ecke Ziegelbergstr. Wilhelm-Külz-Str.",
+         "Ziegelbergstraße & Wilhelm-Külz-Straße, Neubrandenburg"},
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
