@@ -224,7 +224,7 @@ struct Trial {
     Footprint with_margin;    // no label that was placed before may lie on this
     bool is_aside = false;    // off its centre
     bool needs_room = false;  // from labels that give way
-    bool is_kept_off = false; // by a symbol
+    bool is_kept_off = false; // by a symbol, or by a label where the class leaves the place open
 };
 
 class Placement_pass {
@@ -468,8 +468,8 @@ private:
                 (has_placed_rest_ && !other.holds_place));
     }
 
-    // A label that a symbol keeps from its place around a point looks for another where that costs
-    // no other label its own. So it comes after them.
+    // A label that is kept off its place around a point looks for another where that costs no other
+    // label its own. So it comes after them.
     bool waits_for_rest_(const Label_2D& label) const {
         return !has_placed_rest_ && moves_around_symbols_(label);
     }
@@ -576,7 +576,7 @@ private:
         };
         if (fits_at(own))
             return own;
-        trial.is_kept_off = trial.is_kept_off || meets_symbol_(label, trial.footprint);
+        trial.is_kept_off = trial.is_kept_off || may_leave_place_(label, trial.footprint);
         if (!trial.is_kept_off || !has_placed_rest_)
             return std::nullopt;
         if (label.position && *label.position != own && fits_at(*label.position) &&
@@ -793,10 +793,14 @@ private:
         return !trial.is_kept_off;
     }
 
-    // The same even where a label is in the way as well.
-    bool meets_symbol_(const Label_2D& label, const Footprint& footprint) const {
-        return label.family->label_class.get_overlap_point_features() != Overlap::allow &&
-               is_in_view(footprint, extent_, false) && covers_symbol_(label, footprint);
+    // Another label keeps this one from showing if its class says where it goes, unless a symbol is
+    // in the way as well.
+    bool may_leave_place_(const Label_2D& label, const Footprint& footprint) const {
+        const Label_class& label_class = label.family->label_class;
+        return is_in_view(footprint, extent_, false) &&
+               (!label_class.has_given_position() ||
+                (label_class.get_overlap_point_features() != Overlap::allow &&
+                 covers_symbol_(label, footprint)));
     }
 
     // Whether another arm of the street has the same name within the length of the text.

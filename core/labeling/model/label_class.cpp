@@ -113,6 +113,7 @@ void Label_class::set_label_priority_level(Priority_level level) {
 
 void Label_class::set_placement_position(Label_position position) {
     values_.position = position;
+    values_.has_given_position = true;
     values_.priority = get_default_label_priority(values_.priority_level, position);
 }
 

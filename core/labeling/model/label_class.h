@@ -108,6 +108,7 @@ public:
     void set_label_priority_level(Priority_level level);
     Label_position get_placement_position() const { return values_.position; }
     void set_placement_position(Label_position position);
+    bool has_given_position() const { return values_.has_given_position; }
 
     // The range in effect.
     double get_maxscale() const { return values_.effective.max_scale; }
@@ -186,6 +187,7 @@ private:
         bool use_coded_values = false;
         bool visible = true;
         bool keep_upright = true;
+        bool has_given_position = false;
     };
 
     static int next_id_();

@@ -408,6 +408,20 @@ TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries
     EXPECT_EQ(shown().size(), 1u);
 }
 
+TEST_F(Label_engine_test, a_label_leaves_its_place_to_another_if_its_class_names_none) {
+    source->rows = {{1, {"first", {{0, 0}}}}, {2, {"second", {{-20, -3}}}}};
+    for (const bool is_given : {true, false}) {
+        const auto label_class = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
+        if (is_given)
+            label_class->set_placement_position(label_class->get_placement_position());
+        label_class->set_overlap_point_features(Overlap::allow);
+        const int id = engine.schedule_add_label_class(label_class, source_id);
+        show(whole_view);
+        EXPECT_EQ(shown().size(), is_given ? 1u : 2u);
+        engine.schedule_remove_label_class(id);
+    }
+}
+
 TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_put_in_a_pan) {
     add_class(block_class(line_center_along));
     source->rows = {{1, {"Main", {{0, 0}, {100, 0}}}},
