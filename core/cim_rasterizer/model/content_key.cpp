@@ -143,12 +143,10 @@ void Content_digest::add_(const Symbol_layer& layer) {
 }
 
 void Content_digest::add_(const Text_layer& text) {
-    // This way a new member of either does not compile until it is digested, too.
+    // This way a new member does not compile until it is digested, too.
     const auto& [family, size, flags] = text.font_info_;
-    const auto& [horizontal, vertical, halo_size, color, halo_color, background, right_to_left] =
-        text.text_info_;
-    add(text.text_, text.x_offset_, text.y_offset_, text.angle_, family, size, flags, horizontal,
-        vertical, halo_size, color, halo_color, background, right_to_left);
+    add(text.text_, text.x_offset_, text.y_offset_, text.angle_, family, size, flags);
+    std::apply([this](const auto&... members) { add(members...); }, text.text_info_.members());
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "core/cim_rasterizer/model/color.h"
 
 #include <string>
+#include <tuple>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
 
@@ -38,6 +39,12 @@ struct Text_info {
     Color_RGBA border_line_color = opaque_white;
     Color_RGBA background_color;
     bool right_to_left = false;
+
+    // All of them, for keys. A new member does not compile until it is here, too.
+    auto members() const {
+        const auto& [horizontal, vertical, halo, text, halo_color, background, direction] = *this;
+        return std::tie(horizontal, vertical, halo, text, halo_color, background, direction);
+    }
 
     friend bool operator==(const Text_info&, const Text_info&) = default;
 };

@@ -322,10 +322,11 @@ void Canvas_draw_helper::draw_text(const std::string& text, const Cim::Font_info
         Raster::Matrix::rotation(placement.angle / radians_per_degree)
             .then(Raster::Matrix::translation(anchor.x + placement.offset_x,
                                               anchor.y - placement.offset_y));
-    if (!info.background_color.is_transparent() && block.width > 0) {
-        Raster::Path ground = Raster::Path::rectangle({box.xmin, -box.ymax, box.xmax, -box.ymin});
-        ground.transform(to_device);
-        record_(Display_list::Shape{std::move(ground)}, paint_of_(info.background_color), false);
+    if (const auto ground = background_box_of(box, *font, info); !ground.is_empty()) {
+        Raster::Path path =
+            Raster::Path::rectangle({ground.xmin, -ground.ymax, ground.xmax, -ground.ymin});
+        path.transform(to_device);
+        record_(Display_list::Shape{std::move(path)}, paint_of_(info.background_color), false);
     }
     const auto record_glyphs = [&](std::span<const Raster::Glyph_id> glyphs, Raster::Point pen,
                                    const Raster::Paint& paint) {

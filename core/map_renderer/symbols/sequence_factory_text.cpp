@@ -80,10 +80,13 @@ private:
             return Glyph_rasterizer::create_text_image(font_, *layout_, info_, text_,
                                                        symbol_.trim_flags(), halo_size + 1);
         };
-        const auto key = make_glyph_key(
-            Symbol_type::text, text_, font_->id(), symbol_.trim_flags(), info_.horizontal_alignment,
-            info_.vertical_alignment, halo_size_of(info_) * pixels_per_point(), info_.color,
-            info_.border_line_color, info_.background_color, layout_ == Simple_layout::create());
+        const auto key = std::apply(
+            [this](const auto&... members) {
+                return make_glyph_key(Symbol_type::text, text_, font_->id(), symbol_.trim_flags(),
+                                      pixels_per_point(), layout_ == Simple_layout::create(),
+                                      members...);
+            },
+            info_.members());
         if (const auto glyph = textures_.get_marker_glyph(
                 key, symbol_.has_halo(), make_image, Textures_manager::Storage_hint::own_texture))
             add_everywhere_(*glyph, Color_RGBA::white(), offset_, 0);
@@ -95,8 +98,8 @@ private:
             Text_layout::Layout_metrics::angles, symbol_.trim_flags());
         Geometry::Envelope_2D box = aligned_box_of(block, *font_, info_);
         box.move(offset_.x, offset_.y);
-        if (!info_.background_color.is_transparent() && block.width > 0)
-            add_background_(box);
+        if (const auto ground = background_box_of(box, *font_, info_); !ground.is_empty())
+            add_background_(ground);
         if (halo_size_of(info_) > 0) {
             if (info_.border_line_color.alpha == 255 || !add_common_halo_(block, box))
                 add_glyphs_(block, box, Layout_engine_font::draw_halo, info_.border_line_color);
@@ -106,7 +109,7 @@ private:
             add_glyphs_(block, box, Layout_engine_font::draw_fill, info_.color);
     }
 
-    void add_background_(Geometry::Envelope_2D box) {
+    void add_background_(const Geometry::Envelope_2D& box) {
         constexpr int side = 3;
         const auto make_square = [](int halo_size) {
             const int margin = halo_size + 1;
@@ -120,8 +123,6 @@ private:
                                        make_square, Textures_manager::Storage_hint::letters);
         if (!square)
             return;
-        const double leading = font_->line_spacing() - font_->ascent() - font_->descent();
-        box.inflate(leading, leading);
         for (const Point_2D position : positions_)
             sequence_for_(*square, info_.background_color)
                 .add_blown_up(*square, side, position, box, info_.background_color);

@@ -4,6 +4,7 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/cim_conversion.h"
 #include "core/map_renderer/symbols/rest_json.h"
+#include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -86,10 +87,12 @@ double Text_symbol::margin_width() {
 }
 
 Geometry::Envelope_2D Text_symbol::measure_reach_() const {
-    const double points_per_pixel = pixels_to_device_points(1);
-    Geometry::Envelope_2D box = get_text_box_(points_per_pixel);
+    const Layout_font_ptr font = layout_font();
+    Geometry::Envelope_2D box = get_text_box_(1);
     if (info_.vertical_alignment == Text_info::Vertical_alignment::baseline)
-        box.ymin -= layout_font()->descent() * points_per_pixel + halo_size_of(info_);
+        box.ymin -= font->descent() + halo_size_of(info_) * pixels_per_point();
+    box.merge(background_box_of(box, *font, info_));
+    box.scale(pixels_to_device_points(1));
     Geometry::Transformation_2D placement;
     placement.rotate(-angle() * radians_per_degree);
     placement.shift(xoffset(), yoffset());

@@ -197,6 +197,15 @@ Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
     return box;
 }
 
+Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& text_box,
+                                        const Layout_engine_font& font,
+                                        const Cim_rasterizer::Text_info& info) {
+    if (info.background_color.is_transparent() || !(text_box.get_width() > 0))
+        return {};
+    const double gap = font.line_spacing() - font.ascent() - font.descent();
+    return text_box.get_inflated(gap, gap);
+}
+
 void Text_layout::Glyph_run::draw_to(const Layout_engine_font::Glyph_sink& sink,
                                      const Cim_rasterizer::Text_info& info, Raster::Point position,
                                      std::uint32_t draw_flags) const {

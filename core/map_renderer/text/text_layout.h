@@ -117,4 +117,10 @@ Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
                                      const Layout_engine_font& font,
                                      const Cim_rasterizer::Text_info& info);
 
+// The box that is painted behind the text with this box: all around it is larger by the gap that
+// the font leaves between two lines. Empty if nothing is painted there.
+Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& text_box,
+                                        const Layout_engine_font& font,
+                                        const Cim_rasterizer::Text_info& info);
+
 } // namespace Vorl_runtimecore::Map_renderer

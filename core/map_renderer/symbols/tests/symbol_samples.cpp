@@ -121,7 +121,9 @@ void add_rest_samples(std::vector<Symbol_sample>& samples) {
     add("styles", point, same,
         text("Ferry", "", "DejaVu Serif",
              ",'weight':'bold','style':'italic','decoration':'underline'"));
-    add("background", point, same, text("Pier 7", ",'backgroundColor':" + yellow));
+    add("background", point, same,
+        text("Pier 7", ",'backgroundColor':" + yellow,
+             "Nimbus Sans")); // leaves a gap between lines
     samples.push_back(
         {"one image", point, same, whole_image(text("Main St", halo + ",'angle':-20"))});
     add("Arabic", point, same, text("مَدِينة السلام", halo));
