@@ -60,6 +60,7 @@ struct Row_source final : Label_data_source<two_dimensions> {
         std::string text;
         Vertices points;
         bool has_ink = true;
+        Vertices second_part{};
     };
 
     void set_query(const Label_class&, const Extent& extent, const std::vector<Feature_id>& ids,
@@ -89,6 +90,8 @@ struct Row_source final : Label_data_source<two_dimensions> {
         record.set_width_pixel(4);
         record.set_has_ink(row.has_ink);
         found.pop_back();
+        if (!row.second_part.empty())
+            record.add_geometry(row.second_part);
         return record.add_geometry(row.points);
     }
 
@@ -409,7 +412,7 @@ TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries
 }
 
 TEST_F(Label_engine_test, a_label_leaves_its_place_to_another_if_its_class_names_none) {
-    source->rows = {{1, {"first", {{0, 0}}}}, {2, {"second", {{-20, -3}}}}};
+    source->rows = {{1, {"first", {{0, 0}}}}, {2, {"second", {{-20, -3}}, true, {{-25, -3}}}}};
     for (const bool is_given : {true, false}) {
         const auto label_class = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
         if (is_given)
