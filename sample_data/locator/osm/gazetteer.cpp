@@ -240,6 +240,29 @@ void add_missing_cities(std::vector<Place>& places, std::span<const Address> add
         places.push_back({city, "municipality", {"", city}, most_central_of(positions)});
 }
 
+// What lies nearest to the middle of a village or of a city's part is taken to belong to it.
+void add_localities(Gazetteer& gazetteer) {
+    constexpr std::string_view types[]{"city",    "town",   "suburb",       "quarter",
+                                       "village", "hamlet", "neighbourhood"};
+    std::vector<Address> middles;
+    for (const Place& place : gazetteer.places)
+        if (std::ranges::count(types, place.type) > 0)
+            middles.push_back({"", "", {"", place.name}, place.position});
+    const Zone_finder localities(std::move(middles), &Zone::city);
+    const auto set = [&](auto& item, Osm::Position position) {
+        Zone nearest;
+        localities.complete(nearest, position);
+        if (nearest.city != item.zone.city)
+            item.locality = std::move(nearest.city);
+    };
+    for (Address& address : gazetteer.addresses)
+        set(address, address.position);
+    for (Street_section& section : gazetteer.sections)
+        set(section, middle_of(section.line));
+    for (Place& place : gazetteer.places)
+        set(place, place.position);
+}
+
 void add_postcodes(std::vector<Place>& places, std::span<const Address> addresses) {
     std::map<Zone, std::vector<Osm::Position>> houses;
     for (const Address& address : addresses)
@@ -286,6 +309,7 @@ Gazetteer gather(const Osm::Extract& extract) {
                           std::back_inserter(gazetteer.sections));
         add_street_places(gazetteer.places, sections);
     }
+    add_localities(gazetteer);
     return gazetteer;
 }
 

@@ -20,6 +20,7 @@ struct Address {
     std::string house;
     Zone zone;
     Osm::Position position;
+    std::string locality{}; // the village or the part of the city, if that is not the city itself
 };
 
 // A Street_section is a piece of a named road. It runs from one junction to the next and has no
@@ -32,6 +33,7 @@ struct Street_section {
     int from = 0; // 0 without houses
     int to = 0;
     std::optional<bool> on_left = {}; // none if the houses stand on the line itself
+    std::string locality{};
 };
 
 struct Place {
@@ -39,6 +41,7 @@ struct Place {
     std::string type; // "city", "village", "street", "postcode", "pharmacy" and so on
     Zone zone;
     Osm::Position position;
+    std::string locality{};
 };
 
 // Regions are the names and codes of countries and states.

@@ -159,7 +159,7 @@ void add_reading(Description& description, const Reading& reading) {
     add_to_roots(
         description, reading, "",
         {{{{{subject, symbol("OptionalZone").weighs(c_zone_weight)}},
-           {.elements = {symbol("Zone").weighs(c_zone_weight), subject}, .min_score = 100}},
+           {.elements = {symbol("ZoneInFront").weighs(c_zone_weight), subject}, .min_score = 100}},
           {{{switch_to("Address"), subject, symbol("ZoneFields").weighs(c_zone_weight)}}}}});
 }
 
@@ -180,7 +180,8 @@ void add_reading_with_words(Description& description, const Reading& reading,
     };
     add(line, {subject, zone, behind(weights.beside_zone)});
     add(line, {subject, behind(weights.beside_zone), zone});
-    add(line, {zone, subject, behind(weights.beside_zone)});
+    add(line,
+        {symbol("KnownZoneInFront").weighs(c_zone_weight), subject, behind(weights.beside_zone)});
     add(inputs, {address, subject, behind(weights.beside_zone), fields});
     if (weights.in_front != 0) { // a city is no answer to a street that it lacks
         add(line, {in_front, subject, optional_zone});
@@ -246,7 +247,8 @@ std::vector<Symbol> region_symbols(const Regions& regions) {
 // A postcode that is not the street's own is read as digits, at a cost, if nothing better is found.
 // One that is may bear the sign of its country, as in "D-17033" or "DE-17033".
 std::vector<Symbol> zone_symbols() {
-    const Element postcode = symbol("SignedPostcode"), city = symbol("City").as_word();
+    const Element postcode = symbol("SignedPostcode"), city = symbol("Settlement");
+    const Element town = symbol("City").as_word(), locality = symbol("Locality").as_word();
     const Element plain = symbol("Postcode").as_word();
     const Element regions = symbol("Regions").weighs(0);
     const Element other = symbol("OtherPostcode");
@@ -258,12 +260,20 @@ std::vector<Symbol> zone_symbols() {
         return Alternative{
             {pattern(sign).before(Separator::required), plain.before(Separator::none)}};
     };
-    const std::vector<Alternative> known{
-        {{postcode, city}}, {{city}}, {{postcode}}, {{city, regions, postcode}}};
-    std::vector<Alternative> any = known;
-    any.push_back(fallback({other, city}));
-    return {{"KnownZone", known},
-            {"Zone", any},
+    const auto zones_with = [&](const Element& place) {
+        return std::vector<Alternative>{
+            {{postcode, place}}, {{place}}, {{postcode}}, {{place, regions, postcode}}};
+    };
+    const auto with_other_postcode = [&](const Element& place) {
+        std::vector<Alternative> zones = zones_with(place);
+        zones.push_back(fallback({other, place}));
+        return zones;
+    };
+    // Streets are named after localities, so these are read only behind the street.
+    return {{"KnownZone", zones_with(city)},
+            {"Zone", with_other_postcode(city)},
+            {"KnownZoneInFront", zones_with(town)},
+            {"ZoneInFront", with_other_postcode(town)},
             {"OptionalZone", {{{symbol("Zone"), regions}}, {{regions}}}},
             {"SignedPostcode",
              {{{plain}}, with_country("[A-Za-z]-"), with_country("[A-Za-z][A-Za-z]-")}},
@@ -277,8 +287,10 @@ std::vector<Symbol> zone_symbols() {
             {.name = "OtherPostcode",
              .alternatives = {{{pattern("[0-9][0-9][0-9][0-9]+").as_word()}}},
              .base_symbol = "Postcode"},
+            {"Settlement", {{{town}}, {{locality}}, {{locality, town}}, {{town, locality}}}},
             {"Postcode"},
-            {"City"}};
+            {"City"},
+            {"Locality"}};
 }
 
 // Numbers the cities from 0, the one with the most records first.
@@ -323,8 +335,8 @@ void add_beginnings(Field& field, const char* least_score = c_least_score_of_beg
     field.score = call("Select", {is_like, *field.score, constant(least_score, Type::number)});
 }
 
-// Begins a locator whose first three fields are a name, the postcode and the city. The first two
-// symbols are the roots of its grammars.
+// Begins a locator whose first fields are a name, the postcode, the city and the locality. The
+// first two symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
                            std::vector<Record> records, const Regions& regions,
                            const char* least_score = c_least_score_of_beginning,
@@ -361,12 +373,16 @@ Description describe_named(const std::string& text, const std::string& name_fiel
                     .symbol = "City",
                     .score = likeness("City"),
                     .standard_forms = spellings}},
-        .links = {{name_field, "Postcode", "City"}},
+        .links = {{name_field, "Postcode", "City", "Locality"}},
         .geometry = geometry_format_for(records),
         .records = std::move(records),
         .ranking = std::move(ranking)};
     add_beginnings(description.fields.front(), least_score, least_likeness);
     add_beginnings(description.fields.back());
+    description.fields.push_back({.name = "Locality",
+                                  .symbol = "Locality",
+                                  .score = likeness("Locality"),
+                                  .standard_forms = spellings});
     add_words(description);
     std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
     std::ranges::move(zone_symbols(), std::back_inserter(description.symbols));
@@ -464,7 +480,7 @@ void add_intersections(Description& description) {
     description.symbols[0].alternatives.push_back(
         {{corner, first, connector, second, zone("OptionalZone")}, result});
     description.symbols[0].alternatives.push_back(
-        {{zone("Zone"), corner, first, connector, second}, result, 100});
+        {{zone("ZoneInFront"), corner, first, connector, second}, result, 100});
     description.symbols[0].alternatives.push_back(
         {{symbol("CornerOf").weighs(0).separated_by(c_separators), first, second,
           zone("OptionalZone")},
@@ -506,13 +522,15 @@ Reverse_geocoding reverse_in_ranges() {
 }
 
 Record record_of(const Street_section& section) {
-    Record record{{section.street, section.zone.postcode, section.zone.city, "", "", ""}, {{}}};
+    Record record{
+        {section.street, section.zone.postcode, section.zone.city, section.locality, "", "", ""},
+        {{}}};
     if (section.from != 0) {
-        record.values[3] = std::to_string(section.from);
-        record.values[4] = std::to_string(section.to);
+        record.values[4] = std::to_string(section.from);
+        record.values[5] = std::to_string(section.to);
     }
     if (section.on_left)
-        record.values[5] = *section.on_left ? "L" : "R";
+        record.values[6] = *section.on_left ? "L" : "R";
     for (const Osm::Position position : section.line)
         record.shape[0].push_back({position.lon, position.lat});
     return record;
@@ -541,9 +559,10 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     for (const Address& address : addresses) {
         const House_numbers numbers(address.house);
         const bool is_several = numbers.is_several();
-        records.push_back({{address.street, address.zone.postcode, address.zone.city, address.house,
-                            is_several ? numbers.first : "", is_several ? numbers.last : ""},
-                           point(address.position.lon, address.position.lat)});
+        records.push_back(
+            {{address.street, address.zone.postcode, address.zone.city, address.locality,
+              address.house, is_several ? numbers.first : "", is_several ? numbers.last : ""},
+             point(address.position.lon, address.position.lat)});
     }
     Description description = describe_named("Addresses", "Street", std::move(records), regions,
                                              c_least_score_of_street, c_least_likeness_of_street);
@@ -569,7 +588,7 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
          }});
     for (const char* name : {"First", "Last"})
         description.fields.push_back({name, Field::Storage::text});
-    description.links = {{"Street", "House", "Postcode", "City"}};
+    description.links = {{"Street", "House", "Postcode", "City", "Locality"}};
     add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
                          symbol("House").weighs(c_house_weight));
     description.symbols.push_back({"House"});
@@ -578,7 +597,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     const Reading reading{"StreetAndHouse", {search("found"), text, "PointAddress"}};
     add_reading(description, reading);
     add_reading_with_words(description, reading, c_words_by_house);
-    const std::vector<Output> outputs = outputs_of({"Street", "House", "Postcode", "City"});
+    const std::vector<Output> outputs =
+        outputs_of({"Street", "House", "Postcode", "City", "Locality"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "PointAddress")}};
     return description;
@@ -609,7 +629,7 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
     add_reading(description, reading);
     add_reading_with_words(description, reading, c_words_by_house);
 
-    std::vector<Output> outputs = outputs_of({"Street", "Postcode", "City"});
+    std::vector<Output> outputs = outputs_of({"Street", "Postcode", "City", "Locality"});
     outputs.push_back({"House", component("House")});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {reverse_in_ranges()};
@@ -620,8 +640,9 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
 Description describe_places(std::span<const Place> places, const Regions& regions) {
     std::vector<Record> records;
     for (const Place& place : places)
-        records.push_back({{place.name, place.zone.postcode, place.zone.city, place.type},
-                           point(place.position.lon, place.position.lat)});
+        records.push_back(
+            {{place.name, place.zone.postcode, place.zone.city, place.locality, place.type},
+             point(place.position.lon, place.position.lat)});
     Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score =
         greater_of(*description.fields[0].score, likeness_of_words("Name"));
@@ -679,7 +700,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_reading_with_words(description, {"NameAndHouse", result}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
     add_reading(description, {"NameAfterWord", result});
-    const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
+    const std::vector<Output> outputs =
+        outputs_of({"Name", "Type", "Postcode", "City", "Locality"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "Place")}};
     return description;

@@ -219,6 +219,7 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
+        {"Dorfstr 12, Weitin", "Dorfstraße, Neubrandenburg"}, // and not the house in Neuendorf
         // These houses do not exist, though "Am Trockenen Weg 3" and "Am Pferdemarkt 1" do.
         {"Trockener Weg 3", "Trockener Weg, Neubrandenburg"},
         {"Pferdemarkt 1", "Pferdemarkt, Neubrandenburg"},
