@@ -793,13 +793,13 @@ private:
         return !trial.is_kept_off;
     }
 
-    // Another label keeps this one from showing if its class says where it goes or its feature is
-    // named already, unless a symbol is in the way as well.
+    // Another label keeps this one from showing if its class says where it goes, unless a symbol is
+    // in the way as well, or if its feature is named already.
     bool may_leave_place_(const Label_2D& label, const Footprint& footprint) const {
         const Label_class& label_class = label.family->label_class;
         return is_in_view(footprint, extent_, false) &&
-               ((!label_class.has_given_position() &&
-                 std::ranges::none_of(label.family->labels, &Label_2D::is_placed)) ||
+               std::ranges::none_of(label.family->labels, &Label_2D::is_placed) &&
+               (!label_class.has_given_position() ||
                 (label_class.get_overlap_point_features() != Overlap::allow &&
                  covers_symbol_(label, footprint)));
     }
