@@ -1125,7 +1125,8 @@ TestCase {
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
                                      ["Lindenstr 12, Burg Stargard", notFound], ["Pferdemarkt 1", notFound],
                                      ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""], ["Turmstr. 9+11", ""],
-                                     ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated]]) {
+                                     ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated],
+                                     ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()

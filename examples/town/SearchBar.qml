@@ -150,9 +150,24 @@ Card {
     function doubtOf(candidate) {
         if (candidate.table)
             return ""
-        if (lacksHouse(candidate))
-            return qsTr("The house number was not found.")
-        return isEstimated(candidate) ? qsTr("The place of this house number is estimated.") : ""
+        const others = wordsLeftOut(candidate).join(" ")
+        return [
+            others && qsTr("Not found here: %1").arg(others),
+            lacksHouse(candidate) ? qsTr("The house number was not found.") :
+                isEstimated(candidate) && qsTr("The place of this house number is estimated.")
+        ].filter(doubt => doubt).join("\n")
+    }
+
+    // The typed words that a candidate has nothing of, such as another village. The locator passes over them, at a low
+    // score, if it finds nothing with them.
+    function wordsLeftOut({ score, address, attributes: { Street, Name, Type, Locality } }) {
+        if (score >= 75)
+            return []
+        const known = Spelling.wordsOf([address, Street, Name, Type, Locality].join(" "))
+        const isKnown = word => ( // which may join two words, as in "Engelsring"
+            word.length > 5 && known.join("").includes(word) || known.some(other => Spelling.expressionFor(word).test(other)))
+        const isOther = word => word.length > 2 && !/\d/.test(word) && !isKnown(word)
+        return parameters.text.split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
     }
 
     // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.

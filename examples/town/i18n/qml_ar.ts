@@ -61,6 +61,7 @@
     <message><source>Address, place or coordinates</source><translation>عنوان أو مكان أو إحداثيات</translation></message>
     <message><source>Nothing found</source><translation>لم يُعثر على شيء</translation></message>
     <message><source>Clear</source><translation>مسح</translation></message>
+    <message><source>Not found here: %1</source><translation>لم يُعثر هنا على: %1</translation></message>
     <message><source>The house number was not found.</source><translation>لم يُعثر على رقم المنزل.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 من وسط الخريطة</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>موضع رقم المنزل هذا تقديري.</translation></message>

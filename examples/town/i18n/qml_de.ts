@@ -61,6 +61,7 @@
     <message><source>Address, place or coordinates</source><translation>Adresse, Ort oder Koordinaten</translation></message>
     <message><source>Nothing found</source><translation>Nichts gefunden</translation></message>
     <message><source>Clear</source><translation>Leeren</translation></message>
+    <message><source>Not found here: %1</source><translation>Hier nicht gefunden: %1</translation></message>
     <message><source>The house number was not found.</source><translation>Die Hausnummer wurde nicht gefunden.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 von der Kartenmitte</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>Die Lage dieser Hausnummer ist geschätzt.</translation></message>

@@ -61,6 +61,7 @@
     <message><source>Address, place or coordinates</source><translation>住所、場所、または座標</translation></message>
     <message><source>Nothing found</source><translation>見つかりませんでした</translation></message>
     <message><source>Clear</source><translation>消去</translation></message>
+    <message><source>Not found here: %1</source><translation>ここでは見つかりません：%1</translation></message>
     <message><source>The house number was not found.</source><translation>番地が見つかりませんでした。</translation></message>
     <message><source>%1 from the middle of the map</source><translation>地図の中央から%1</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>この番地の位置は推定です。</translation></message>

@@ -126,7 +126,7 @@ public:
     QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
 
     // A barrier closes its place; with "BarrierType" 2 it adds costs instead, by attributes such as
-    // "Attr_TravelTime", where the network has a cost of the name "TravelTime".
+    // "Attr_Minutes", where the network has a cost of the name "Minutes".
     QmlDKFeatures* pointBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->pointBarriers());
     }

@@ -48,10 +48,10 @@ public:
     // Whether the result has the `stops`. At first false.
     bool returnStops() const { return rtRouteTaskParameters()->isReturnStops(); }
     void setReturnStops(bool value);
-    // Points, usually StopGraphics. An attribute such as "Attr_TravelTime" is a cost of the stop
-    // itself; behind "Attr_" stands the name of one of the network's own costs, and others are
-    // ignored. "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no
-    // U-turn.
+    // Points, usually StopGraphics. An attribute such as "Attr_Minutes" is a cost of the stop
+    // itself; behind "Attr_" stands the name of one of the network's own costs, which the task's
+    // `networkDescription` lists, and others are ignored. "CurbApproach" is 1 for the right side of
+    // the vehicle, 2 for the left and 3 for no U-turn.
     QmlDKFeatures* stops() const {
         return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
     }
