@@ -5,6 +5,7 @@
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
 #include "core/map_renderer/text/text_layout.h"
@@ -75,6 +76,20 @@ double snapped_to_one(double factor) {
 // The even number of pixels that holds that many.
 int even_size(double pixels) {
     return 2 * int(std::ceil(pixels / 2 - 1e-6));
+}
+
+bool is_upright_picture(const Cim::Marker* marker) {
+    return dynamic_cast<const Cim::Picture_marker*>(marker) && is_quarter_turn(marker->rotation_);
+}
+
+// Where an upright picture has to lie to be sharp. One that is to begin between two pixels goes the
+// way that it goes on the GPU.
+Raster::Rect snapped_to_pixels(const Raster::Rect& box) {
+    constexpr double nudge = 1.0 / 32;
+    const double left = std::floor(box.left + 0.5 + nudge);
+    const double top = std::floor(box.top + 0.5 + nudge);
+    return {left, top, left + std::max(std::round(box.width()), 1.0),
+            top + std::max(std::round(box.height()), 1.0)};
 }
 
 } // namespace
@@ -345,7 +360,7 @@ void Canvas_draw_helper::draw_image(const Image_ptr& image, const Placement& pla
     const auto stretch = [&](double pixels, int present) {
         return snapped_to_one(std::abs(pixels) * placement.scale / present);
     };
-    const Raster::Matrix matrix =
+    Raster::Matrix matrix =
         Raster::Matrix::translation(image->center_offset_x - bitmap->width() * 0.5,
                                     -image->center_offset_y - bitmap->height() * 0.5)
             .then(
@@ -354,6 +369,15 @@ void Canvas_draw_helper::draw_image(const Image_ptr& image, const Placement& pla
             .then(Raster::Matrix::rotation(placement.angle / radians_per_degree))
             .then(Raster::Matrix::translation(anchor.x + placement.offset_x * device_scale_x_,
                                               anchor.y + placement.offset_y * device_scale_y_));
+    if (is_quarter_turn(placement.angle / radians_per_degree)) {
+        const Raster::Rect box =
+            matrix.map_rect({0, 0, double(bitmap->width()), double(bitmap->height())});
+        const Raster::Rect snapped = snapped_to_pixels(box);
+        matrix = matrix.then(Raster::Matrix::translation(-box.left, -box.top))
+                     .then(Raster::Matrix::scaling(snapped.width() / box.width(),
+                                                   snapped.height() / box.height()))
+                     .then(Raster::Matrix::translation(snapped.left, snapped.top));
+    }
     const Raster::Paint paint{.color = {0, 0, 0, std::uint8_t(std::clamp(image->alpha, 0, 255))},
                               .anti_alias = true,
                               .filter_bitmap = true};
@@ -363,7 +387,7 @@ void Canvas_draw_helper::draw_image(const Image_ptr& image, const Placement& pla
 // `envelope` is what `draw` covers, in points.
 template <class Drawing>
 Canvas_draw_helper::Image_ptr Canvas_draw_helper::create_image_(Geometry::Envelope_2D envelope,
-                                                                Drawing draw) {
+                                                                bool is_picture, Drawing draw) {
     const bool is_tile = std::exchange(rasterizing_pattern_, false);
     const double longest_side = is_tile ? 2048 : 512;
     const double scale = device_scale_x_ * ref_scale_ratio_;
@@ -373,8 +397,11 @@ Canvas_draw_helper::Image_ptr Canvas_draw_helper::create_image_(Geometry::Envelo
         !(std::max(envelope.get_width(), envelope.get_height()) <= longest_side))
         return nullptr;
 
-    const auto size_for = [is_tile](double pixels) {
-        return is_tile ? std::max(int(std::round(pixels)), 1) : even_size(pixels) + 2;
+    // A picture lies whole pixels from the sides of its bitmap, so that it is sharp.
+    const auto size_for = [is_tile, is_picture](double pixels) {
+        return is_tile      ? std::max(int(std::round(pixels)), 1)
+               : is_picture ? std::max(int(std::round(pixels)), 1) + 2
+                            : even_size(pixels) + 2;
     };
     const auto bitmap =
         Raster::Bitmap::create(size_for(envelope.get_width()), size_for(envelope.get_height()));
@@ -382,12 +409,13 @@ Canvas_draw_helper::Image_ptr Canvas_draw_helper::create_image_(Geometry::Envelo
         throw Common::Internal_error_exception("Failed to create Image_ARGB_32.",
                                                Common::Library::map_renderer);
 
-    // A tile fills its bitmap exactly; any other image keeps its origin on a pixel's corner.
+    // A tile fills its bitmap exactly; what is neither keeps its origin on a pixel's corner.
     const double x_stretch = is_tile ? bitmap->width() / envelope.get_width() : 1;
     const double y_stretch = is_tile ? bitmap->height() / envelope.get_height() : 1;
     const Geometry::Point_2D middle =
-        is_tile ? Geometry::Point_2D{center.x * x_stretch, center.y * y_stretch}
-                : Geometry::Point_2D{std::floor(center.x + 0.5), std::floor(center.y + 0.5)};
+        is_tile || is_picture
+            ? Geometry::Point_2D{center.x * x_stretch, center.y * y_stretch}
+            : Geometry::Point_2D{std::floor(center.x + 0.5), std::floor(center.y + 0.5)};
     Canvas_draw_helper painter(*bitmap, anti_alias_);
     painter.set_thinnest_stroke(thinnest_stroke_);
     painter.rasterizing_ = true;
@@ -408,6 +436,7 @@ Canvas_draw_helper::rasterize_marker(const std::shared_ptr<Cim::Marker>& marker)
         return nullptr;
     return create_image_(rasterizing_pattern_ ? marker->get_envelope()
                                               : envelope_with_lettering(marker),
+                         is_upright_picture(marker.get()),
                          [&](Canvas_draw_helper& painter) { painter.draw_marker(marker); });
 }
 
@@ -417,7 +446,11 @@ Canvas_draw_helper::Image_ptr Canvas_draw_helper::rasterize_symbol(const Cim_sym
     const auto origin = std::make_shared<Geometry::Point>(0, 0);
     Geometry::Envelope_2D box = symbol->get_graphic_envelope(origin);
     box.merge(measure_lettering(symbol, nullptr));
-    return create_image_(box, [&](Canvas_draw_helper& painter) { painter.draw(symbol, origin); });
+    const auto* layer = symbol->get_layer_count() == 1
+                            ? dynamic_cast<const Cim::Marker_layer*>(symbol->get_layer(0).get())
+                            : nullptr;
+    return create_image_(box, layer && is_upright_picture(layer->marker_.get()),
+                         [&](Canvas_draw_helper& painter) { painter.draw(symbol, origin); });
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -94,7 +94,7 @@ private:
     const Cim_symbol_ptr& own_clone_of_(const Cim_symbol_ptr& symbol);
 
     template <class Drawing>
-    Image_ptr create_image_(Geometry::Envelope_2D envelope, Drawing draw);
+    Image_ptr create_image_(Geometry::Envelope_2D envelope, bool is_picture, Drawing draw);
 
     Raster::Bitmap& target_;
     Raster::Size late_size_;

@@ -5,6 +5,7 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/composite_symbol.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/symbol_image.h"
 #include "core/map_renderer/symbols/text_symbol.h"
@@ -257,6 +258,8 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
                             marker->xoffset() == 0 && marker->yoffset() == 0;
         return marker->alignment() == Marker_angle_alignment::screen && !is_dot;
     }
+    if (dynamic_cast<const Picture_fill_symbol*>(&symbol))
+        return true; // the pictures, as on the GPU
     return dynamic_cast<const CIM_symbol*>(&symbol) && type == Geometry::Geometry::GEOMETRY_POINT;
 }
 

@@ -1,8 +1,10 @@
+#include "core/hal/image_argb_32.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/canvas/tests/test_canvas.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/view/view_math.h"
 #include "testing/map/offscreen_map.h"
@@ -198,6 +200,29 @@ TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
     EXPECT_EQ(shown({0, 100}), std::pair(true, false)) << "a text";
     EXPECT_EQ(shown({-150, 0}), std::pair(false, true)) << "aligned to the map";
     EXPECT_TRUE(fixed->take_drawn_areas().empty());
+}
+
+TEST_F(Canvas_map, keeps_the_pictures_of_a_fill_upright_while_the_map_turns) {
+    const auto tile = Raster::Bitmap::create(24, 24); // red, green to the right of it, and a gap
+    for (int y = 0; y < 24; ++y)
+        for (int x = 0; x < 16; ++x)
+            tile->row(y)[x] = x < 8 ? in_red : in_green;
+    const auto symbol = Picture_fill_symbol::create(HAL::Image_ARGB_32::create(tile));
+    map->add_layer(List_layer::create({{area_of({-300, -100, 300, 100}), symbol}}));
+    for (const double degrees : {0, 180, 30}) {
+        map->set_orientation(degrees);
+        map.settle();
+        const auto shows = [&](int x, Raster::Pixel color) {
+            return Testing::pixel_difference(at(x, 5), color) < 60;
+        };
+        int red_count = 0;
+        for (int x = -80; x < 80; ++x)
+            if (shows(x - 2, in_red) && shows(x, in_red) && shows(x + 2, in_red)) {
+                ++red_count;
+                EXPECT_TRUE(shows(x + 8, in_green)) << x << " at " << degrees;
+            }
+        EXPECT_GT(red_count, 5) << degrees;
+    }
 }
 
 TEST(Canvas_layer, draws_thin_lines_alike_on_a_turned_map) {

@@ -278,6 +278,22 @@ TEST(Canvas_drawing, sizes_turns_and_shifts_markers_alike_with_and_without_a_ref
     }
 }
 
+TEST(Canvas_drawing, shows_upright_pictures_sharp_wherever_they_stand) {
+    const auto image = HAL::Image_ARGB_32::create(64, 64);
+    image->fill(0, 0, 0, 255);
+    const auto picture = Picture_marker_symbol::create(image);
+    for (const double side : {14., 15., 22.4})
+        for (const double place : {0., 0.3, 0.5}) {
+            picture->set_width(float(side));
+            picture->set_height(float(side));
+            Sheet sheet(64, 1);
+            const auto pixels = sheet.draw(picture, point_at(place, -place)).finish().pixels();
+            const auto full = std::ranges::count(pixels, 0xFF000000);
+            EXPECT_EQ(full, std::pow(std::round(side), 2)) << side << " at " << place;
+            EXPECT_EQ(full + std::ranges::count(pixels, 0u), 64 * 64) << side << " at " << place;
+        }
+}
+
 TEST(Canvas_drawing, aligns_a_text_to_its_point) {
     using Info = Cim::Text_info;
     const auto box_of = [](Info::Horizontal_alignment across, Info::Vertical_alignment down) {
