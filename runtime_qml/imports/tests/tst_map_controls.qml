@@ -233,6 +233,18 @@ MapTestCase {
                 places.map(x => [x, Text.AlignLeft]))
     }
 
+    function test_aLowScaleBarKeepsAllOfItselfInside() {
+        const map = readyMap(maps)
+        const column = findChild(map.bar, "ratio").parent
+        const fillsItself = () => column.height <= map.bar.height && column.height > map.bar.height - 4
+        map.bar.width = 260
+        for (const [height, pointSize] of [[40, 8], [30, 5], [undefined, 10]]) {
+            map.bar.height = height
+            tryVerify(fillsItself, 5000, String(height))
+            verify(findChild(map.bar, "distance2").font.pointSize >= pointSize)
+        }
+    }
+
     function test_overviewWaitsForItsMap() {
         const overview = createTemporaryObject(overviews, test, { baseLayer: createTemporaryObject(tiles, test) })
         const map = readyMap(maps, { visible: false })

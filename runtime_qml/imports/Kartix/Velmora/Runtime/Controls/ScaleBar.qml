@@ -18,9 +18,21 @@ Item {
     signal doubleClicked()
 
     implicitWidth: 100
-    implicitHeight: Math.max(50, column.height)
+    implicitHeight: Math.max(50, 2 * (lines.fullHeight + lines.fullThickness))
 
     Component.onCompleted: Controls.adoptParentMap(bar)
+
+    // In an item that is too low for all, the bar becomes thinner first, and then the letters smaller.
+    QtObject {
+        id: lines
+
+        readonly property real fullHeight: Math.ceil(letters.height)
+        readonly property real fullThickness: bar.width * 0.05
+        readonly property real leastThickness: Math.min(3, fullThickness)
+        readonly property real rounding: 1 // smaller letters have lines of whole pixels, too
+        readonly property real textScale: Math.max(0.5, Math.min(1, (bar.height / 2 - leastThickness - rounding) / fullHeight))
+        readonly property real thickness: textScale < 1 ? leastThickness : Math.min(fullThickness, bar.height / 2 - fullHeight)
+    }
 
     QtObject {
         id: ground
@@ -31,7 +43,7 @@ Item {
         readonly property real available: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
         readonly property real meters: roundLength(available)
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
-        readonly property real textScale: meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1
+        readonly property real textScale: Math.min(lines.textScale, meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1)
         // The bar begins at the middle of its "0".
         readonly property real start: Math.round(widthOf(number(0, meters)) / 2)
 
@@ -121,6 +133,7 @@ Item {
         Caption {
             objectName: "ratio"
             text: ground.isKnown && bar.map.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
+            font.pointSize: 10 * lines.textScale
             horizontalAlignment: Text.AlignHCenter
             fontSizeMode: Text.HorizontalFit
             minimumPointSize: 5
@@ -142,7 +155,7 @@ Item {
 
                     Rectangle {
                         width: ground.barWidth / 4
-                        height: bar.width * 0.05
+                        height: lines.thickness
                         color: (index + Math.floor(index / 4)) % 2 ? "white" : "black"
                     }
                 }
