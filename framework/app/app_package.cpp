@@ -109,8 +109,10 @@ void AppPackage::onItemDownloadStarted() {
 
 void AppPackage::onError(const VelmoraError* error) {
     m_error->setError(*error);
-    emit errorChanged();
-    setStatus(ItemPackage::Error);
+    const bool isNew = std::exchange(m_status, ItemPackage::Error) != ItemPackage::Error;
+    emit errorChanged(); // whose handler may download anew
+    if (isNew && m_status == ItemPackage::Error)
+        emit statusChanged();
 }
 
 void AppPackage::setStatus(ItemPackage::Status status) {

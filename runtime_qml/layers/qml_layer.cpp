@@ -107,7 +107,7 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
     else if (wasStarted)
         layer->getImpl()->recycle();
     change();
-    m_error.clear();
+    const bool hadError = !std::exchange(m_error, {}).isEmpty();
 
     const QPointer<QmlLayer> alive(this); // beginning reports to scripts
     if (map)
@@ -124,7 +124,7 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
         emit statusChanged();
     if (alive && map)
         emit layerIdChanged(); // as above
-    if (alive)
+    if (alive && hadError && m_error.isEmpty())
         emit errorChanged();
 }
 
@@ -209,7 +209,9 @@ QString QmlLayer::statusString() const {
 void QmlLayer::initialize() {
     const QmlEnums::LayerStatus former = status();
     m_layer->initialize();
-    if (former == QmlEnums::LayerStatusErrored || former == QmlEnums::LayerStatusUninitialized)
+    const bool wasIdle =
+        former == QmlEnums::LayerStatusErrored || former == QmlEnums::LayerStatusUninitialized;
+    if (wasIdle && status() == QmlEnums::LayerStatusInitializing) // or its outcome has been told
         emit statusChanged();
 }
 

@@ -33,10 +33,13 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
         return;
     const bool hadSource = m_adapter;
     delete std::exchange(m_adapter, nullptr);
-    if (QmlPositionSource::canAdapt(source))
+    if (QmlPositionSource::canAdapt(source)) {
         m_adapter = new QmlPositionSource(source, this);
-    else if (source)
+        connect(source, &QObject::destroyed, m_adapter,
+                [this] { setDeclarativePositionSource(nullptr); }); // it may end with its page
+    } else if (source) {
         raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
+    }
     rtPositionLayer()->setPositionSource(m_adapter);
     if (hadSource || m_adapter)
         emit positionSourceChanged();

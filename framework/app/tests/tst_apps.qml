@@ -287,6 +287,21 @@ TestCase {
         compare(appPackage.status, ItemPackage.Error)
     }
 
+    function test_triesAgainAsSoonAsItHearsOfAnError() {
+        offer({ id: "app" }, [{ status: 500 }, { body: archive({ "appinfo.json": "{}" }) }])
+        const statuses = []
+        const again = () => {
+            appPackage.errorChanged.disconnect(again)
+            appPackage.download()
+        }
+        appPackage.errorChanged.connect(again)
+        appPackage.statusChanged.connect(() => statuses.push(appPackage.status))
+        appPackage.appInfo = createTemporaryObject(infos, test, { itemId: "app" })
+        appPackage.download()
+        tryCompare(appPackage, "status", ItemPackage.Ready)
+        compare(statuses, [ItemPackage.Downloading, ItemPackage.Downloading, ItemPackage.Ready])
+    }
+
     // As from a hotspot's login page, or over a connection that announces no length.
     function test_onlyAWholeTilePackageReplacesTheOld() {
         const tiles = { id: "tiles", type: "Tile Package", name: "town.tpk" }

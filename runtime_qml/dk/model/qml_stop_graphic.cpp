@@ -17,10 +17,8 @@ void QmlStopGraphic::setAttributes(const QVariantMap& attributes) {
 template <class Getter, class Setter, class Value>
 void QmlStopGraphic::write(Getter get, Setter set, const Value& value,
                            void (QmlStopGraphic::*changed)()) {
-    if (rtStop() && (rtStop()->*get)() != value && succeeds([&] { (rtStop()->*set)(value); })) {
+    if (rtStop() && (rtStop()->*get)() != value && succeeds([&] { (rtStop()->*set)(value); }))
         emit(this->*changed)();
-        emit attributesChanged();
-    }
 }
 
 void QmlStopGraphic::setName(const QString& name) {

@@ -99,6 +99,9 @@ MapTestCase {
         const layer = createTemporaryObject(localLayer, this, {path: "~/none.tpk"})
         compare([layer.status, layer.error],
                 [Enums.LayerStatusErrored, TestFiles.homeFolder() + "/none.tpk does not exist."])
+        const errors = spyOn(layer, "errorChanged")
+        layer.path = "~/other.tpk"
+        compare([errors.count, layer.error], [1, TestFiles.homeFolder() + "/other.tpk does not exist."])
         layer.path = world
         compare([layer.status, layer.error, layer.resolutionList.length],
                 [Enums.LayerStatusInitialized, "", 4])

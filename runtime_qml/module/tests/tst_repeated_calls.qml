@@ -35,6 +35,22 @@ TestCase {
         object.destroy()
     }
 
+    function test_aStopTellsOfItsAttributesOnce() {
+        const stop = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; StopGraphic {}", test)
+        let changes = 0
+        stop.attributesChanged.connect(() => ++changes)
+        stop.name = "Depot"
+        compare([changes, stop.attributes.Name], [1, "Depot"])
+    }
+
+    function test_aLayerTellsOnceThatItIsReady() {
+        const layer = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; GraphicsLayer {}", test)
+        const statuses = []
+        layer.statusChanged.connect(() => statuses.push(layer.status))
+        layer.initialize()
+        compare(statuses, [Enums.LayerStatusInitialized])
+    }
+
     Component { id: graphics; Graphic { geometry: Point { x: 1; y: 2 } } }
 
     function test_twoThatFollowEachOtherComeToRest_data() {

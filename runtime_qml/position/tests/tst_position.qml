@@ -211,6 +211,13 @@ MapTestCase {
         compare([display.positionSource, display.mode], [null, Enums.AutoPanModeOff])
         showsAt(map, 239, 128, paper)
         showsAt(map, 128, 128, paper)
+
+        const layer = createTemporaryObject(layerComponent, this)
+        layer.positionSource = logComponent.createObject(this)
+        const others = spyOn(layer, "positionSourceChanged")
+        layer.positionSource.destroy()
+        tryCompare(others, "count", 1)
+        compare(layer.positionSource, null)
     }
 
     function test_refusesOtherObjectsAndOutlivesAReset() {
