@@ -1,19 +1,12 @@
 #include "core/geodatabase/xml/xml_vocabulary.h"
 
-#include <algorithm>
+#include "core/geodatabase/base/type_names.h"
+
 #include <charconv>
 
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
-
-// By the types' numbers, from 1.
-constexpr std::string_view field_type_names[] = {
-    "vorlFieldTypeSmallInteger", "vorlFieldTypeInteger", "vorlFieldTypeInteger64",
-    "vorlFieldTypeGUID",         "vorlFieldTypeSingle",  "vorlFieldTypeDouble",
-    "vorlFieldTypeDate",         "vorlFieldTypeString",  "vorlFieldTypeOID",
-    "vorlFieldTypeGlobalID",     "vorlFieldTypeBlob",    "vorlFieldTypeGeometry",
-    "vorlFieldTypeRaster",       "vorlFieldTypeXML"};
 
 // `Date_time::from_string` reads four characters of a year, which the earliest dates exceed. The
 // Julian calendar repeats every four years, so those are read some leap cycles later.
@@ -30,15 +23,15 @@ Common::Date_time read_date(const std::string& text) {
 } // namespace
 
 Value_type read_fieldtype_from_text(std::string_view text) {
-    const auto found = std::ranges::find(field_type_names, text);
-    require_xml(found != std::end(field_type_names));
-    return Value_type(found - field_type_names + 1);
+    const std::optional<Value_type> type = type_of_name(text);
+    require_xml(type.has_value());
+    return *type;
 }
 
 void write_fieldtype_text(Xml_writer& writer, Value_type type) {
-    const std::size_t index = std::size_t(type) - 1;
-    require_xml(index < std::size(field_type_names));
-    writer.add_content(field_type_names[index]);
+    const std::string_view name = name_of_type(type);
+    require_xml(!name.empty());
+    writer.add_content(name);
 }
 
 void write_value_with_type(Xml_writer& writer, std::string_view name, const Row_value& value) {

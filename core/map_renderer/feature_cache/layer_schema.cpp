@@ -2,6 +2,7 @@
 
 #include "core/common/json_object.h"
 #include "core/geodatabase/base/text.h"
+#include "core/geodatabase/base/type_names.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
 
@@ -15,21 +16,6 @@ using Common::JSON_value;
 using Geodatabase::Field_definition;
 using Geodatabase::Value_type;
 
-constexpr std::pair<std::string_view, Value_type> field_type_literals[] = {
-    {"vorlFieldTypeSmallInteger", Value_type::int16},
-    {"vorlFieldTypeInteger", Value_type::int32},
-    {"vorlFieldTypeGUID", Value_type::guid},
-    {"vorlFieldTypeSingle", Value_type::float32},
-    {"vorlFieldTypeDouble", Value_type::float64},
-    {"vorlFieldTypeDate", Value_type::date},
-    {"vorlFieldTypeString", Value_type::string},
-    {"vorlFieldTypeOID", Value_type::object_id},
-    {"vorlFieldTypeGlobalID", Value_type::global_id},
-    {"vorlFieldTypeBlob", Value_type::blob},
-    {"vorlFieldTypeGeometry", Value_type::geometry},
-    {"vorlFieldTypeRaster", Value_type::raster},
-    {"vorlFieldTypeXML", Value_type::xml}};
-
 constexpr std::pair<std::string_view, Geometry::Geometry_type> shape_type_literals[] = {
     {"vorlGeometryPoint", Geometry::Geometry::GEOMETRY_POINT},
     {"vorlGeometryEnvelope", Geometry::Geometry::GEOMETRY_ENVELOPE},
@@ -37,12 +23,11 @@ constexpr std::pair<std::string_view, Geometry::Geometry_type> shape_type_litera
     {"vorlGeometryPolyline", Geometry::Geometry::GEOMETRY_POLYLINE},
     {"vorlGeometryPolygon", Geometry::Geometry::GEOMETRY_POLYGON}};
 
-auto meaning_of(const auto& literals, std::string_view literal) {
-    for (const auto& [text, meaning] : literals) {
-        if (text == literal)
-            return meaning;
-    }
-    throw_invalid_service_json();
+Value_type field_type_of(std::string_view name) {
+    const auto type = Geodatabase::type_of_name(name);
+    if (!type || *type == Value_type::int64) // only geodatabases have that
+        throw_invalid_service_json();
+    return *type;
 }
 
 const JSON_array& as_array(const std::shared_ptr<JSON_value>& value) {
@@ -125,7 +110,7 @@ private:
     void define_fields_(const JSON_array& fields, const std::string& object_id_field) {
         for (std::size_t i = 0; i < fields.size(); ++i) {
             const JSON_object& json = as_object(fields[i]);
-            Value_type type = meaning_of(field_type_literals, json.get_string("type"));
+            Value_type type = field_type_of(json.get_string("type"));
             if (type == Value_type::geometry)
                 continue;
             const std::string& name = json.get_string("name");
@@ -306,7 +291,11 @@ Geodatabase::Row_value get_row_value(Value_type type, const std::shared_ptr<JSON
 }
 
 Geometry::Geometry_type geometry_type_from_literal(std::string_view literal) {
-    return meaning_of(shape_type_literals, literal);
+    for (const auto& [text, type] : shape_type_literals) {
+        if (text == literal)
+            return type;
+    }
+    throw_invalid_service_json();
 }
 
 void create_layer_table(Geodatabase::Database& database, const std::string& name,

@@ -3,6 +3,7 @@
 #include "core/common/local_days.h"
 #include "core/geodatabase/base/bound_row_value.h"
 #include "core/geodatabase/base/text.h"
+#include "core/geodatabase/base/type_names.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -161,14 +162,14 @@ QVariant Geodatabase_table_util::row_value_to_variant(Value_type type,
     return from_runtime_variant(row_value_to_attribute(type, column));
 }
 
+// Apps need not know how wide a column is.
 QString Geodatabase_table_util::type_to_string(Value_type type) {
-    // In the order of Value_type.
-    static constexpr FieldType field_types[] = {
-        FieldTypeDouble,   FieldTypeInteger, FieldTypeInteger,  FieldTypeInteger, FieldTypeGuid,
-        FieldTypeDouble,   FieldTypeDouble,  FieldTypeDate,     FieldTypeString,  FieldTypeObjectId,
-        FieldTypeGlobalId, FieldTypeBlob,    FieldTypeGeometry, FieldTypeRaster,  FieldTypeXML};
-    const auto index = std::size_t(type);
-    return index < std::size(field_types) ? Field::toVorlFieldType(field_types[index]) : QString();
+    if (type == Value_type::int16 || type == Value_type::int64)
+        type = Value_type::int32;
+    else if (type == Value_type::float32 || type == Value_type::null)
+        type = Value_type::float64;
+    const std::string_view name = Core_gdb::name_of_type(type);
+    return QString::fromLatin1(name.data(), int(name.size()));
 }
 
 Core_gdb::Guid Geodatabase_table_util::string_to_guid(const std::string& text) {

@@ -38,7 +38,7 @@ constexpr Field_type_row field_types[] = {
 };
 
 bool is_field_type(int type) {
-    return type >= FieldTypeInteger && type <= FieldTypeXML;
+    return type > FieldTypeNoType && type < int(std::size(field_types));
 }
 
 const Field_type_row& row_of(FieldType type) {
