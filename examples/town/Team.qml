@@ -155,7 +155,7 @@ Item {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
         const feature = table.feature(error.objectId)
         const name = feature ? feature.attributeValue(table.displayField) : settings.value("deleted/" + error.objectId)
-        const subject = String(name || "#" + error.objectId).replace(/^([^]{80})[^]+/, "$1…")
+        const subject = String(name || "#" + error.objectId).replace(/^([^]{80}[\udc00-\udfff]?)[^]+/, "$1…")
         const kind = error.isAttachment ? qsTr("A photo of %1")
                    : error.editOperation === Enums.EditOperationDelete ? qsTr("%1 (deleted)") : "%1"
         const reason = error.error.code === -1 ? qsTr("It could not be sent. Change it again, then sync.") : error.error.description
