@@ -220,13 +220,13 @@ TestCase {
 
     function test_whatHasNoEffectIsSaid() {
         const task = newTask()
-        const asked = [point(station, { Sequence: 2, RouteName: "A" }), point(east, { Sequence: 1, RouteName: "B" })]
+        const asked = [point(station, { Sequence: 2, RouteName: "A", Attr_TravelTime: 5, Attr_Minutes: 0 }), point(east, { Sequence: 1, RouteName: "B" })]
         const given = parameters(task, asked, {
             returnRoutes: false, returnZ: true, outputGeometryPrecision: 10, returnStops: true,
             pointBarriers: list([{ geometry: { paths: [[station, east]] } }]) })
         given.stops.doNotLocateOnRestrictedElements = true
         for (const name of ["returnRoutes", "returnZ", "outputGeometryPrecision", "sequence", "routeName",
-                            "doNotLocateOnRestrictedElements", "index 0 of pointBarriers"])
+                            "doNotLocateOnRestrictedElements", "index 0 of pointBarriers", "Attr_TravelTime.*Minutes"])
             ignoreWarning(new RegExp(name))
         solve(task, given)
         compare(column(task.solveResult.stops, "Sequence"), ["1", "2"])

@@ -158,8 +158,11 @@ LocalRouteTask::Work LocalRouteTask::prepare_(RouteTaskParameters* parameters) {
 LocalRouteTask::Work LocalRouteTask::prepare_valid_(LocalRouteTaskParameters& parameters) {
     const Dromik::Route_settings defaults = solver_->task.get_default_settings();
     parameters.set_route_settings(defaults);
+    QStringList costs;
+    for (const CostAttribute& cost : description_.costAttributes())
+        costs += cost.name();
     // An app that follows a drive asks for the same again and again.
-    if (const QStringList unheeded = unheeded_choices(parameters); unheeded != unheeded_) {
+    if (const QStringList unheeded = unheeded_choices(parameters, costs); unheeded != unheeded_) {
         unheeded_ = unheeded;
         for (const QString& choice : unheeded)
             qWarning("%s", qUtf8Printable(choice));

@@ -151,7 +151,7 @@ std::optional<Dromik::Distance_units> distance_units_of(DirectionsLengthUnit uni
     }
 }
 
-QStringList unheeded_choices(const LocalRouteTaskParameters& parameters) {
+QStringList unheeded_choices(const LocalRouteTaskParameters& parameters, const QStringList& costs) {
     QStringList choices;
     if (!parameters.isReturnRoutes())
         choices += unheeded("returnRoutes", "the result always has it");
@@ -162,12 +162,22 @@ QStringList unheeded_choices(const LocalRouteTaskParameters& parameters) {
 
     std::vector<int> sequence;
     QSet<QString> routes;
+    QSet<QString> unknown_costs;
     for (const Graphic* const stop : graphics_of(parameters.stops())) {
         const QVariantMap attributes = stop ? stop->attributes() : QVariantMap();
         if (const int place = attributes["Sequence"].toInt(); place > 0)
             sequence.push_back(place);
         if (const QString route = attributes["RouteName"].toString(); !route.isEmpty())
             routes.insert(route);
+        for (const QString& key : attributes.keys()) {
+            if (key.startsWith(cost_key_prefix) &&
+                !costs.contains(QString(key).remove(cost_key_prefix)))
+                unknown_costs.insert(key);
+        }
+    }
+    for (const QString& cost : unknown_costs) {
+        choices += QString("A stop's %1 is left out: the network's only costs are %2.")
+                       .arg(cost, costs.join(", "));
     }
     if (!parameters.findBestSequence() && !std::ranges::is_sorted(sequence))
         choices +=

@@ -23,9 +23,9 @@ std::optional<Vorl_runtimecore::Dromik::Distance_units>
 distance_units_of(DirectionsLengthUnit unit);
 
 // A sentence for each thing that the parameters, their stops and barriers ask for and that counts
-// only with a service. The reference says so too, but whoever has overlooked it would take the
-// route for one in the order of the stops' `sequence`, say.
-QStringList unheeded_choices(const LocalRouteTaskParameters& parameters);
+// only with a service, or on a network with other `costs`. The reference says so too, but whoever
+// has overlooked it would take the route for one in the order of the stops' `sequence`, say.
+QStringList unheeded_choices(const LocalRouteTaskParameters& parameters, const QStringList& costs);
 
 // A local solve is one run of the solver. It copies all that it needs when it is made, on the
 // thread of its parameters; any thread may then run it.

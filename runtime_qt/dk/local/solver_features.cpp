@@ -12,8 +12,6 @@ namespace Dromik = Vorl_runtimecore::Dromik;
 
 namespace {
 
-const QString cost_key_prefix = "Attr_";
-
 // The "BarrierType" of a point barrier that adds costs. Lines and polygons that scale them have 1.
 constexpr int added_cost_barrier_type = 2;
 

@@ -6,6 +6,9 @@
 // The way of stops and barriers from their graphics to the solver's records, and back.
 namespace VorlRuntimeQt {
 
+// Stops and barriers have their costs in attributes that begin so, with a cost's name behind it.
+inline const QString cost_key_prefix = "Attr_";
+
 // An origin is what a solve remembers of the graphic that one of the solver's records came from.
 struct Feature_origin {
     int index; // in its list, where null entries and geometries of other kinds count too
