@@ -86,11 +86,12 @@ Symbol Symbol::symbolFromJson(const QString& json) {
 }
 
 // Scripts give each of thousands of graphics the same symbol, as a map of its own. As a core symbol
-// that others hold is never changed, all can have one, with what is derived from it for drawing.
+// that others hold is never changed, all can have one, with what is derived from it for drawing. It
+// is held here too, or its only other holder would change it.
 Symbol Symbol::symbolFromVariantMap(const QVariantMap& json) {
     struct Recent {
         QVariantMap json;
-        std::weak_ptr<Core_renderer::Symbol> core;
+        Core core;
     };
     thread_local std::array<Recent, 8> recent;
     thread_local std::size_t oldest = 0;
@@ -98,8 +99,8 @@ Symbol Symbol::symbolFromVariantMap(const QVariantMap& json) {
     if (!is_simple_symbol(json))
         return read_symbol(json, JSON_helper::variant_map_to_JSON(json));
     for (const Recent& known : recent)
-        if (Core core = known.core.lock(); core && are_identical(known.json, json))
-            return Symbol(std::move(core));
+        if (known.core && are_identical(known.json, json))
+            return Symbol(known.core);
     Symbol symbol = read_symbol(json, JSON_helper::variant_map_to_JSON(json));
     recent[oldest++ % recent.size()] = {json, symbol.core()};
     return symbol;

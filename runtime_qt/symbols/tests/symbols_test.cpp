@@ -84,6 +84,10 @@ TEST(Symbols, equal_maps_share_a_core_until_one_is_changed) {
     one.setSize(20);
     EXPECT_EQ(other.size(), 9);
     EXPECT_EQ(SimpleMarkerSymbol(marker(9)).size(), 9);
+
+    SimpleMarkerSymbol only(marker(12));
+    only.setSize(20);
+    EXPECT_EQ(SimpleMarkerSymbol(marker(12)).size(), 12);
 }
 
 TEST(Symbols, refused_JSON_changes_nothing) {
