@@ -15,9 +15,8 @@ QVariantMap attachmentInfoMap(const AttachmentInfo& info) {
 }
 
 AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, QObject* parent)
-    : QAbstractListModel(parent), m_feature(feature) {
-    connect(this, &AttachmentModel::rowsInserted, this, &AttachmentModel::countChanged);
-    connect(this, &AttachmentModel::rowsRemoved, this, &AttachmentModel::countChanged);
+    : QAbstractListModel(parent), m_feature(feature),
+      m_rtFeature(feature ? feature->rtGeodatabaseFeature() : nullptr) {
     using Table = GeodatabaseFeatureTable;
     const Table* const sender = table();
     if (!sender)
@@ -37,12 +36,47 @@ AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, Q
 }
 
 GeodatabaseFeatureTable* AttachmentModel::table() const {
-    const auto* const feature = m_feature ? m_feature->rtGeodatabaseFeature() : nullptr;
-    return feature ? feature->table() : nullptr;
+    return m_rtFeature ? m_rtFeature->table() : nullptr;
+}
+
+void AttachmentModel::takeOverFeature() {
+    if (!m_rtFeature)
+        return;
+    if (m_rtFeature->parent() == m_feature)
+        m_rtFeature->setParent(this);
+    else
+        m_rtFeature = m_rtFeature->clone(this);
+}
+
+bool AttachmentModel::isFollowed() const {
+    return isSignalConnected(QMetaMethod::fromSignal(&AttachmentModel::rowsInserted)) ||
+           isSignalConnected(QMetaMethod::fromSignal(&AttachmentModel::dataChanged)) ||
+           isSignalConnected(QMetaMethod::fromSignal(&AttachmentModel::countChanged));
+}
+
+void AttachmentModel::connectNotify(const QMetaMethod&) {
+    if (m_isFollowed || !isFollowed())
+        return;
+    m_isFollowed = true;
+    m_followed.keep(this, qjsEngine(this));
+    m_followed.keep(m_feature, qjsEngine(this));
+}
+
+// The connection still counts at this moment, and its receiver may be half deleted.
+void AttachmentModel::disconnectNotify(const QMetaMethod&) {
+    if (!m_isFollowed || std::exchange(m_isCheckingFollowers, true))
+        return;
+    const auto check = [this] {
+        m_isCheckingFollowers = false;
+        m_isFollowed = isFollowed();
+        if (!m_isFollowed)
+            m_followed.clear();
+    };
+    QMetaObject::invokeMethod(this, check, Qt::QueuedConnection);
 }
 
 qint64 AttachmentModel::featureId() const {
-    return m_feature && m_feature->rtFeature() ? m_feature->rtFeature()->uniqueId() : -1;
+    return m_rtFeature ? m_rtFeature->uniqueId() : -1;
 }
 
 int AttachmentModel::rowOf(qint64 attachmentId) const {
@@ -69,7 +103,7 @@ QVariant AttachmentModel::data(const QModelIndex& index, int role) const {
     if (role == IsDataLocalRole)
         return isDataLocal(index.row());
     if (role == AttachmentUrlRole)
-        return row.attachment ? row.attachment->attachmentUrl() : QUrl();
+        return get(index.row()) ? get(index.row())->attachmentUrl() : QUrl();
     return row.info.value(roleNames().value(role));
 }
 
@@ -90,6 +124,7 @@ bool AttachmentModel::insertRows(int row, int count, const QModelIndex&) {
     while (count-- > 0)
         m_rows.insert(row, Row());
     endInsertRows();
+    emit countChanged();
     return true;
 }
 
@@ -117,9 +152,9 @@ void AttachmentModel::dropRows(int first, int count) {
     if (count == 0)
         return;
     beginRemoveRows({}, first, first + count - 1);
-    while (count-- > 0)
-        delete m_rows.takeAt(first).attachment;
+    m_rows.erase(m_rows.begin() + first, m_rows.begin() + first + count);
     endRemoveRows();
+    emit countChanged();
 }
 
 // An answer may name what an add has listed meanwhile, or what has been deleted.
@@ -134,6 +169,7 @@ void AttachmentModel::appendRows(const QList<AttachmentInfo>& infos) {
     beginInsertRows({}, count(), count() + rows.size() - 1);
     m_rows += rows;
     endInsertRows();
+    emit countChanged();
 }
 
 void AttachmentModel::refresh() {
@@ -181,9 +217,8 @@ bool AttachmentModel::noteFailure(const ServiceError& error) {
     const auto cause =
         error.is_of_network() ? Job_failure::Cause::no_answer : Job_failure::Cause::other;
     const bool isLost = online && is_lost(Job_failure(error, cause), m_retry);
-    if ((!isLost || m_retry.miss(online->url())) && m_feature)
-        m_feature->raiseError(QmlEnums::CategoryUnknown,
-                              "The attachments cannot be fetched: " + error.message());
+    if (!isLost || m_retry.miss(online->url()))
+        tell("The attachments cannot be fetched: " + error.message());
     return isLost;
 }
 
@@ -226,9 +261,9 @@ void AttachmentModel::onRetrieveAttachmentComplete(GeodatabaseAttachment* retrie
     const int row = rowOf(attachmentId);
     if (!share || row < 0)
         return;
-    delete std::exchange(m_rows[row].attachment,
-                         new QmlGeodatabaseAttachment(std::move(share), this));
-    QQmlEngine::setObjectOwnership(m_rows[row].attachment, QQmlEngine::CppOwnership);
+    m_rows[row].attachment.clear();
+    m_rows[row].attachment.at(
+        this, [&] { return QmlObject::newScriptObject<QmlGeodatabaseAttachment>(share); });
     emit dataChanged(index(row), index(row), {IsDataLocalRole, AttachmentUrlRole});
 }
 
@@ -245,7 +280,7 @@ void AttachmentModel::onRetrieveAttachmentError(const ServiceError& error, qint6
 
 void AttachmentModel::endRequest(QSet<qint64>& inFlight, qint64 attachmentId) {
     if (inFlight.remove(attachmentId) && inFlight.isEmpty() && table())
-        m_feature->table()->attachmentRequestsEnded();
+        QmlGeodatabaseFeatureTable::wrapperOf(table())->attachmentRequestsEnded();
 }
 
 void AttachmentModel::append(QmlGeodatabaseAttachment* attachment) {
@@ -266,7 +301,7 @@ void AttachmentModel::tell(const QString& failure) const {
     if (m_feature)
         m_feature->raiseError(QmlEnums::CategoryUnknown, failure);
     else
-        qCWarning(QML_MODEL) << failure;
+        qWarning().noquote() << "GeodatabaseAttachmentModel:" << failure;
 }
 
 bool AttachmentModel::succeeded(const char* edit, const Result& result) const {
@@ -304,9 +339,7 @@ bool AttachmentModel::put(int index, const QmlGeodatabaseAttachment* attachment)
                    table()->updateAttachment(featureId(), id, attachment->rtAttachment())))
         return false;
     fetch(id);
-    // The row's own attachment may be what was given, and its caller goes on with it.
-    if (auto* const replaced = std::exchange(m_rows[index], {attachmentInfoMap(info)}).attachment)
-        replaced->deleteLater();
+    m_rows[index] = {attachmentInfoMap(info)};
     emit dataChanged(this->index(index), this->index(index));
     return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/gdb/qml_geodatabase_attachment.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/gdb/tables/geodatabase_edit_error.h"
@@ -11,8 +12,9 @@
 class QmlGeodatabaseFeature;
 
 namespace VorlRuntimeQt {
+class GeodatabaseFeature;
 class GeodatabaseFeatureTable;
-}
+} // namespace VorlRuntimeQt
 
 // The QML type GeodatabaseAttachmentModel lists the attachments of one feature, and edits them.
 //
@@ -61,7 +63,7 @@ public:
 
     // Null until the row has its bytes.
     Q_INVOKABLE QmlGeodatabaseAttachment* get(int index) const {
-        return m_rows.value(index).attachment;
+        return static_cast<QmlGeodatabaseAttachment*>(m_rows.value(index).attachment.get());
     }
     Q_INVOKABLE bool isDataLocal(int index) const {
         return get(index) && get(index)->isDataLocal();
@@ -78,6 +80,9 @@ public:
     // Deletes `count` attachments from this row on.
     Q_INVOKABLE void remove(int index, int count = 1);
 
+    // The feature's wrapper is being deleted.
+    void takeOverFeature();
+
     // Empties the list. The feature's attachments stay.
     Q_INVOKABLE void clear() { dropRows(0, count()); }
     // Asks the table for the feature's attachments again.
@@ -86,13 +91,20 @@ public:
 signals:
     void countChanged();
 
+protected:
+    void connectNotify(const QMetaMethod& signal) override;
+    void disconnectNotify(const QMetaMethod& signal) override;
+
 private:
     using Result = VorlRuntimeQt::AttachmentEditResult;
 
     struct Row {
         QVariantMap info; // empty for a blank row
-        QmlGeodatabaseAttachment* attachment = nullptr;
+        KeptWrapper attachment{};
     };
+
+    // Whether anybody follows the rows.
+    bool isFollowed() const;
 
     // Null unless the feature has one.
     VorlRuntimeQt::GeodatabaseFeatureTable* table() const;
@@ -122,6 +134,12 @@ private:
     void onDeleteAttachmentComplete(const Result& result);
 
     const QPointer<QmlGeodatabaseFeature> m_feature;
+    QPointer<VorlRuntimeQt::GeodatabaseFeature> m_rtFeature;
+    // The feature keeps this model. While a view or a binding follows the model, these keep both
+    // from the collector, for neither counts as a reference to it.
+    ScriptReferences m_followed;
+    bool m_isFollowed = false;
+    bool m_isCheckingFollowers = false;
     QList<Row> m_rows;
     std::optional<qint64> m_queried; // the id that the feature had when it was asked about
     QSet<qint64> m_fetches;

@@ -11,6 +11,12 @@ QmlGeodatabaseFeature::QmlGeodatabaseFeature(QObject* parent)
     rtFeature()->setParent(this);
 }
 
+// A script may go on with the attachments alone.
+QmlGeodatabaseFeature::~QmlGeodatabaseFeature() {
+    if (auto* const attachments = static_cast<QmlGeodatabaseAttachmentModel*>(m_attachments.get()))
+        attachments->takeOverFeature();
+}
+
 QmlSymbol* QmlGeodatabaseFeature::symbol() const {
     return rtFeature() ? QmlSymbolFactory::create(rtFeature()->symbol()) : nullptr;
 }
@@ -23,9 +29,8 @@ QmlGeodatabaseFeatureTable* QmlGeodatabaseFeature::table() const {
 QmlGeodatabaseAttachmentModel* QmlGeodatabaseFeature::attachmentModel() {
     if (!rtFeature())
         return nullptr;
-    if (!m_attachments)
-        m_attachments = new QmlGeodatabaseAttachmentModel(this, this);
-    return m_attachments;
+    return static_cast<QmlGeodatabaseAttachmentModel*>(m_attachments.at(
+        this, [&] { return QmlObject::newScriptObject<QmlGeodatabaseAttachmentModel>(this); }));
 }
 
 Field QmlGeodatabaseFeature::field(const QString& name) const {

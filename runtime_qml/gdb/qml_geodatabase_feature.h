@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/symbols/qml_feature.h"
 #include "runtime_qml/symbols/qml_symbol.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
@@ -20,6 +21,7 @@ public:
     // The feature, which may be null, stays its owner's.
     QmlGeodatabaseFeature(VorlRuntimeQt::GeodatabaseFeature* feature, QObject* parent)
         : QmlFeature(feature, parent) {}
+    ~QmlGeodatabaseFeature() override;
 
     VorlRuntimeQt::GeodatabaseFeature* rtGeodatabaseFeature() const {
         return static_cast<VorlRuntimeQt::GeodatabaseFeature*>(rtFeature());
@@ -37,5 +39,5 @@ protected:
     VorlRuntimeQt::Field field(const QString& name) const override;
 
 private:
-    QmlGeodatabaseAttachmentModel* m_attachments = nullptr;
+    KeptWrapper m_attachments;
 };

@@ -17,6 +17,17 @@ TestCase {
     Component { id: featureComponent; Feature {} }
     Component { id: queryComponent; Query {} }
     Component { id: spyComponent; SignalSpy {} }
+    Component {
+        id: photoListComponent
+
+        ListView {
+            property var table
+
+            height: 100
+            model: table.feature("1").attachmentModel
+            delegate: Item { height: 1 }
+        }
+    }
     Component { id: relationshipComponent; Relationship {} }
 
     function make(component, properties) {
@@ -564,6 +575,23 @@ TestCase {
         feature.attachmentModel.append(make(attachmentComponent))
         compare([feature.attachmentModel.count, errors.count], [1, 1])
         verify(errors.signalArguments[0][0].description.includes("zero-byte"))
+    }
+
+    function test_photosStayWhenNobodyHoldsTheirFeature() {
+        const list = make(photoListComponent, {table: trees})
+        const held = trees.feature("2").attachmentModel
+        for (let i = 0; i < 2; ++i) {
+            gc()
+            wait(0)
+        }
+        list.model.append(photo("a.txt", "a"))
+        compare(list.count, 1)
+        held.append(photo("b.txt", "b"))
+        tryVerify(() => held.isDataLocal(0))
+        const moved = held.get(0)
+        held.remove(0)
+        list.model.append(moved)
+        compare([held.count, list.count], [0, 2])
     }
 
     function test_aBatchEndsAtTheFirstRefusal_data() {
