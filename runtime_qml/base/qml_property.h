@@ -6,9 +6,9 @@
 #include <cmath>
 #include <type_traits>
 
-// A property of a QmlObject that only passes a value on to and from `held`, which has a getter of
-// the property's name and the same setter. It stands among the Q_PROPERTYs, below the sentence for
-// the reference, and is all that there is to write:
+// A property of a QmlObject, or of a QmlMap, that only passes a value on to and from `held`, which
+// has a getter of the property's name and the same setter. It stands among the Q_PROPERTYs, below
+// the sentence for the reference, and is all that there is to write:
 //
 //     // The number of the first result, from 1.
 //     QML_PROPERTY(int, start, setStart, m_value)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/declared_values.h"
+#include "runtime_qml/base/qml_property.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qml/map/declared_layers.h"
 #include "runtime_qml/map/qml_grid.h"
@@ -63,34 +64,6 @@ class QmlMap : public QQuickItem {
     Q_PROPERTY(double minMapScale READ minMapScale WRITE setMinMapScale NOTIFY minMapScaleChanged)
     Q_PROPERTY(double maxMapScale READ maxMapScale WRITE setMaxMapScale NOTIFY maxMapScaleChanged)
     Q_PROPERTY(double mapRotation READ mapRotation WRITE setMapRotation NOTIFY mapRotationChanged)
-    Q_PROPERTY(bool wrapAroundEnabled READ wrapAroundEnabled WRITE setWrapAroundEnabled NOTIFY
-                   wrapAroundEnabledChanged)
-    Q_PROPERTY(bool vorlLogoVisible READ vorlLogoVisible WRITE setVorlLogoVisible NOTIFY
-                   vorlLogoVisibleChanged)
-
-    Q_PROPERTY(QmlEnums::AnimationMode animationMode READ animationMode WRITE setAnimationMode
-                   NOTIFY animationModeChanged)
-    Q_PROPERTY(QmlEnums::MouseWheelZoomDirection wheelZoomDirection READ wheelZoomDirection WRITE
-                   setWheelZoomDirection NOTIFY wheelZoomDirectionChanged)
-    Q_PROPERTY(bool panAnimationEnabled READ panAnimationEnabled WRITE setPanAnimationEnabled NOTIFY
-                   panAnimationEnabledChanged)
-    Q_PROPERTY(double animationDuration READ animationDuration WRITE setAnimationDuration NOTIFY
-                   animationDurationChanged)
-    Q_PROPERTY(int panTolerance READ panTolerance WRITE setPanTolerance NOTIFY panToleranceChanged)
-    Q_PROPERTY(bool panToleranceEnabled READ panToleranceEnabled WRITE setPanToleranceEnabled NOTIFY
-                   panToleranceEnabledChanged)
-    Q_PROPERTY(bool zoomSnapEnabled READ zoomSnapEnabled WRITE setZoomSnapEnabled NOTIFY
-                   zoomSnapEnabledChanged)
-    Q_PROPERTY(bool rotationByPinchingEnabled READ rotationByPinchingEnabled WRITE
-                   setRotationByPinchingEnabled NOTIFY rotationByPinchingEnabledChanged)
-    Q_PROPERTY(bool zoomByPinchingEnabled READ zoomByPinchingEnabled WRITE setZoomByPinchingEnabled
-                   NOTIFY zoomByPinchingEnabledChanged)
-    Q_PROPERTY(bool magnifierOnPressAndHoldEnabled READ magnifierOnPressAndHoldEnabled WRITE
-                   setMagnifierOnPressAndHoldEnabled NOTIFY magnifierOnPressAndHoldEnabledChanged)
-    Q_PROPERTY(bool mapPanningByMagnifierEnabled READ mapPanningByMagnifierEnabled WRITE
-                   setMapPanningByMagnifierEnabled NOTIFY mapPanningByMagnifierEnabledChanged)
-    Q_PROPERTY(bool keyboardEnabled READ keyboardEnabled WRITE setKeyboardEnabled NOTIFY
-                   keyboardEnabledChanged)
 
 public:
     explicit QmlMap(QQuickItem* parent = nullptr);
@@ -207,13 +180,6 @@ public:
     // clicked twice, adds up.
     double mapRotation() const;
     void setMapRotation(double degrees);
-    // Whether the world goes on beyond its eastern and western edges, if the spatial reference
-    // allows it. Off at first.
-    bool wrapAroundEnabled() const { return m_map->isWrapAroundEnabled(); }
-    void setWrapAroundEnabled(bool enabled);
-    // Whether the map shows the logo.
-    bool vorlLogoVisible() const { return m_map->isVorlLogoVisible(); }
-    void setVorlLogoVisible(bool visible);
 
     // Turns the map to this `mapRotation` about a point of the item.
     Q_INVOKABLE void setMapRotation(double degrees, float x, float y);
@@ -247,57 +213,6 @@ public:
     Q_INVOKABLE QPointF toScreenPoint(const QVariant& point) const;
     // Where a Point lies in the map item. Undefined for anything else.
     Q_INVOKABLE QVariant fromMapGeometry(const QVariant& geometry) const;
-
-    // --- How it moves and answers the user. A handler of a key signal enables the keyboard.
-
-    // Whether the map glides when it is told to zoom, pan or turn. On at first.
-    QmlEnums::AnimationMode animationMode() const {
-        return QmlEnums::AnimationMode(m_map->animationMode());
-    }
-    void setAnimationMode(QmlEnums::AnimationMode mode);
-    // Whether turning the mouse wheel forward zooms in, as at first, or out.
-    QmlEnums::MouseWheelZoomDirection wheelZoomDirection() const {
-        return QmlEnums::MouseWheelZoomDirection(m_map->mouseWheelZoomDirection());
-    }
-    void setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction);
-    // Whether the map glides when it is told to pan, if `animationMode` is on. On at first.
-    bool panAnimationEnabled() const { return m_map->isPanAnimationEnabled(); }
-    void setPanAnimationEnabled(bool enabled);
-    // How long the map glides, in seconds. 0.5 at first.
-    double animationDuration() const { return m_map->animationDuration(); }
-    void setAnimationDuration(double seconds);
-    // In pixels, at first 5, or 10 on a screen with more than 300 dots per inch: a press that
-    // strays less pans nothing, and is a click. For the left mouse button only with
-    // `panToleranceEnabled`.
-    int panTolerance() const { return m_map->panTolerance(); }
-    void setPanTolerance(int pixels);
-    // Whether the `panTolerance` counts for the left mouse button. Off at first: then its clicks
-    // must not stray at all.
-    bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }
-    void setPanToleranceEnabled(bool enabled);
-    // Whether `zoom`, `zoomTo`, the wheel, the keys and double clicks end where the levels of the
-    // tiled layers lie, which look sharpest. Fingers and other calls don't. Off at first.
-    bool zoomSnapEnabled() const { return m_map->isZoomSnapEnabled(); }
-    void setZoomSnapEnabled(bool enabled);
-    // Whether two fingers can turn the map. Off at first.
-    bool rotationByPinchingEnabled() const { return m_map->isRotationByPinchingEnabled(); }
-    void setRotationByPinchingEnabled(bool enabled);
-    // Whether two fingers can zoom the map. On at first.
-    bool zoomByPinchingEnabled() const { return m_map->zoomByPinchingEnabled(); }
-    void setZoomByPinchingEnabled(bool enabled);
-    // Whether a magnifier appears above a finger, or the mouse with its left button held, that
-    // rests on the map. Letting go is then a click. Off at first.
-    bool magnifierOnPressAndHoldEnabled() const { return m_map->magnifierOnPressAndHoldEnabled(); }
-    void setMagnifierOnPressAndHoldEnabled(bool enabled);
-    // Whether the map pans when the magnifier comes to its edge. On at first.
-    bool mapPanningByMagnifierEnabled() const { return m_map->mapPanningByMagnifierEnabled(); }
-    void setMapPanningByMagnifierEnabled(bool enabled);
-    // Whether the plus and minus keys zoom the map, and the arrow keys pan it, while it has the
-    // focus. No other item gets them then, nor does `KeyNavigation` see the arrow keys, unless its
-    // `priority` is `KeyNavigation.BeforeItem`. On at first. Handlers of `keyPressed` and
-    // `keyReleased` switch it on, and off when the last one goes.
-    bool keyboardEnabled() const { return m_map->isKeyboardEnabled(); }
-    void setKeyboardEnabled(bool enabled);
 
 signals:
     void progressChanged();
@@ -336,22 +251,53 @@ signals:
     void minMapScaleChanged();
     void maxMapScaleChanged();
     void mapRotationChanged();
-    void wrapAroundEnabledChanged();
-    void vorlLogoVisibleChanged();
     void hidingNoDataTilesChanged();
-    void animationModeChanged();
-    void wheelZoomDirectionChanged();
-    void panAnimationEnabledChanged();
-    void animationDurationChanged();
-    void panToleranceChanged();
-    void panToleranceEnabledChanged();
-    void zoomSnapEnabledChanged();
-    void rotationByPinchingEnabledChanged();
-    void zoomByPinchingEnabledChanged();
-    void magnifierOnPressAndHoldEnabledChanged();
-    void mapPanningByMagnifierEnabledChanged();
-    void keyboardEnabledChanged();
     void timeIntervalChanged();
+
+private:
+    // --- The switches. They follow the signals for keys, which `keyboardEnabled` depends on.
+
+    // Whether the world goes on beyond its eastern and western edges, if the spatial reference
+    // allows it. Off at first.
+    QML_PROPERTY_OF(bool, wrapAroundEnabled, setWrapAroundEnabled, *m_map, isWrapAroundEnabled)
+    // Whether the map shows the logo.
+    QML_PROPERTY_OF(bool, vorlLogoVisible, setVorlLogoVisible, *m_map, isVorlLogoVisible)
+    // Whether the map glides when it is told to zoom, pan or turn. On at first.
+    QML_PROPERTY(QmlEnums::AnimationMode, animationMode, setAnimationMode, *m_map)
+    // Whether turning the mouse wheel forward zooms in, as at first, or out.
+    QML_PROPERTY_OF(QmlEnums::MouseWheelZoomDirection, wheelZoomDirection,
+                    setMouseWheelZoomDirection, *m_map, mouseWheelZoomDirection)
+    // Whether the map glides when it is told to pan, if `animationMode` is on. On at first.
+    QML_PROPERTY_OF(bool, panAnimationEnabled, setPanAnimationEnabled, *m_map,
+                    isPanAnimationEnabled)
+    // How long the map glides, in seconds. 0.5 at first.
+    QML_PROPERTY(double, animationDuration, setAnimationDuration, *m_map)
+    // In pixels, at first 5, or 10 on a screen with more than 300 dots per inch: a press that
+    // strays less pans nothing, and is a click. For the left mouse button only with
+    // `panToleranceEnabled`.
+    QML_PROPERTY(int, panTolerance, setPanTolerance, *m_map)
+    // Whether the `panTolerance` counts for the left mouse button. Off at first: then its clicks
+    // must not stray at all.
+    QML_PROPERTY_OF(bool, panToleranceEnabled, setPanToleranceEnabled, *m_map,
+                    isPanToleranceEnabled)
+    // Whether `zoom`, `zoomTo`, the wheel, the keys and double clicks end where the levels of the
+    // tiled layers lie, which look sharpest. Fingers and other calls don't. Off at first.
+    QML_PROPERTY_OF(bool, zoomSnapEnabled, setZoomSnapEnabled, *m_map, isZoomSnapEnabled)
+    // Whether two fingers can turn the map. Off at first.
+    QML_PROPERTY_OF(bool, rotationByPinchingEnabled, setRotationByPinchingEnabled, *m_map,
+                    isRotationByPinchingEnabled)
+    // Whether two fingers can zoom the map. On at first.
+    QML_PROPERTY(bool, zoomByPinchingEnabled, enableZoomByPinching, *m_map)
+    // Whether a magnifier appears above a finger, or the mouse with its left button held, that
+    // rests on the map. Letting go is then a click. Off at first.
+    QML_PROPERTY(bool, magnifierOnPressAndHoldEnabled, enableMagnifierOnPressAndHold, *m_map)
+    // Whether the map pans when the magnifier comes to its edge. On at first.
+    QML_PROPERTY(bool, mapPanningByMagnifierEnabled, enableMapPanningByMagnifier, *m_map)
+    // Whether the plus and minus keys zoom the map, and the arrow keys pan it, while it has the
+    // focus. No other item gets them then, nor does `KeyNavigation` see the arrow keys, unless its
+    // `priority` is `KeyNavigation.BeforeItem`. On at first. Handlers of `keyPressed` and
+    // `keyReleased` switch it on, and off when the last one goes.
+    QML_PROPERTY_OF(bool, keyboardEnabled, setKeyboardEnabled, *m_map, isKeyboardEnabled)
 
 protected:
     void classBegin() override;
@@ -395,6 +341,21 @@ private:
         Aspect aspect;
         std::function<void()> change;
     };
+
+    // For QML_PROPERTY, as QmlObject has it: unless `target` has the value already, sets it and
+    // emits `changed`.
+    template <class Target, class Getter, class Setter, class Value>
+    void change(Target& target, Getter get, Setter set, const Value& value,
+                void (QmlMap::*changed)()) {
+        const auto current = get(target);
+        if (readsAlike(scriptValue<Value>(current), value))
+            return;
+        if constexpr (std::is_enum_v<Value>)
+            set(target, enumCast<std::remove_const_t<decltype(current)>>(value));
+        else
+            set(target, value);
+        emit(this->*changed)();
+    }
 
     void create();
     void tearDown();

@@ -225,20 +225,6 @@ void QmlMap::setMapRotation(double degrees) {
     tellMove();
 }
 
-void QmlMap::setWrapAroundEnabled(bool enabled) {
-    if (enabled == wrapAroundEnabled())
-        return;
-    m_map->setWrapAroundEnabled(enabled);
-    emit wrapAroundEnabledChanged();
-}
-
-void QmlMap::setVorlLogoVisible(bool visible) {
-    if (visible == vorlLogoVisible())
-        return;
-    m_map->setVorlLogoVisible(visible);
-    emit vorlLogoVisibleChanged();
-}
-
 void QmlMap::setMapRotation(double degrees, float x, float y) {
     m_declared.catchUp();
     m_map->setRotation(degrees, x, y);

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/envelope.h"
 #include "runtime_qt/map/layers/layer.h"
+#include "runtime_qt/map/navigation_settings.h"
 #include "runtime_qt/map/resolution_list.h"
 
 #include <QKeyEvent>
@@ -15,9 +16,6 @@ class Map_impl;
 class PositionDisplay;
 class TimeExtent;
 
-enum class AnimationMode { NoAnimation = 0, Animate = 1 };
-enum class MouseWheelZoomDirection { ForwardZoomIn = 0, ForwardZoomOut = 1 };
-
 // A map: its layers, what it shows of them, and how it answers the user. For the GUI thread.
 //
 // It is initialized once a MapQuickItem shows it; before that it takes no layers. It is ready once
@@ -26,7 +24,7 @@ enum class MouseWheelZoomDirection { ForwardZoomIn = 0, ForwardZoomOut = 1 };
 //
 // Screen points are the item's pixels from its top left corner; a resolution is map units per such
 // pixel, a scale a denominator, an angle in degrees.
-class Map : public Object {
+class Map : public Object, public NavigationSettings {
     Q_OBJECT
 
 public:
@@ -123,42 +121,15 @@ public:
     Point toMapPoint(int x, int y) const;
     Point toScreenPoint(const Point& point) const;
 
-    AnimationMode animationMode() const;
-    void setAnimationMode(AnimationMode mode);
-    // In seconds.
-    double animationDuration() const;
-    void setAnimationDuration(double duration);
-    bool isPanAnimationEnabled() const;
-    void setPanAnimationEnabled(bool enabled);
     bool isWrapAroundEnabled() const;
     void setWrapAroundEnabled(bool enabled);
 
-    // Whether zooms end on a value of the resolution list, which tiled layers fill.
-    bool isZoomSnapEnabled() const;
-    void setZoomSnapEnabled(bool enabled);
+    // What zooms snap to; tiled layers fill it.
     ResolutionList* resolutionList() const;
 
     // Each is the map's, and is made at the first call.
     Grid* grid() const;
     PositionDisplay* positionDisplay() const;
-
-    MouseWheelZoomDirection mouseWheelZoomDirection() const;
-    void setMouseWheelZoomDirection(MouseWheelZoomDirection direction);
-    // The pixels that a pointer may stray and still click or hold.
-    int panTolerance() const;
-    void setPanTolerance(int tolerance);
-    bool isPanToleranceEnabled() const;
-    void setPanToleranceEnabled(bool enabled);
-    bool isKeyboardEnabled() const;
-    void setKeyboardEnabled(bool enabled);
-    bool magnifierOnPressAndHoldEnabled() const;
-    void enableMagnifierOnPressAndHold(bool enabled);
-    bool mapPanningByMagnifierEnabled() const;
-    void enableMapPanningByMagnifier(bool enabled);
-    bool zoomByPinchingEnabled() const;
-    void enableZoomByPinching(bool enabled);
-    bool isRotationByPinchingEnabled() const;
-    void setRotationByPinchingEnabled(bool enabled);
 
     bool isVorlLogoVisible() const;
     void setVorlLogoVisible(bool visible);

@@ -20,7 +20,7 @@ Map_impl::Map_impl(Map* map) : Object_impl(map), map_(map) {
     constexpr int finest_coarse_screen = 300; // dots per inch
 
     if (screen_.dpi > finest_coarse_screen)
-        settings_.pan_tolerance *= 2;
+        map->setPanTolerance(2 * map->panTolerance());
     create_core_map_();
     input_ = std::make_unique<Map_input>(*this);
     set_vorl_logo({image_from_resource("vorl", "png", {}, false, screen_)});

@@ -22,22 +22,6 @@ class Map_input;
 class MapView;
 class Resource_downloader;
 
-// The switches of a map that are only read when it moves; Map describes them.
-struct Navigation_settings {
-    AnimationMode animation_mode = AnimationMode::Animate;
-    double animation_duration = 0.5;
-    bool pan_animation = true;
-    bool zoom_snap = false;
-    MouseWheelZoomDirection wheel_zoom_direction = MouseWheelZoomDirection::ForwardZoomIn;
-    int pan_tolerance = 5;
-    bool pan_tolerance_enabled = false;
-    bool keyboard = true;
-    bool magnifier_on_press_and_hold = false;
-    bool map_panning_by_magnifier = true;
-    bool zoom_by_pinching = true;
-    bool rotation_by_pinching = false;
-};
-
 // What can make a map follow a position. The map lets go of it when somebody else moves the map.
 class Auto_pan {
 public:
@@ -135,7 +119,7 @@ public:
 
     // Navigation.
 
-    Navigation_settings& settings() { return settings_; }
+    const NavigationSettings& settings() const { return *map_; }
     ResolutionList* resolution_list() { return &resolution_list_; }
     bool is_wrap_around_enabled() const;
     void set_wrap_around_enabled(bool enabled);
@@ -228,7 +212,7 @@ private:
 
     bool animates_() const;
     bool is_steered_();
-    float duration_() const { return static_cast<float>(settings_.animation_duration); }
+    float duration_() const { return static_cast<float>(settings().animationDuration()); }
     void release_auto_pan_();
     Envelope envelope_in_map_(const Geometry& geometry) const;
     void hold_center_();
@@ -254,7 +238,6 @@ private:
     bool hiding_no_data_tiles_ = true;
     QPointer<QObject> time_interval_;
 
-    Navigation_settings settings_;
     QPointer<QObject> grid_;
     QPointer<QObject> position_display_;
     Auto_pan* auto_pan_ = nullptr;

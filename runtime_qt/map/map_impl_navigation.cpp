@@ -42,8 +42,8 @@ bool is_same_in_other_shape(const Envelope::Box& shown, const Envelope::Box& wan
 } // namespace
 
 bool Map_impl::animates_() const {
-    return ready_ && settings_.animation_mode == AnimationMode::Animate &&
-           !std::isnan(settings_.animation_duration);
+    return ready_ && settings().animationMode() == AnimationMode::Animate &&
+           !std::isnan(settings().animationDuration());
 }
 
 PositionDisplay* Map_impl::position_display() {
@@ -229,7 +229,7 @@ void Map_impl::zoom_to(const Geometry& geometry) {
     core_->calculate_resolution_and_center(Core_geometry::Envelope(target.box()), 0,
                                            units_per_pixel, center.x, center.y);
     const double fitted = snapped_outwards_(units_per_pixel * screen_.ratio);
-    if (animates_() && settings_.pan_animation)
+    if (animates_() && settings().isPanAnimationEnabled())
         return zoom_to_resolution(within_limits_(fitted), target.center());
     center_at_(target.center());
     zoom_map_to_resolution_(fitted, view_center());
@@ -282,7 +282,7 @@ void Map_impl::hold_center_() {
 
 void Map_impl::center_at_(const Point& point) {
     hold_center_();
-    if (animates_() && settings_.pan_animation)
+    if (animates_() && settings().isPanAnimationEnabled())
         core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
     else
         core_->set_map_anchor(point.x(), point.y());
@@ -306,7 +306,7 @@ QPointF Map_impl::zoom_pivot(const QPointF& point) const {
 void Map_impl::zoom_step(const QPointF& point, bool zoom_in) {
     const QPointF pivot = zoom_pivot(point);
     const double current = coming_resolution_();
-    if (!settings_.zoom_snap || resolution_list_.isEmpty())
+    if (!settings().isZoomSnapEnabled() || resolution_list_.isEmpty())
         return zoom_map_to_resolution_(zoom_in ? current / 2 : current * 2, pivot);
 
     // NaN at the end of the list and beyond it, where a step would go the wrong way.
@@ -316,7 +316,8 @@ void Map_impl::zoom_step(const QPointF& point, bool zoom_in) {
 
 // The nearest level; of two that are as near, the finer.
 double Map_impl::snapped_(double resolution) const {
-    if (!settings_.zoom_snap || resolution_list_.isEmpty() || !is_usable_measure(resolution))
+    if (!settings().isZoomSnapEnabled() || resolution_list_.isEmpty() ||
+        !is_usable_measure(resolution))
         return resolution;
     double nearest = resolution_list_.lowest();
     for (const double level : resolution_list_)
@@ -329,7 +330,7 @@ double Map_impl::snapped_(double resolution) const {
 double Map_impl::snapped_outwards_(double resolution) const {
     double snapped = resolution;
     for (const double level : resolution_list_) // the coarsest first
-        if (settings_.zoom_snap &&
+        if (settings().isZoomSnapEnabled() &&
             (level >= resolution || ResolutionList::isSameLevel(level, resolution)))
             snapped = level;
     return snapped;
@@ -352,7 +353,7 @@ void Map_impl::zoom_map_to_resolution_(double target, const QPointF& pivot) {
     if (!ready_ || !is_usable_measure(target))
         return;
     const QPointF pixel = pivot * screen_.ratio;
-    if (animates_() && settings_.animation_duration > 0) {
+    if (animates_() && settings().animationDuration() > 0) {
         const double factor = coming_resolution_() / within_limits_(target);
         core_->map_animator()->zoom(static_cast<float>(factor), pixel.x(), pixel.y(), duration_(),
                                     navigation_curve);

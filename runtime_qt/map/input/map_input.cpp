@@ -65,10 +65,10 @@ bool Map_input::offer_(void (Map_impl::*signal)(Event&), Event& event, bool take
 }
 
 bool Map_input::is_within_tolerance_(const QPoint& offset) const {
-    const Navigation_settings& settings = map_.settings();
-    if (!settings.pan_tolerance_enabled)
+    const NavigationSettings& settings = map_.settings();
+    if (!settings.isPanToleranceEnabled())
         return offset.isNull();
-    return std::max(qAbs(offset.x()), qAbs(offset.y())) < settings.pan_tolerance;
+    return std::max(qAbs(offset.x()), qAbs(offset.y())) < settings.panTolerance();
 }
 
 // A button that cannot drag may slip a little in any case.
@@ -77,7 +77,7 @@ bool Map_input::is_click_(const QMouseEvent& release) const {
         return false;
     const QPoint slip = release.pos() - press_->pos();
     return is_within_tolerance_(slip) || (release.button() != Qt::LeftButton &&
-                                          slip.manhattanLength() < map_.settings().pan_tolerance);
+                                          slip.manhattanLength() < map_.settings().panTolerance());
 }
 
 void Map_input::mouse_press_event(QMouseEvent event, bool taken) {
@@ -160,7 +160,7 @@ void Map_input::wheel_event(QWheelEvent event, bool taken) {
 
     const QPoint position = event.position().toPoint();
     const bool forward_zooms_in =
-        map_.settings().wheel_zoom_direction == MouseWheelZoomDirection::ForwardZoomIn;
+        map_.settings().mouseWheelZoomDirection() == MouseWheelZoomDirection::ForwardZoomIn;
     if (position.x() > 0 && position.y() > 0)
         map_.zoom_step(position, (degrees > 0) == forward_zooms_in);
 }
@@ -173,7 +173,7 @@ bool Map_input::key_press_event(QKeyEvent event, bool taken) {
         return true;
     if (event.key() == Qt::Key_Escape && !std::exchange(escape_seen, true))
         rebuild_bottom_group_();
-    if (!map_.settings().keyboard)
+    if (!map_.settings().isKeyboardEnabled())
         return false;
 
     const int across = map_.view_size().width() / 4;

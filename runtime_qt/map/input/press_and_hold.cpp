@@ -42,14 +42,14 @@ void Press_and_hold::update(const QPointF& position) {
         return;
     }
     const QPointF strayed = position - *anchor_;
-    if (std::max(qAbs(strayed.x()), qAbs(strayed.y())) > map_.settings().pan_tolerance)
+    if (std::max(qAbs(strayed.x()), qAbs(strayed.y())) > map_.settings().panTolerance())
         reset();
 }
 
 void Press_and_hold::end(QMouseEvent& release) {
     const bool was_active = active_;
     reset();
-    if (was_active && map_.settings().magnifier_on_press_and_hold)
+    if (was_active && map_.settings().magnifierOnPressAndHoldEnabled())
         emit map_.mouse_press_release(release);
 }
 
@@ -78,7 +78,7 @@ void Press_and_hold::on_press_and_hold_timer() {
 }
 
 void Press_and_hold::display_magnifier_() {
-    if (!map_.settings().magnifier_on_press_and_hold)
+    if (!map_.settings().magnifierOnPressAndHoldEnabled())
         return;
     const QPointF pixel = *anchor_ * map_.device_pixel_ratio();
     auto& magnifier = *map_.get_core_map()->magnifier();
@@ -87,9 +87,9 @@ void Press_and_hold::display_magnifier_() {
 }
 
 void Press_and_hold::pan_at_edge_() {
-    const Navigation_settings& settings = map_.settings();
+    const NavigationSettings& settings = map_.settings();
     const Core_map::Map& core = *map_.get_core_map();
-    if (!settings.magnifier_on_press_and_hold || !settings.map_panning_by_magnifier ||
+    if (!settings.magnifierOnPressAndHoldEnabled() || !settings.mapPanningByMagnifierEnabled() ||
         core.animating())
         return;
 

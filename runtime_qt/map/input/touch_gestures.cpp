@@ -173,7 +173,7 @@ void Touch_gestures::update_(const Fingers& fingers) {
     const bool may_move = is_moving_map() || refusal_.is_over(down);
     if (const auto line = may_move ? pinch_line_(down) : std::nullopt) {
         pinch_(*line);
-        if (map_.settings().rotation_by_pinching)
+        if (map_.settings().isRotationByPinchingEnabled())
             twist_(*line);
     }
     emit map_.mouse_move(move);
@@ -199,7 +199,7 @@ void Touch_gestures::finish_(const Fingers& fingers) {
     }
     if (fingers.size() == 1 && !is_moving_map() && !is_long) {
         if (is_double_tap_(first.pos()))
-            return zoom_for_tap_(first, Qt::LeftButton, 2, map_.settings().animation_duration);
+            return zoom_for_tap_(first, Qt::LeftButton, 2, map_.settings().animationDuration());
         last_tap_age_.start();
         last_tap_position_ = first.pos();
     }
@@ -247,7 +247,8 @@ void Touch_gestures::pinch_(const QLineF& line) {
         sequence_.last_scale = scale;
         sequence_.velocity = {};
         sequence_.velocity_age.invalidate();
-    } else if (!sequence_.pinching && change > dead_zone && map_.settings().zoom_by_pinching) {
+    } else if (!sequence_.pinching && change > dead_zone &&
+               map_.settings().zoomByPinchingEnabled()) {
         sequence_.pinching = true;
         sequence_.base_units_per_pixel = core.units_per_pixel();
         sequence_.last_scale = scale;
@@ -282,7 +283,7 @@ bool Touch_gestures::is_pan_(const Fingers& down) const {
         // A tap may slip slowly.
         const QPointF from = is_quick_() ? finger.lastPos() : finger.startPos();
         return finger.state() != Qt::TouchPointPressed &&
-               axis_distance(finger.pos(), from) >= map_.settings().pan_tolerance;
+               axis_distance(finger.pos(), from) >= map_.settings().panTolerance();
     });
 }
 
@@ -387,7 +388,7 @@ void Touch_gestures::release_(const Finger& finger, bool is_long) {
     const double off_north = std::remainder(core.orientation() - map_.north_up_rotation(), 360);
     const double off = std::abs(off_north) < std::abs(off_grid) ? off_north : off_grid;
     if (std::abs(off) > 1e-3 && std::abs(off) < north_snap_degrees)
-        animator.rotate_to(float(core.orientation() - off), map_.settings().animation_duration,
+        animator.rotate_to(float(core.orientation() - off), map_.settings().animationDuration(),
                            Touch_curve::ease_out_quad);
     if (flings) {
         const QPointF reach = sequence_.velocity * fling_reach_seconds * map_.device_pixel_ratio();
