@@ -41,7 +41,7 @@ Core_cache::Data_source::Ids import_service_rows(std::stop_token stop, Data_sour
         source->delete_all_rows(false, asked.of_rows);
     auto parser = reply_parser(reply);
     auto stored = source->import_rows(parser, true, asked.of_rows);
-    leave_out_sent_rows(source);
+    leave_out_sent_rows(source, unanswered);
     join_returned_rows(source, unanswered);
     transaction.commit();
     return stored;

@@ -626,15 +626,18 @@ void GeodatabaseFeatureServiceTable::undoPendingEdits() {
     });
     if (lostAttachments_.empty())
         return;
+    // A deleted feature comes back with its own, and those of an upload that is under way stay.
     logging_failure("Cannot read the attachments of " + tableName(), [&] {
-        QSet<qint64> added; // a deleted feature comes back with its own
-        for (const QVariantMap& row : Attachment_store::added_attachments(dataSource()))
-            added.insert(row["ATTACHMENTID"].toLongLong());
+        const Core_renderer::Source_table table = dataSource()->check_attachment_table_();
         std::erase_if(lostAttachments_, [&](const auto& entry) {
             const auto& [id, lost] = entry;
-            if (!added.contains(id))
+            const bool isGone =
+                Core_gdb::versions_between(*table->get_database(), table->describe(), id, 0,
+                                           Core_gdb::latest_moment)
+                    .empty();
+            if (isGone)
                 listedFeatures_.remove(lost.feature_id);
-            return !added.contains(id);
+            return isGone;
         });
     });
 }

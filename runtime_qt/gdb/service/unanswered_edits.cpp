@@ -149,18 +149,26 @@ Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits) {
     return rows;
 }
 
-void leave_out_sent_rows(const Data_source_ptr& source) {
+void leave_out_sent_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
     using enum Core_gdb::Difference_from;
     const Core_renderer::Source_table table = source->lock_table();
     if (source->get_global_id_field_name().empty() || !table->describe().get_change_tracked())
         return;
     const double sent = table->get_query_moment(last_upload).to_julian_date(),
                  answered = table->get_query_moment(last_acknowledged_upload).to_julian_date();
-    if (sent <= answered)
-        return;
     const std::string name = Core_gdb::quote_name(source->get_table_name()),
                       id_field = Core_gdb::quote_name(source->get_oid_field_name()),
                       global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    for (const auto& [id, row] : edits) {
+        if (row.was_added && id >= 0)
+            Core_gdb::sql_of(*table->open_database_())
+                .run("delete from " + name + " where " + global_id + " = ?1 and " + id_field +
+                         " <> ?2 and gdb_from_date <= ?3 and exists (select 1 from " + name +
+                         " where " + id_field + " = ?2 and gdb_from_date > ?3)",
+                     row.global_id, id, answered);
+    }
+    if (sent <= answered)
+        return;
     Core_gdb::sql_of(*table->open_database_())
         .run("delete from " + name + " where " + id_field + " in (select theirs." + id_field +
                  " from " + name + " mine cross join " + name + " theirs on theirs." + global_id +
@@ -171,10 +179,11 @@ void leave_out_sent_rows(const Data_source_ptr& source) {
              answered, sent);
 }
 
-bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
+Settled_edits join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
+    Settled_edits joined;
     const Core_renderer::Source_table table = source->lock_table();
     if (source->get_global_id_field_name().empty() || !table->describe().get_change_tracked())
-        return false;
+        return joined;
     Core_gdb::Database& database = *table->open_database_();
     const std::string name = Core_gdb::quote_name(source->get_table_name()),
                       id_field = Core_gdb::quote_name(source->get_oid_field_name()),
@@ -193,6 +202,9 @@ bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& e
          found.step();)
         pairs.emplace_back(found[0].integer(), found[1].integer());
 
+    const std::map<std::int64_t, std::int64_t> ids(pairs.begin(), pairs.end());
+    const auto updated =
+        ids.empty() ? std::map<std::int64_t, Pending_row>() : read_updated_rows(*table, ids);
     for (const auto& [former_id, id] : pairs) {
         const std::optional<Row_values> mine = read_present_row(*table, former_id);
         const Row_values theirs = read_present_row(*table, id).value();
@@ -203,16 +215,24 @@ bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& e
             table->delete_rows({id});
             continue;
         }
-        const auto sent = edits.find(former_id);
-        const Row_values values = values_to_send(
-            {{}, *mine}, sent == edits.end() ? nullptr : &sent->second.values, theirs);
-        if (!values.empty())
-            table->update(id, values);
+        const auto edit = edits.find(former_id);
+        const Row_values* const sent = edit == edits.end() ? nullptr : &edit->second.values;
+        const auto known = updated.find(former_id);
+        const bool was_known = known != updated.end();
+        const Pending_row row = was_known ? known->second : Pending_row{{}, *mine};
+        const Row_values values = values_to_send(row, sent, theirs);
+        if (values.empty())
+            continue;
+        table->update(id, values);
+        if (!was_known || !sent)
+            continue;
+        if (Row_values disputed = values_in_dispute(row, *sent, theirs); !disputed.empty())
+            joined.disputed[id] = std::move(disputed);
     }
-    const bool any = has_returned_rows || !pairs.empty();
-    if (any)
+    joined.has_arrived = has_returned_rows || !pairs.empty();
+    if (joined.has_arrived)
         source->dispatch_data_changed_({}, source->get_extent(), true);
-    return any;
+    return joined;
 }
 
 Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
@@ -230,8 +250,7 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
         source->import_rows(parser, true);
     }
 
-    Settled_edits settled;
-    settled.has_arrived = join_returned_rows(source, edits);
+    Settled_edits settled = join_returned_rows(source, edits);
     for (const auto& [id, sent] : edits) // an import may have joined it before
         settled.has_arrived |= id < 0 && table->check_negative_id(id) >= 0;
     for (const auto& [id, row] : updated) {

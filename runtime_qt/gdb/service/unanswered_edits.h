@@ -39,27 +39,33 @@ struct Unanswered_rows {
 Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits);
 
 // Takes back from an import what the service has made of new rows that are on their way, and get
-// its ids once it has answered. The caller has a transaction.
-void leave_out_sent_rows(const Data_source_ptr& source);
-
-// After an import, a new row may be there twice: as it waits here, and as the service has it. This
-// makes one row of them, with the service's id and values, on which all that was entered since it
-// was sent waits as an update, or its deletion. Returns whether there were any.
+// its ids once it has answered. So it does with a deleted row that was added anew without an
+// answer: somebody else may have done that too, and only `settle_unanswered_edits` can dispute it.
 //
 // The caller has a transaction.
-bool join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
+void leave_out_sent_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
 
 // The values that fields had before they were edited, by the ids of their rows.
 using Former_values = std::map<qint64, Core_gdb::Row_values>;
+
+// What has come of edits.
+struct Settled_edits {
+    bool has_arrived = false;
+    Former_values disputed;
+};
+
+// After an import, a new row may be there twice: as it waits here, and as the service has it. This
+// makes one row of them, with the service's id and values, on which all that was entered since it
+// was sent waits as an update, or its deletion. A row that had been deleted at the service may have
+// been brought back there by somebody else, so what was entered counts as an update of his.
+//
+// The caller has a transaction.
+Settled_edits join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
 
 // Stores the service's answers about such rows. What it has already is no longer pending, and what
 // it lacks still is. Where it has another value than was sent, and than was there before, somebody
 // may have answered the edit with his own: those fields are disputed, unless their former values
 // have been put back here. That leaves them to the others.
-struct Settled_edits {
-    bool has_arrived = false;
-    Former_values disputed;
-};
 Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
                                       Unanswered_edits edits);
 

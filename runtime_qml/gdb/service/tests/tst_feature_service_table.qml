@@ -555,6 +555,42 @@ MapTestCase {
         compare(serviceNotes(), ["observation 1", "observation 3", "again"])
     }
 
+    // Both bring back what a third has deleted.
+    function test_whatAColleagueHasBroughtBackIsNotTakenForMine_data() {
+        const theirs = { Note: "theirs", Count: 27 }
+        return [{ tag: "the same value", theirs, outcome: errored, there: ["theirs", 27] },
+                { tag: "seen before", theirs, isSeen: true, outcome: errored, there: ["theirs", 27] },
+                { tag: "other values", theirs: { Note: "theirs" }, outcome: completed, there: ["theirs", 98] },
+                { tag: "mine has arrived", moment: "After", outcome: completed, there: ["observation 2", 98] }]
+    }
+    function test_whatAColleagueHasBroughtBackIsNotTakenForMine(row) {
+        const table = filledTable(), { GlobalID, Note, Count } = table.feature("2").attributes
+        const there = () => service.rows(0).filter(r => r.GlobalID === GlobalID).map(r => [r.Note, r.Count])
+        service.remove(0, GlobalID)
+        for (const count of [97, 98]) {
+            verify(table.updateFeature("2", { attributes: { Count: count } }))
+            if (count === 98)
+                service.troubleNext("ApplyEdits", "Cut", row.moment || "Before")
+            run(table, "applyFeatureEdits", errored)
+        }
+        if (row.theirs)
+            service.edit(0, Object.assign({ GlobalID, Note, Count, geometry: { x: 1476200, y: 7086000 } }, row.theirs))
+        if (row.isSeen) {
+            run(table, "queryServiceFeatures", completed, { where: "1=1" })
+            compare([table.numberOfFeatures, table.feature("2").attributes.Count], ["3", 98])
+        }
+        run(table, "applyFeatureEdits", row.outcome)
+        compare(there(), [row.there])
+        if (row.outcome === completed)
+            return compare(pending(table), [0, 0, 0])
+
+        const id = errorsOf(table.applyFeatureEditsErrors)[0].objectId
+        compare([table.feature(id).attributes.Note, table.feature(id).attributes.Count], ["theirs", 98])
+        verify(table.updateFeature(id, { attributes: { Count: 99 } }))
+        run(table, "applyFeatureEdits", completed)
+        compare(there(), [["theirs", 99]])
+    }
+
     function test_aNewRowIsOneWithWhatTheServiceMadeOfIt_data() {
         const rows = []
         for (const isSeen of [true, false])
@@ -674,6 +710,21 @@ MapTestCase {
         tryCompare(table, "applyFeatureEditsStatus", completed)
         run(table, "applyAttachmentEdits", errored) // nothing is left to send
         compare([table.numberOfFeatures, service.attachments().map(file => file.text)], ["2", ["412 cm"]])
+    }
+
+    function test_clearEditsForgetsNoLostPhotoOfAnUpload() {
+        const table = filledTable()
+        attach(table, "2", "lamp.txt", "lamp")
+        attach(table, "3", "rail.txt", "rail")
+        service.troubleNext("AddAttachment", "Cut", "After")
+        service.troubleNext("AddAttachment", "Hold", "After")
+        table.applyAttachmentEdits()
+        tryVerify(() => service.requestCount("AddAttachment") > 1, 30000)
+        table.clearEdits()
+        service.release()
+        tryCompare(table, "applyAttachmentEditsStatus", errored, 30000)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "lamp", "rail"])
     }
 
     function test_anAnswerFromBeforeAnUploadUndoesNothing_data() {
