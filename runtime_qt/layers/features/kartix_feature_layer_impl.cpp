@@ -186,15 +186,24 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
     }
     init_container_();
     initialize_min_max_scales(layer_info_->minScale(), layer_info_->maxScale());
-    add_collected_features_();
-
-    map_receiver_ = std::make_unique<QObject>();
-    if (map()) {
-        connect(map(), &Map::mapReady, map_receiver_.get(), [this] { on_map_ready_(); });
-        connect(map(), &Map::extentChanged, map_receiver_.get(),
-                [this] { on_map_extent_changed_(); });
-    }
     requery();
+    add_collected_features_(); // last, for it tells the application
+}
+
+// A layer within a group changes maps as it is, without another initialization.
+void Kartix_feature_layer_impl::set_map(Map* map) {
+    if (map == this->map())
+        return;
+    Graphics_layer_impl::set_map(map);
+    map_receiver_.reset();
+    if (!map)
+        return;
+    map_receiver_ = std::make_unique<QObject>();
+    connect(map, &Map::mapReady, map_receiver_.get(), [this] { on_map_ready_(); });
+    connect(map, &Map::extentChanged, map_receiver_.get(), [this] { on_map_extent_changed_(); });
+    if (is_ready()) // later, for a query tells the application
+        QMetaObject::invokeMethod(
+            this, [this] { requery(); }, Qt::QueuedConnection);
 }
 
 // A service sends its features in the map's spatial reference, so the layer suits any. It names its
@@ -240,7 +249,6 @@ void Kartix_feature_layer_impl::restart_description() {
 
 void Kartix_feature_layer_impl::recycle() {
     stop_job_();
-    map_receiver_.reset();
     Graphics_layer_impl::recycle();
 }
 
@@ -287,7 +295,7 @@ bool Kartix_feature_layer_impl::suits_collection_(const SpatialReference& refere
 
 // Another layer may have given the map its spatial reference meanwhile.
 void Kartix_feature_layer_impl::on_map_ready_() {
-    if (suits_collection_(map()->spatialReference()))
+    if (!is_ready() || suits_collection_(map()->spatialReference()))
         return requery();
     remove_graphics(std::exchange(collected_ids_, {}), true);
     fail_initialization(unprojected_collection);

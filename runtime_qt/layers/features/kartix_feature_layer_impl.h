@@ -66,6 +66,7 @@ public:
     // For a setting that the request depends on, if the layer is waiting for its description.
     void restart_description();
 
+    void set_map(Map* map) override;
     void recycle() override;
     bool is_fetching() const override { return Layer_impl::is_fetching() || query_.is_running(); }
 

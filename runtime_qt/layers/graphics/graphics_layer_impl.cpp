@@ -57,6 +57,8 @@ void Graphics_layer_impl::change_rendering_mode(RenderingMode mode) {
         container_->graphics_count() > 0)
         throw Exception("Cannot change the rendering mode of a layer that is in use");
     const auto former = std::exchange(container_, nullptr);
+    ids_.clear(); // the new one counts its revisions from the start
+    ids_revision_ = 0;
     const auto [title, shown, alpha] = std::tuple(name(), visible(), opacity());
     rendering_mode_ = mode;
     create_native_layer();

@@ -1,6 +1,8 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/layers/features/kartix_feature_layer.h"
+#include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/tests/map_window.h"
+#include "runtime_qt/map/tests/quadrant_layer.h"
 #include "testing/feature_service/feature_service.h"
 
 #include <QSignalSpy>
@@ -172,18 +174,53 @@ private slots:
         QCOMPARE(survey.errors.size(), 1);
     }
 
+    void aLayerInAGroupFollowsTheMapOfTheGroup() {
+        FeatureService service;
+        QuadrantLayer ground, otherGround;
+        MapWindow first, second;
+        QVERIFY(first.open(&ground) && second.open(&otherGround));
+        KartixFeatureLayer layer(service.url(FeatureService::Observations));
+        layer.setOperationMode(QueryMode::Snapshot);
+        GroupLayer group;
+        group.add(&layer);
+        QVERIFY(first.map->addLayer(&group));
+        QTRY_COMPARE(layer.numberOfGraphics(), 3);
+
+        // One leaves in the middle of a query.
+        const auto queries = [&] { return service.requestCount(Request::Query); };
+        const int asked = queries();
+        service.troubleNext(Request::Query, {Trouble::Hold});
+        layer.requery();
+        QTRY_COMPARE(queries(), asked + 1);
+        group.remove(0);
+        QSignalSpy moves(first.map, &Map::extentChanged);
+        first.map->panTo(Point(100, 100));
+        QTRY_VERIFY(!moves.isEmpty());
+        service.release();
+
+        group.add(&layer);
+        QTRY_COMPARE(queries(), asked + 2);
+        first.map->removeLayer(&group);
+        QVERIFY(second.map->addLayer(&group));
+        QTRY_COMPARE(queries(), asked + 3);
+    }
+
     void aCollectionTakesTheRenderingModeItIsMadeWith() {
         MapWindow window;
         auto* const layer = new KartixFeatureLayer(&window);
         layer->setOpacity(0.5);
+        const qint64 passing = layer->addGraphic(new Graphic);
+        QCOMPARE(layer->graphicIds(), QList<qint64>{passing});
+        layer->removeGraphic(passing);
         const QString trees = R"({"geometryType": "vorlGeometryPoint",
             "extent": {"xmin": -9, "ymin": -9, "xmax": 9, "ymax": 9,
                        "spatialReference": {"wkid": 3857}}})";
         QVERIFY(layer->createFromLayerDefinition(trees, RenderingMode::Static));
         QCOMPARE(layer->renderingMode(), RenderingMode::Static);
         QCOMPARE(layer->opacity(), 0.5);
+        const qint64 lasting = layer->addGraphic(new Graphic);
+        QCOMPARE(layer->graphicIds(), QList<qint64>{lasting});
         QVERIFY(window.open(layer));
-        layer->addGraphic(new Graphic);
         QVERIFY_EXCEPTION_THROWN(layer->createFromLayerDefinition(trees, RenderingMode::Dynamic),
                                  Exception);
         QCOMPARE(layer->numberOfGraphics(), 1);
