@@ -5,6 +5,7 @@
 #include "core/map_renderer/layers/hit_testable.h"
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/core/service_error.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
@@ -23,6 +24,18 @@
 #include <cmath>
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+// On a map of another system the core layer's coordinates still are in its own.
+Envelope placed_in(const Layer_impl& layer, const Envelope::Box& box) {
+    const SpatialReference own(layer.core_layer()->spatial_reference());
+    const SpatialReference shared = layer.spatial_reference();
+    const bool differs = !own.isEmpty() && !GeometryEngine::isSameSystem(own, shared);
+    return {box, differs ? own : shared};
+}
+
+} // namespace
 
 struct Layer_impl::Missed_legend {
     explicit Missed_legend(const Service_request& request) : request(request) {}
@@ -311,10 +324,11 @@ Layer_impl::internal_layer_legend_infos(const QString& url, const QVariantList& 
     const auto read = [&](const QByteArray& reply) {
         legend.fromJson(QString::fromUtf8(reply), service_url);
     };
-    const std::unique_ptr<Missed_legend> missed = std::move(missed_legend_);
+    std::unique_ptr<Missed_legend> missed = std::move(missed_legend_);
     if (missed && !missed->reply.isEmpty() && missed->request.url() == request.url()) {
         read(missed->reply);
     } else {
+        missed.reset(); // or it would ask again in the midst of the wait
         const auto leave_empty = [&](const Job_failure& failure) {
             if (alive)
                 miss_legend_(request, failure);
@@ -450,7 +464,7 @@ Envelope Layer_impl::full_extent() const {
         return full_extent_;
     if (!core_layer_)
         return {};
-    return {core_layer_->full_extent().value_or(Envelope::Box()), spatial_reference()};
+    return placed_in(*this, core_layer_->full_extent().value_or(Envelope::Box()));
 }
 
 Envelope Layer_impl::initial_extent() const {
@@ -459,7 +473,7 @@ Envelope Layer_impl::initial_extent() const {
     Envelope::Box box = core_layer_->initial_extent();
     if (!(box.xmin < box.xmax && box.ymin < box.ymax))
         box = core_layer_->full_extent().value_or(Envelope::Box());
-    return {box, spatial_reference()};
+    return placed_in(*this, box);
 }
 
 void Layer_impl::set_initial_extent(const Envelope& extent) {

@@ -3,6 +3,7 @@
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/layers/features/feature_layer.h"
 #include "runtime_qt/map/tests/map_window.h"
+#include "runtime_qt/map/tests/quadrant_layer.h"
 #include "testing/temporary_folder.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
@@ -40,9 +41,18 @@ private slots:
         FeatureLayer layer(marks);
         layer.initialize();
         QTRY_VERIFY(layer.isReady());
+        const auto isNarrow = [](const Envelope& extent) {
+            return std::abs(extent.xMin() - 179) < 1e-6 && std::abs(extent.xMax() - 182) < 1e-6 &&
+                   extent.spatialReference().wkid() == 4326;
+        };
         // A map takes the second for its first view.
-        for (const Envelope& extent : {layer.fullExtent(), layer.initialExtent()})
-            QVERIFY(std::abs(extent.xMin() - 179) < 1e-6 && std::abs(extent.xMax() - 182) < 1e-6);
+        QVERIFY(isNarrow(layer.fullExtent()) && isNarrow(layer.initialExtent()));
+
+        // One that has another spatial reference does not draw the layer, but can look there.
+        Testing::QuadrantLayer ground;
+        Testing::MapWindow window;
+        QVERIFY(window.open(&ground) && window.map->addLayer(&layer));
+        QVERIFY(isNarrow(layer.fullExtent()) && isNarrow(layer.initialExtent()));
     }
 
     void aDrawingGivesWayToWhoeverClosesTheFile() {

@@ -6,6 +6,7 @@
 #include "runtime_qt/map/tests/quadrant_layer.h"
 #include "testing/qt/scripted_server.h"
 
+#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -124,6 +125,18 @@ private slots:
         auto* doomed = new QuadrantLayer(server.url("/good"));
         QTimer::singleShot(0, [doomed] { delete doomed; });
         QVERIFY(!doomed->legend().isEmpty());
+    }
+
+    void aMissedLegendIsNotAskedForTwiceAtOnce() {
+        qputenv("KARTIX_TEST_RETRY_MS", "50");
+        const auto restore = qScopeGuard([] { qunsetenv("KARTIX_TEST_RETRY_MS"); });
+        HttpReply late = jsonReply(R"({"layers":[{"layerId":3,"layerName":"Wälder"}]})");
+        late.delayMs = 500;
+        server.answerInTurn("/good/legend", {{.status = 500}, late});
+        QuadrantLayer layer(server.url("/good"));
+        QVERIFY(layer.legend().isEmpty());
+        QVERIFY(!layer.legend().isEmpty());
+        QCOMPARE(server.requestCount("/good/legend"), 2);
     }
 
     void thumbnailComesBackWhole() {
