@@ -1,6 +1,7 @@
 #include "runtime_qml/credentials/qml_user_credentials.h"
 
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/credentials/written_accounts.h"
 
 QmlUserCredentials::QmlUserCredentials(QObject* parent)
     : QmlObject(parent), m_credentials(new VorlRuntimeQt::UserCredentials(this)) {}
@@ -85,6 +86,7 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
                                       const QDateTime& expiry) {
     if (!token.isEmpty()) {
         m_credentials->set_user_token(token, referer.isEmpty() ? "none" : referer, expiry);
+        VorlRuntimeQt::Written_accounts::instance().note_written(m_credentials);
         return;
     }
     m_credentials->update([&](VorlRuntimeQt::Credential_values& values) {

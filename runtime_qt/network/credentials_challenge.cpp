@@ -3,6 +3,7 @@
 
 #include "runtime_qt/network/connect_message_sm.h"
 
+#include "runtime_qt/network/credentials/written_accounts.h"
 #include "runtime_qt/network/transport/urls.h"
 
 #include <QElapsedTimer>
@@ -234,6 +235,7 @@ void Connect_message_sm::learn_from_others_() {
 // With what `reply_bytes_` holds. A layer begins anew once somebody has signed in.
 void Connect_message_sm::fail_for_want_of_sign_in_() const {
     identities_().note_lack(message_.credentials, resource_(), refused_tokens_);
+    Written_accounts::instance().note_refused(message_.credentials, tried_);
     fail_();
 }
 

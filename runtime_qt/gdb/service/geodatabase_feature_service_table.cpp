@@ -11,6 +11,7 @@
 #include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/credentials/written_accounts.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QEventLoop>
@@ -81,6 +82,11 @@ GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& ur
                 if (signedIn == sharedCredentials_)
                     askAgain();
             });
+    connect(&Written_accounts::instance(), &Written_accounts::arrived, this,
+            [this](const Shared_credentials& written) {
+                if (written == sharedCredentials_)
+                    askAgain();
+            });
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
             [this](const Shared_credentials& signedOut) {
                 if (signedOut == sharedCredentials_)
@@ -121,7 +127,11 @@ void GeodatabaseFeatureServiceTable::setCredentials(UserCredentials* credentials
     if (!credentials || !acceptsSetting())
         return;
     GeodatabaseFeatureTable::setCredentials(credentials);
-    sharedCredentials_ = credentials;
+    const bool isOther =
+        std::exchange(sharedCredentials_, credentials) != Shared_credentials(credentials);
+    const bool hasFailed = initializationNumber_ > 0 && !initialization_.is_running();
+    if (isOther && hasFailed)
+        startInitialization(true);
 }
 
 void GeodatabaseFeatureServiceTable::setUseAdvancedSymbology(bool use) {

@@ -11,6 +11,7 @@
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/credentials/written_accounts.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -54,6 +55,11 @@ Layer_impl::Layer_impl(QObject* parent)
         Qt::DirectConnection);
     connect(&retry_, &NetworkRetry::due, this, &Layer_impl::ask_again);
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found, this,
+            [this](const Shared_credentials& credentials) {
+                if (credentials == credentials_)
+                    on_sign_in_found();
+            });
+    connect(&Written_accounts::instance(), &Written_accounts::arrived, this,
             [this](const Shared_credentials& credentials) {
                 if (credentials == credentials_)
                     on_sign_in_found();

@@ -1,5 +1,6 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 
+#include "runtime_qt/network/credentials/written_accounts.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/secret_utility.h"
@@ -313,6 +314,7 @@ void Identity_manager_impl::set_user_account(const Shared_credentials& credentia
         credentials->update([](Credential_values& values) { values.forget_sign_in(); });
     }
     credentials->set_user_account(username, password);
+    Written_accounts::instance().note_written(credentials);
 }
 
 void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {

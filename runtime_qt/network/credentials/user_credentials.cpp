@@ -2,6 +2,7 @@
 
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
+#include "runtime_qt/network/credentials/written_accounts.h"
 
 namespace VorlRuntimeQt {
 
@@ -59,6 +60,7 @@ QDateTime UserCredentials::tokenExpiry() const {
 void UserCredentials::setUserToken(const QString& token, const QString& referer,
                                    const QDateTime& expiry) {
     impl_->set_user_token(token, referer, expiry);
+    Written_accounts::instance().note_written(this);
 }
 
 bool UserCredentials::sslRequired() const {

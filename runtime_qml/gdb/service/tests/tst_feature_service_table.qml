@@ -19,6 +19,20 @@ MapTestCase {
     Component { id: tables; GeodatabaseFeatureServiceTable {} }
     Component { id: attachments; GeodatabaseAttachment {} }
     Component { id: accounts; UserCredentials { userName: "ann"; password: "right" } }
+    Component { id: emptyAccounts; UserCredentials {} }
+    Component {
+        id: securedMaps
+
+        Map {
+            property alias credentials: layer.credentials
+            property alias secured: layer
+
+            width: 256
+            height: 256
+
+            KartixFeatureLayer { id: layer; url: service.url(0) }
+        }
+    }
     Component {
         id: maps
 
@@ -919,6 +933,33 @@ MapTestCase {
         retries.setClientPause(0)
         tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized, 30000)
         verify(add(table, "in time") !== "-1")
+    }
+
+    function test_aTypedAccountIsTriedWhenTypingRests() {
+        service.requireLogin("ann", "right")
+        const account = createTemporaryObject(emptyAccounts, test)
+        const table = newTable(0, { credentials: account })
+        ignoreWarning(/cannot be shown: Token Required/)
+        ignoreWarning(/cannot be shown: Unable to generate token/)
+        const layer = createTemporaryObject(securedMaps, test, { credentials: account }).secured
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        const type = text => {
+            for (let length = 1; length <= text.length; ++length) {
+                account.password = text.slice(0, length)
+                wait(20)
+            }
+        }
+        account.userName = "ann"
+        type("wrong")
+        tryCompare(table, "initializationError", "Unable to generate token.", 10000)
+        const tries = service.requestCount("Token")
+        verify(tries <= 2, tries + " tries") // one for each, at most
+        wait(5000)
+        compare(service.requestCount("Token"), tries)
+        type("right")
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized, 15000)
+        tryCompare(layer, "status", Enums.LayerStatusInitialized, 10000)
+        compare(layer.error, "")
     }
 
     function test_aFailedStartCanBeRepeated() {
