@@ -35,7 +35,20 @@ void FileInfo::setUrl(const QUrl& newUrl) {
         setFilePath(FileUtility::resolvedPath(newUrl));
 }
 
+// QFileInfo looks for each thing when it is first asked for, and the file may have changed by then.
+// So all is read at once. What was missing stays so, and nothing else is asked.
+bool FileInfo::exists() const {
+    if (!m_info.exists())
+        return false;
+    m_info.isFile();
+    m_info.isReadable();
+    m_info.isWritable();
+    return true;
+}
+
 QDateTime FileInfo::created() const {
+    if (!exists())
+        return {};
     const QDateTime birth = m_info.birthTime();
     return birth.isValid() ? birth : m_info.metadataChangeTime();
 }

@@ -76,8 +76,8 @@ public:
     void setFilePath(const QString& path);
     QUrl url() const;
     void setUrl(const QUrl& url);
-    bool exists() const { return m_info.exists(); }
-    qint64 size() const { return m_info.size(); }
+    bool exists() const;
+    qint64 size() const { return exists() ? m_info.size() : 0; }
     QString path() const { return m_info.path(); }
     QString fileName() const { return m_info.fileName(); }
     QString baseName() const { return m_info.baseName(); }
@@ -85,11 +85,11 @@ public:
     // When the entry was made. Where the file system does not keep that, when anything about it
     // last changed.
     QDateTime created() const;
-    QDateTime lastModified() const { return m_info.lastModified(); }
-    bool isFile() const { return m_info.isFile(); }
-    bool isFolder() const { return m_info.isDir(); }
-    bool isReadable() const { return m_info.isReadable(); }
-    bool isWritable() const { return m_info.isWritable(); }
+    QDateTime lastModified() const { return exists() ? m_info.lastModified() : QDateTime(); }
+    bool isFile() const { return exists() && m_info.isFile(); }
+    bool isFolder() const { return exists() && m_info.isDir(); }
+    bool isReadable() const { return exists() && m_info.isReadable(); }
+    bool isWritable() const { return exists() && m_info.isWritable(); }
     bool isNativePath() const { return m_info.isNativePath(); }
     bool isSymLink() const { return m_info.isSymLink(); }
     QString symLinkTarget() const { return m_info.symLinkTarget(); }

@@ -208,7 +208,13 @@ QString QmlLayer::statusString() const {
 
 void QmlLayer::initialize() {
     const QmlEnums::LayerStatus former = status();
+    const QString formerError = m_error;
+    const QPointer<QObject> alive(this);
     m_layer->initialize();
+    if (!alive)
+        return;
+    if (former == QmlEnums::LayerStatusInitialized && status() == former)
+        setError(formerError); // the call has been refused, and the layer works as before
     const bool wasIdle =
         former == QmlEnums::LayerStatusErrored || former == QmlEnums::LayerStatusUninitialized;
     if (wasIdle && status() == QmlEnums::LayerStatusInitializing) // or its outcome has been told

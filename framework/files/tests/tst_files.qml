@@ -231,6 +231,13 @@ TestCase {
         compare(info.permissions & 0x77, FileInfo.ReadGroup)
         info.url = folder.fileUrl("a.txt")
         compare(holder.path, folder.path)
+
+        info.url = folder.fileUrl("late.txt")
+        verify(!info.exists)
+        folder.writeTextFile("late.txt", "late")
+        compare([info.exists, info.isFile, info.size], [false, false, 0])
+        info.refresh()
+        compare([info.exists, info.isFile, info.size], [true, true, 4])
     }
 
     function test_storage() {

@@ -82,9 +82,19 @@ void QmlGeodatabaseSyncTask::setRecoveryDir(const QString& folder) {
            &QmlGeodatabaseSyncTask::recoveryDirChanged);
 }
 
+// The first job chooses the folder if the application has not.
+template <class Operation, class Call>
+void QmlGeodatabaseSyncTask::start(Operation& operation, const Call& call) {
+    const QString former = recoveryDir();
+    const QPointer<QObject> alive(this);
+    operation.start(call);
+    if (alive)
+        tellIfOther(former, recoveryDir(), &QmlGeodatabaseSyncTask::recoveryDirChanged);
+}
+
 void QmlGeodatabaseSyncTask::generateGeodatabase(const QVariant& parameters,
                                                  const QString& filename, bool useCachedJob) {
-    m_generate.start([&] {
+    start(m_generate, [&] {
         const QString path = FileUtility::resolvedPath(filename, true);
         const auto request = QmlGenerateGeodatabaseParameters::rtValueOf(parameters);
         qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << request.toJson() << path
@@ -95,7 +105,7 @@ void QmlGeodatabaseSyncTask::generateGeodatabase(const QVariant& parameters,
 
 void QmlGeodatabaseSyncTask::syncGeodatabase(const QVariant& parameters,
                                              QmlGeodatabase* geodatabase) {
-    m_sync.start([&] {
+    start(m_sync, [&] {
         const auto request = QmlSyncGeodatabaseParameters::rtValueOf(parameters);
         qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << request.toJson();
         m_task->syncGeodatabase(request, geodatabase ? geodatabase->rtGeodatabase() : nullptr);

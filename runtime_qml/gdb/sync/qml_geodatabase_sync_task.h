@@ -164,6 +164,8 @@ private:
     using Task = VorlRuntimeQt::GeodatabaseSyncTask;
 
     void useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
+    template <class Operation, class Call>
+    void start(Operation& operation, const Call& call);
     void callAndWait(void (Task::*operation)(VorlRuntimeQt::Geodatabase*),
                      QmlGeodatabase* geodatabase);
 

@@ -123,6 +123,13 @@ MapTestCase {
         glowsAt(map, 128, 128, false)
     }
 
+    function test_aRefusedCallIsNoErrorOfAWorkingLayer() {
+        const map = openTown()
+        map.water.initialize()
+        compare([map.water.status, map.water.error], [Enums.LayerStatusInitialized, ""])
+        verify(!map.geodatabase.isSyncEnabled) // no service knows it
+    }
+
     function test_aMissingTableDoesNotHoldUpTheMap_data() {
         return [{ tag: "file", path: "/missing/town.gpkg", layerName: "Water", error: /There is no geodatabase at .*town.gpkg/ },
                 { tag: "table", path: TestFiles.townGeodatabase(), layerName: "Watr", error: /has no table of the layer "Watr"/ }]

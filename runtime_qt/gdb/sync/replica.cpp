@@ -455,10 +455,19 @@ void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& s
     transaction->commit();
 }
 
+// Every geodatabase has the id of a replica, also one that was never a service's and tracks no
+// edits.
+static bool has_anything_to_sync(const Replica& replica) {
+    return !replica.service_url().isEmpty() ||
+           !replica.sync_geodatabase_parameters().layerSyncInfos().isEmpty();
+}
+
 bool Geodatabase::isSyncEnabled() const {
     bool isEnabled = false;
-    logging_failure("Cannot read the replica " + path_,
-                    [&] { isEnabled = Replica(*this).is_sync_enabled(); });
+    logging_failure("Cannot read the replica " + path_, [&] {
+        const Replica replica(*this);
+        isEnabled = replica.is_sync_enabled() && has_anything_to_sync(replica);
+    });
     return isEnabled;
 }
 
