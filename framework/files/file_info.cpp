@@ -16,6 +16,7 @@ void FileInfo::setFilePath(const QString& path) {
     if (resolved == filePath())
         return;
     m_info.setFile(resolved);
+    m_exists.reset();
     if (m_folder)
         m_folder->setPath(m_info.absolutePath());
     announceEntry();
@@ -38,12 +39,13 @@ void FileInfo::setUrl(const QUrl& newUrl) {
 // QFileInfo looks for each thing when it is first asked for, and the file may have changed by then.
 // So all is read at once. What was missing stays so, and nothing else is asked.
 bool FileInfo::exists() const {
-    if (!m_info.exists())
-        return false;
-    m_info.isFile();
-    m_info.isReadable();
-    m_info.isWritable();
-    return true;
+    if (!m_exists) {
+        m_exists = m_info.exists();
+        m_info.isFile();
+        m_info.isReadable();
+        m_info.isWritable();
+    }
+    return *m_exists;
 }
 
 QDateTime FileInfo::created() const {
@@ -65,6 +67,7 @@ int FileInfo::permissions() const {
 
 void FileInfo::refresh() {
     m_info.refresh();
+    m_exists.reset();
     emit filePathChanged();
 }
 

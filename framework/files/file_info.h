@@ -7,6 +7,8 @@
 #include <QJSValue>
 #include <QUrl>
 
+#include <optional>
+
 // Describes one entry of the file system, as it was when first asked or at the last refresh().
 // Only `permissions` is read anew each time.
 class FileInfo : public VelmoraObject {
@@ -119,5 +121,6 @@ protected:
 
 private:
     QFileInfo m_info;
+    mutable std::optional<bool> m_exists; // once it has been read
     FileFolder* m_folder = nullptr;
 };
