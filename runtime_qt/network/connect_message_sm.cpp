@@ -88,6 +88,8 @@ Job<> Connect_message_sm::attempt_(Http_request request) {
     const Reply_code code = co_await send_(with_token_(request));
     if (has_token && code == Reply_code::invalid_token) {
         invalid_cached_token();
+        if (request.is_changing() && token_.origin && *token_.origin) // not in the next one's name
+            fail_(Identity_manager_impl::signed_out_error());
         throw Begin_anew();
     }
     if (!has_token && code == Reply_code::ok)

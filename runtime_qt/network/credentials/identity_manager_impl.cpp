@@ -212,7 +212,8 @@ void Identity_manager_impl::remove_all_credentials() {
         if (!tie.is_source && tie.credentials.values().is_oauth())
             forget_foreign_token(*tie.credentials.get(), tie.token);
     }
-    const bool has_answers = !answered_.empty() || !http_accounts_.empty();
+    const bool has_answers = !answered_.empty() || !http_accounts_.empty() ||
+                             std::ranges::any_of(unanswered_, &Question::is_half_answered);
     lock.unlock();
     if (has_answers) // otherwise nobody leaves, and open questions stay
         end_session();
@@ -322,7 +323,24 @@ void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
     note_answer_(credentials);
 }
 
+bool Identity_manager_impl::Question::is_half_answered() const {
+    const Credential_values now = credentials.values();
+    return !now.has_account() && (now.username != username || now.password != password);
+}
+
+void Identity_manager_impl::note_question_(const Shared_credentials& credentials) {
+    const auto is_theirs = [&](const Question& each) { return each.credentials == credentials; };
+    std::erase_if(unanswered_, [](const Question& each) { return !each.credentials.owner(); });
+    if (std::ranges::count(answered_, credentials) > 0 ||
+        std::ranges::any_of(unanswered_, is_theirs))
+        return;
+    const Credential_values now = credentials.values();
+    unanswered_.push_back({credentials, now.username, now.password});
+}
+
 void Identity_manager_impl::note_answer_(const Shared_credentials& credentials) {
+    std::erase_if(unanswered_,
+                  [&](const Question& each) { return each.credentials == credentials; });
     std::erase_if(answered_, [&](const Shared_credentials& each) {
         return each == credentials || !each.owner();
     });
@@ -432,6 +450,7 @@ void Identity_manager_impl::allow_password(const QUrl& url, const QString& usern
 
 void Identity_manager_impl::end_session() {
     std::unique_lock lock(mutex_);
+    const std::vector<Question> unanswered = std::exchange(unanswered_, {});
     const std::vector<Shared_credentials> answered = std::exchange(answered_, {});
     http_accounts_.clear();
     for (Lack& lack : lacks_)
@@ -441,6 +460,14 @@ void Identity_manager_impl::end_session() {
         values.forget_sign_in();
         values.username = values.password = QString();
     };
+    for (const Question& each : unanswered) {
+        if (!each.is_half_answered())
+            continue;
+        each.credentials->update([&](Credential_values& values) {
+            values.username = each.username;
+            values.password = each.password;
+        });
+    }
     for (const Shared_credentials& credentials : answered) {
         credentials->update(forget);
         end_origin(credentials);
@@ -568,6 +595,9 @@ void Identity_manager_impl::set_oauth_code_for_url(const QString& authorization_
 
 void Identity_manager_impl::ask_for_credentials(const QString& url,
                                                 const Shared_credentials& credentials) {
+    std::unique_lock lock(mutex_);
+    note_question_(credentials);
+    lock.unlock();
     const auto ask = [this, url, credentials] {
         if (UserCredentials* owner = credentials.owner())
             emit public_.userCredentialsRequired(url, owner);

@@ -49,7 +49,7 @@ public:
     Entry entry(const QString& url) const;
     bool remove_credential(const QString& url);
     bool remove_credential(const Shared_credentials& credentials);
-    // Also ends the session of whoever has answered a question.
+    // Also ends the session of whoever has answered a question, be it by half.
     void remove_all_credentials();
     // These are being deleted, and leave the cache. But what somebody has answered stays in it for
     // its server's other services, with a public object of the cache's own.
@@ -108,7 +108,7 @@ public:
     bool is_password_withheld(const QUrl& url, const QString& username) const;
     // The application has answered the last demand with this user's account.
     void allow_password(const QUrl& url, const QString& username);
-    // Somebody has left. Forgets such accounts, and emits `signed_out`.
+    // Somebody has left. Forgets such accounts and what is half entered, and emits `signed_out`.
     void end_session();
     // What fails that was under way for somebody who has left.
     static ServiceError signed_out_error();
@@ -191,6 +191,14 @@ private:
         QUrl url; // at whose origin it has been taken
     };
 
+    struct Question {
+        Shared_credentials credentials;
+        QString username; // that the application had given before, and may be none
+        QString password;
+
+        bool is_half_answered() const;
+    };
+
     struct Lack {
         Shared_credentials credentials;
         QUrl url;
@@ -201,6 +209,7 @@ private:
 
     static QString key_(const QString& url);
     std::optional<Http_account> http_account_(const QUrl& url) const;
+    void note_question_(const Shared_credentials& credentials);
     void note_answer_(const Shared_credentials& credentials);
     bool is_password_withheld_(const QUrl& url, const QString& username) const;
     Tie& tie_(const Shared_credentials& credentials);
@@ -226,6 +235,7 @@ private:
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;
+    std::vector<Question> unanswered_; // also those that are over
 };
 
 } // namespace VorlRuntimeQt

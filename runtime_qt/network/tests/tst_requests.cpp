@@ -468,6 +468,42 @@ private slots:
         QCOMPARE(questions, 3);
     }
 
+    // The next question has only what the application itself had given before.
+    void halfAnAnswerEndsWithItsUser() {
+        using Account = std::pair<QString, QString>;
+        const Account nobody, onlyName("ann", ""), onlyPassword("", rightPassword);
+        const auto signOut = [] { Identity_manager_impl::instance_impl()->end_session(); };
+        const std::tuple<Account, Account, std::function<void()>> cases[] = {
+            {nobody, onlyName, signOut},
+            {nobody, onlyPassword, signOut},
+            {nobody, onlyPassword, IdentityManager::removeAllCredentials},
+            {onlyName, {"bob", ""}, signOut}};
+        QList<Account> found;
+        Account half;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    found.append({asked->userName(), asked->password()});
+                    const Account answer = found.size() == 1 ? half : Account("ann", rightPassword);
+                    asked->setUserAccount(answer.first, answer.second);
+                });
+        for (const auto& [given, entered, leave] : cases) {
+            SecuredServer server;
+            UserCredentials layer;
+            layer.setUserAccount(given.first, given.second);
+            found.clear();
+            half = entered;
+            Network_manager manager;
+            bool isAnswered = false;
+            connect(&manager, &Network_manager::signal_connect_response,
+                    [&](const Connect_message& answer) { isAnswered = isRoads(answer); });
+            manager.add_connect_request({0, server.service(), &layer});
+            QTRY_COMPARE(found.size(), 1);
+            leave();
+            QTRY_VERIFY(isAnswered);
+            QCOMPARE(found, QList<Account>({given, given}));
+        }
+    }
+
     void anAnswerOutlastsWhoeverAskedForIt() {
         SecuredServer server;
         int questions = 0;
@@ -1307,6 +1343,29 @@ private slots:
         QCOMPARE(errorOf(Network_manager().get_reply(asking)).details(),
                  "The user has signed out meanwhile.");
         QCOMPARE(late.getImpl()->refresh_token() + late.userName() + late.token(), "");
+    }
+
+    // Its token has run out on the way, and the next user has signed in.
+    void aChangeGoesOutInNobodyElsesName() {
+        SecuredServer server;
+        UserCredentials first, next, layer;
+        first.setUserToken(server.token(), "app");
+        next.setUserToken("hush-next", "app");
+        QStringList shown;
+        const auto replaceUser = [&](const HttpRequest& request) {
+            shown.append(request.parameter("token"));
+            Identity_manager_impl::instance_impl()->end_origin(&first);
+            IdentityManager::setCredential(&next, server.service().toString());
+            return errorReply(498);
+        };
+        server.http.answerWith(QString("POST ") + servicePath + "/edit", replaceUser);
+        IdentityManager::setCredential(&first, server.service().toString());
+        const Connect_message change(0, server.service("/edit"), &layer,
+                                     Connect_message::Request_type::post, "f=json",
+                                     "application/x-www-form-urlencoded");
+        QCOMPARE(errorOf(Network_manager().get_reply(change)).details(),
+                 "The user has signed out meanwhile.");
+        QCOMPARE(shown, QStringList(server.token()));
     }
 
     void oauthAppKeepsItsSecretAtItsPortal() {
