@@ -207,6 +207,9 @@ bool StalledAnswer::isOverdue() const {
     if (found.finding == Finding::beingTried && m_request.isCheap &&
         found.age.hasExpired((5 * longestSilence() / 2).count()))
         return true;
+    if (m_isRepeated && m_request.keepsRepeats && !m_isRepeatedInBody)
+        return found.finding != Finding::isSlow &&
+               m_sinceRepeated.hasExpired((5 * longestSilence() / 2).count());
     if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost))
         return false;
     if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
@@ -300,9 +303,12 @@ void StalledAnswer::onAnswered() {
         emit repeatWanted();
         return;
     }
-    if (!std::exchange(m_isLost, false) && found != Finding::hasLost && found != Finding::isSlow)
+    const bool isTrial = !m_isRepeated || !m_request.keepsRepeats; // others wait for only one
+    if (!std::exchange(m_isLost, false) && isTrial && found != Finding::hasLost &&
+        found != Finding::isSlow)
         findings().note(server(), Finding::beingTried);
     m_isRepeated = true;
+    m_sinceRepeated.start();
     emit repeatWanted();
 }
 

@@ -23,7 +23,8 @@ class QNetworkReply;
 //   was silent then is worth repeating, since it is probably lost.
 // - If it is answered at once, the server works on the request, or only the request's connection is
 //   dead. If the system knows of a dead one, the request is repeated at once. Else one request to
-//   that server is repeated after 30 seconds, or after 10 if it is cheap, then a cheap one each 30.
+//   that server is repeated after 30 seconds, or after 10 if it is cheap, then again each 30. One
+//   that is not cheap may be what the server works on, and is repeated again only if it goes on.
 //   What was lost like it follows once its outcome is known. A connection that had been idle for
 //   long is the likelier reason, and isn't waited for.
 // - If part of the body has come, the server has done its work, and the request is repeated as soon
@@ -51,6 +52,7 @@ public:
     struct Request {
         bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
         bool isCheap = false;           // for the server, as a tile is
+        bool keepsRepeats = false;      // another repeat cuts off none of those before it
         int repeats = 3;                // at most
         bool isSentOnce = false;        // since it changes something
         // How long a slow line may need for what was sent.
@@ -97,7 +99,8 @@ private:
     std::unique_ptr<QNetworkAccessManager> m_asker;
     QNetworkReply* m_answer = nullptr; // to the question; the asker's
     QElapsedTimer m_sinceHeard;
-    QElapsedTimer m_sinceAwake; // after the line was dead
+    QElapsedTimer m_sinceAwake;    // after the line was dead
+    QElapsedTimer m_sinceRepeated; // while `m_isRepeated`
     QTimer m_pause;
     unsigned m_networkGeneration = 0;
     Request m_request;

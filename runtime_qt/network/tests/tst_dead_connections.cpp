@@ -302,6 +302,25 @@ private slots:
         QCOMPARE(server.requestCount("/tile"), 3);
     }
 
+    // One of them may be what the server works on, so it goes on beside the others.
+    void aPictureIsAskedForAgainUntilOneIsDrawn() {
+        const HttpReply lost{.stall = true}, late{.body = "good", .delayMs = 1400};
+        const std::vector<HttpReply> cases[] = {{lost, lost, {.body = "good"}},
+                                                {lost, late, lost, lost}};
+        for (const std::vector<HttpReply>& replies : cases) {
+            StalledAnswer::setLongestSilence(200ms);
+            Http_client fresh;
+            std::optional<Http_result> answer;
+            server.reset();
+            server.answerInTurn("/picture", replies);
+            const Http_transfer transfer(fresh, Http_request(server.url("/picture"), nullptr),
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY(answer);
+            QCOMPARE(answer->body, "good");
+            QVERIFY(server.requestCount("/picture") > 2);
+        }
+    }
+
     void aSilentStreamGetsAnotherBesideItToo() {
         for (const bool isCut : {false, true}) {
             Http_client fresh;

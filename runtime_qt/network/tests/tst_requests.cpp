@@ -1013,7 +1013,8 @@ private slots:
                                redirectTo(stranger.http.url("/site/rest/info").url(), status));
             for (UserCredentials* const credentials : {ann.get(), &nobody})
                 QCOMPARE(errorOf(ask(server.service(), credentials)).message(),
-                         "The request was redirected to where it must not go.");
+                         "The request was redirected to where it must not go. This network may "
+                         "want you to sign in first.");
         }
         QCOMPARE(stranger.http.requestCount(), 0);
         QCOMPARE(questions, 0);

@@ -276,6 +276,7 @@ void Http_transfer::watch_() {
     watched.wasConnectionIdle =
         client_.access_managers_.idleness(*reply_->manager(), request_.url) >=
         StalledAnswer::longestIdleness;
+    watched.keepsRepeats = !watched.isCheap && !is_long_work && !on_bytes_;
     if (watched.isCheap)
         watched.repeats = repeats_of_cheap_request;
     if (was_changing_ || silent_ || (is_long_work && !watched.wasConnectionIdle))
@@ -305,7 +306,7 @@ void Http_transfer::on_ready_read_() {
 void Http_transfer::on_sign_of_life_() {
     if (!std::exchange(has_begun_, true))
         since_begun_.start();
-    beside_.reset();
+    besides_.clear();
     if (!request_.is_changing())
         has_bytes_ ? stalled_.heardBody() : stalled_.heard();
     if (silent_ && has_bytes_)
@@ -335,19 +336,26 @@ void Http_transfer::on_progress_(qint64 received) {
 void Http_transfer::on_connection_lost_() {
     if (has_bytes_ && on_bytes_) // they cannot be taken back
         return reply_->abort();
-    beside_.reset();
+    besides_.clear();
     drop_reply_();
     send_();
 }
 
+// What the server may be working on goes on; an answer that has stopped in the middle does not.
 void Http_transfer::send_beside_() {
     const bool is_long_work = request_.timeout.count() > 0;
     if ((has_bytes_ && on_bytes_) || (is_long_work && has_begun_))
         return;
-    for (const Http_transfer* const silent : {this, std::as_const(beside_).get()}) {
-        if (silent && silent->reply_)
+    if (reply_)
+        client_.access_managers_.retire(*reply_->manager());
+    for (const auto& silent : besides_) {
+        if (silent->reply_)
             client_.access_managers_.retire(*silent->reply_->manager());
     }
+    const bool is_cheap = request_.is_cheap || request_.is_light;
+    std::erase_if(besides_, [&](const auto& silent) {
+        return is_cheap || on_bytes_ || !silent->reply_ || silent->has_bytes_;
+    });
     const auto on_finished = [this](Http_result result) {
         if (!result.complete && !connections_.empty())
             return; // there will be another one
@@ -363,8 +371,8 @@ void Http_transfer::send_beside_() {
         const On_bytes take = on_bytes_;
         take(reply);
     };
-    beside_.reset(new Http_transfer(client_, request_, on_finished,
-                                    on_bytes_ ? On_bytes(on_bytes) : On_bytes(), this));
+    besides_.emplace_back(new Http_transfer(client_, request_, on_finished,
+                                            on_bytes_ ? On_bytes(on_bytes) : On_bytes(), this));
 }
 
 void Http_transfer::ignore_reply_() {
@@ -382,7 +390,7 @@ void Http_transfer::drop_reply_() {
 }
 
 void Http_transfer::leave_() {
-    beside_.reset();
+    besides_.clear();
     const bool was_running = reply_;
     if (was_running)
         drop_reply_();
@@ -403,8 +411,10 @@ void Http_transfer::finished_() {
     if (result.complete && !on_bytes_ && !request_.is_changing() && !is_as_announced &&
         NetworkUtility::isCutShort(*reply_, result.body))
         note_cut(result);
-    if (!result.complete && beside_ && beside_->reply_ && beside_->has_begun_ &&
-        !beside_->is_stuck_())
+    const bool is_being_answered = std::ranges::any_of(besides_, [](const auto& beside) {
+        return beside->reply_ && beside->has_begun_ && !beside->is_stuck_();
+    });
+    if (!result.complete && is_being_answered)
         return ignore_reply_(); // that one has the answer
     result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
     // It is not tried again whether an account is refused: too many wrong passwords lock it.
@@ -432,8 +442,9 @@ void Http_transfer::finished_() {
         result.complete = false;
         result.error =
             next ? QNetworkReply::TooManyRedirectsError : QNetworkReply::InsecureRedirectError;
-        result.error_text = next ? "The request was redirected too many times."
-                                 : "The request was redirected to where it must not go.";
+        result.error_text = next ? QString("The request was redirected too many times.")
+                                 : QString("The request was redirected to where it must not go.") +
+                                       AnswerText::signInHint;
     }
     // The page to which a finished request points may fail after the change was made.
     if (request_.is_changing() ? NetworkUtility::isOutcomeUnknown(result.status)

@@ -139,7 +139,7 @@ private:
     int redirect_count_ = 0;
 
     Http_transfer* const silent_;
-    std::unique_ptr<Http_transfer> beside_; // the same request on a newer connection
+    std::vector<std::unique_ptr<Http_transfer>> besides_; // the same request on newer connections
     StalledAnswer stalled_;
     QElapsedTimer since_begun_; // to be answered
     bool has_begun_ = false;    // the reply
