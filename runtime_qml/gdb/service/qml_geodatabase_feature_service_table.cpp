@@ -213,5 +213,5 @@ void OnlineTable::attachmentRequestsEnded() {
     if (serviceTable().hasAttachmentsInDoubt())
         return;
     m_attachmentUploads.push_back(false);
-    serviceTable().applyAttachmentEdits();
+    serviceTable().applyOwnAttachmentEdits();
 }

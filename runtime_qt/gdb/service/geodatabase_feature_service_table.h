@@ -117,8 +117,11 @@ public:
 
     // These send the pending edits, one call after the other. An edit stays pending unless the
     // service says that it has made it. Attachments of new features need those to be sent first.
-    void applyFeatureEdits() { queueUpload(Upload::features); }
-    void applyAttachmentEdits() { queueUpload(Upload::attachments); }
+    // Once the user has signed out, nothing more goes out for the calls that he has made.
+    void applyFeatureEdits() { queueUpload(Edits::features); }
+    void applyAttachmentEdits() { queueUpload(Edits::attachments); }
+    // But for the edits that users have left behind who have signed out.
+    void applyOwnAttachmentEdits() { queueUpload(Edits::ownAttachments); }
 
     bool isApplying() const { return !uploads_.empty(); }
 
@@ -150,7 +153,12 @@ signals:
                                       const QString& error);
 
 private:
-    enum class Upload { features, attachments };
+    enum class Edits { features, attachments, ownAttachments };
+
+    struct Upload {
+        Edits edits;
+        std::stop_token user; // who has asked for it
+    };
 
     using Versions = std::map<qint64, std::int64_t>; // of rows, by their ids
 
@@ -164,7 +172,9 @@ private:
 
     Service_request service() const { return {url_, sharedCredentials_}; }
     // Edits that people have sent wait for a busy service.
-    Service_request uploadService() const { return service().waits_if_put_off(); }
+    Service_request uploadService() const {
+        return service().waits_if_put_off().ends_with_sign_in();
+    }
     bool acceptsSetting();
     void startInitialization(bool isQuiet);
     Job<> initialize_();
@@ -183,6 +193,7 @@ private:
     bool undoEdits();
     void undoPendingEdits();
     void noteRowsOfFormerUser();
+    void noteAttachmentsOfFormerUser();
     void processRequest(const Data_request& request);
     void setFetchError(const QString& reason);
     Job<> fillCache(Query query, QSet<qint64> present);
@@ -193,14 +204,16 @@ private:
     Job<std::unique_ptr<GeodatabaseAttachment>> fetchAttachment(qint64 featureId,
                                                                 qint64 attachmentId);
 
-    void queueUpload(Upload kind);
+    void queueUpload(Edits edits);
     void startUpload();
+    bool hasUploaderLeft() const { return uploads_.front().user.stop_requested(); }
+    void failIfUploaderLeft() const;
     void endUpload(const Upload_outcome& outcome);
-    Job<Upload_outcome> upload(Upload kind);
+    Job<Upload_outcome> upload(Edits edits);
     Job<> storeOutcome();
     Job<Upload_outcome> uploadFeatures(bool hasArrived);
     Job<bool> settleUnansweredEdits();
-    Job<Upload_outcome> uploadAttachments(bool hasArrived);
+    Job<Upload_outcome> uploadAttachments(bool hasArrived, bool isOwnOnly);
     Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
                                                              QSet<qint64> knownIds);
     Job<FeatureEditResult> sendNewAttachment(GeodatabaseEditError edit, Attachment_file file,
@@ -231,10 +244,11 @@ private:
     QList<qint64> arrivedIds_; // of the rows that the cache has of the latest request's
     Envelope::Box lastRequestEnvelope_;
     QString fetchError_;
-    std::stop_source user_;         // stops when he signs out, and is then that of the next
-    bool isOfFormerUser_ = false;   // what the cache has, until it is refreshed
-    QSet<qint64> rowsOfFormerUser_; // that have stayed for their edits
-    bool isStale_ = false;          // the next answer replaces all that the cache has
+    std::stop_source user_;            // stops when he signs out, and is then that of the next
+    bool isOfFormerUser_ = false;      // what the cache has, until it is refreshed
+    QSet<qint64> rowsOfFormerUser_;    // that have stayed for their edits
+    Versions attachmentsOfFormerUser_; // that were edited, and not sent
+    bool isStale_ = false;             // the next answer replaces all that the cache has
 
     std::deque<Upload> uploads_;                  // the first is running
     std::function<Stored_outcome()> openOutcome_; // of an upload, while that is to be done

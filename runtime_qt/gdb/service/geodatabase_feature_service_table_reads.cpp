@@ -195,6 +195,8 @@ void Service_table::emptyCache() {
 void Service_table::leaveUser() {
     std::exchange(user_, {}).request_stop();
     isOfFormerUser_ = true;
+    hasAttachmentsInDoubt_ = false;
+    noteAttachmentsOfFormerUser();
     if (fill_.is_running())
         refreshFeatures(true);
 }

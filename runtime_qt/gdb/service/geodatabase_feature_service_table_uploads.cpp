@@ -9,6 +9,7 @@
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -278,11 +279,13 @@ std::map<qint64, AttachmentInfo> former_attachments(const Data_source_ptr& sourc
     return former;
 }
 
-// The bytes stay in the cache, from where each file is read when its turn comes.
+// The bytes stay in the cache, from where each file is read when its turn comes. Edits that have
+// made one of the versions `left_alone` stay there.
 //
 // The cache has no edit of a new attachment that is deleted again. A lost one may be at the
 // service.
-Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments lost) {
+Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments lost,
+                                        std::map<qint64, std::int64_t> left_alone) {
     Core_renderer::Source_table table = source->lock_table();
     Pending_attachments pending;
     const auto take = [&](EditOperation operation, const QList<QVariantMap>& rows) {
@@ -311,10 +314,21 @@ Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments
     }
     take(EditOperationDelete, Attachment_store::deleted_attachments(source));
     take(EditOperationUpdate, Attachment_store::updated_attachments(source));
-    if (pending.edits.isEmpty())
-        return pending;
     for (const GeodatabaseEditError& edit : std::as_const(pending.edits))
         pending.known_ids.insert(edit.attachmentObjectId());
+    if (!left_alone.empty()) {
+        const Core_renderer::Source_table attachments = source->check_attachment_table_();
+        for (const GeodatabaseEditError& edit : std::exchange(pending.edits, {})) {
+            const qint64 id = edit.attachmentObjectId();
+            const auto found = left_alone.find(id);
+            if (found != left_alone.end() && found->second == version_of(attachments, id))
+                pending.ledger.failed_ids.push_back(id);
+            else
+                pending.edits.append(edit);
+        }
+    }
+    if (pending.edits.isEmpty())
+        return pending;
     pending.former = former_attachments(source, pending.edits);
     pending.ledger.table = table->get_attachment_table_name();
     pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
@@ -327,27 +341,39 @@ QString failure_text(const ServiceError& error) {
 
 } // namespace
 
-void GeodatabaseFeatureServiceTable::queueUpload(Upload kind) {
-    uploads_.push_back(kind);
+void GeodatabaseFeatureServiceTable::queueUpload(Edits edits) {
+    uploads_.push_back({edits, user_.get_token()});
     if (uploads_.size() == 1)
         startUpload();
 }
 
 void GeodatabaseFeatureServiceTable::startUpload() {
-    serviceJobs_.start(upload(uploads_.front()), &GeodatabaseFeatureServiceTable::endUpload,
+    serviceJobs_.start(upload(uploads_.front().edits), &GeodatabaseFeatureServiceTable::endUpload,
                        [this](const ServiceError& error) {
                            endUpload({{}, failure_text(error)});
                        });
 }
 
+// What he has not sent yet would go out under the name of the next one, and what the service shows
+// that one says nothing of it.
+void GeodatabaseFeatureServiceTable::failIfUploaderLeft() const {
+    if (hasUploaderLeft())
+        throw Job_failure(Identity_manager_impl::signed_out_error(), Job_failure::Cause::no_answer);
+}
+
 // Calls that were made before a doubt was known do not ask for those edits to be sent again. They
-// end with this one.
+// end with this one. But the next user has nothing to do with a doubt about edits of the former.
 void GeodatabaseFeatureServiceTable::endUpload(const Upload_outcome& outcome) {
-    const Upload kind = uploads_.front();
+    const Upload ended = uploads_.front();
     uploads_.pop_front();
-    const auto calls = 1 + (outcome.isInDoubt ? std::erase(uploads_, kind) : 0);
-    if (kind == Upload::attachments)
-        hasAttachmentsInDoubt_ = outcome.isInDoubt;
+    const bool isOfFeatures = ended.edits == Edits::features;
+    const bool isInDoubt = outcome.isInDoubt && !ended.user.stop_requested();
+    const auto isAlike = [&](const Upload& upload) {
+        return (upload.edits == Edits::features) == isOfFeatures;
+    };
+    const auto calls = 1 + (isInDoubt ? std::erase_if(uploads_, isAlike) : 0);
+    if (!isOfFeatures)
+        hasAttachmentsInDoubt_ = isInDoubt;
     if (!uploads_.empty())
         startUpload();
 
@@ -356,7 +382,7 @@ void GeodatabaseFeatureServiceTable::endUpload(const Upload_outcome& outcome) {
         error.setLayerId(featureServiceLayerId());
     const QPointer<QObject> alive(this);
     for (std::size_t call = 0; alive && call < calls; ++call) {
-        if (kind == Upload::features)
+        if (isOfFeatures)
             emit applyFeatureEditsComplete(errors, outcome.failure);
         else
             emit applyAttachmentEditsComplete(errors, outcome.failure);
@@ -385,7 +411,7 @@ void GeodatabaseFeatureServiceTable::finishApplying(bool isAppEnding) {
     connect(this, &GeodatabaseFeatureServiceTable::applyAttachmentEditsComplete, this, note);
 }
 
-auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> {
+auto GeodatabaseFeatureServiceTable::upload(Edits edits) -> Job<Upload_outcome> {
     if (url_.isEmpty())
         throw Job_failure("Service URL undefined");
     if (!isInitialized())
@@ -397,9 +423,9 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
         const Cache_turns::Turn turn = co_await turns_.take();
         co_await storeOutcome();
     }
-    if (kind == Upload::features)
+    if (edits == Edits::features)
         co_return co_await uploadFeatures(wasOpen);
-    co_return co_await uploadAttachments(wasOpen);
+    co_return co_await uploadAttachments(wasOpen, edits == Edits::ownAttachments);
 }
 
 // Where the device has no room for it, the next upload begins with it: all its edits would count as
@@ -432,7 +458,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     QList<QByteArray> replies;
     for (const Query& query : std::as_const(queries)) {
         Service_request request = rowsRequest(query);
-        request.waits_if_put_off();
+        request.waits_if_put_off().ends_with_sign_in();
         try {
             replies.append(co_await request_json_text(request));
         } catch (const Job_failure& failure) {
@@ -462,6 +488,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
 auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Upload_outcome> {
     std::optional<Job_failure> unsettled;
     try {
+        failIfUploaderLeft();
         if (!unansweredEdits_.empty())
             hasArrived |= co_await settleUnansweredEdits();
         if (!disputedValues_.empty()) {
@@ -499,10 +526,14 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
         if (unsettled)
             throw Job_failure(*unsettled);
         Edit_batch_results results;
-        if (pending.has_edits())
+        if (pending.has_edits()) {
+            failIfUploaderLeft();
             results = co_await send_edits(uploadService(), pending.batch);
-        const QSet<qint64> missing =
-            co_await find_missing_features(uploadService(), refused_ids(pending, results));
+        }
+        QSet<qint64> missing;
+        if (!hasUploaderLeft())
+            missing =
+                co_await find_missing_features(uploadService(), refused_ids(pending, results));
         if (!turn)
             turn = co_await turns_.take();
         note_feature_results(pending, results, missing);
@@ -536,6 +567,7 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     -> Job<std::optional<FeatureEditResult>> {
     const qint64 featureId = edit.objectId(), id = edit.attachmentObjectId();
     const QUrl layer(url_);
+    failIfUploaderLeft();
     if (featureId < 0)
         throw Job_failure("The feature of the attachment has not been uploaded yet.");
     if (edit.editOperation() == EditOperationDelete && id < 0) {
@@ -557,6 +589,7 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     if (isNew && id < 0)
         co_return co_await sendNewAttachment(edit, file, knownIds);
     const auto replaced = isNew ? std::nullopt : std::optional(id);
+    failIfUploaderLeft();
     try {
         co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, replaced);
     } catch (const Job_failure& failure) {
@@ -576,6 +609,7 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
     std::optional<Found_attachment> arrived;
     if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
         arrived = co_await find_lost_attachment(uploadService(), featureId, lost->second);
+    failIfUploaderLeft();
     FeatureEditResult result;
     sentAttachments_[id] = {featureId, edit.globalId(), knownIds, {sent}};
     if (arrived && arrived->file == sent) {
@@ -608,6 +642,7 @@ auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<Feat
     std::optional<Found_attachment> arrived;
     if (missing.isEmpty())
         arrived = co_await find_lost_attachment(uploadService(), lost.feature_id, lost);
+    failIfUploaderLeft();
     FeatureEditResult result = successful_edit(id);
     if (arrived)
         result = co_await delete_attachment(uploadService(), QUrl(url_), sharedCredentials_,
@@ -620,6 +655,7 @@ auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<Feat
 // The service keeps what it has of them.
 void GeodatabaseFeatureServiceTable::undoPendingEdits() {
     GeodatabaseFeatureTable::clearEdits();
+    attachmentsOfFormerUser_.clear();
     disputedValues_.clear();
     std::erase_if(unansweredEdits_, [this](const auto& row) {
         return row.second.was_added && lookupObjectId(row.first) < 0;
@@ -642,6 +678,29 @@ void GeodatabaseFeatureServiceTable::undoPendingEdits() {
     });
 }
 
+// Also those of the users before, and what is being sent: it may be refused.
+void GeodatabaseFeatureServiceTable::noteAttachmentsOfFormerUser() {
+    attachmentsOfFormerUser_.clear();
+    if (!isInitialized() || !dataSource()->describe()->get_attachments_enabled())
+        return;
+    using Core_gdb::Table;
+    logging_failure("Cannot read the attachments of " + tableName(), [&] {
+        const Core_renderer::Source_table attachments = dataSource()->check_attachment_table_();
+        const auto note = [&](qint64 id) {
+            attachmentsOfFormerUser_[id] = version_of(attachments, id);
+        };
+        for (const auto& [id, lost] : lostAttachments_)
+            note(id);
+        for (const auto get_rows :
+             {&Table::get_inserted_rows, &Table::get_changed_rows, &Table::get_deleted_rows}) {
+            auto rows = ((*attachments).*
+                         get_rows)(Core_gdb::Difference_from::last_acknowledged_upload, {}, false);
+            while (rows.next())
+                note(rows.get_id());
+        }
+    });
+}
+
 // A replacement of it that was sent from here may have arrived without an answer.
 bool GeodatabaseFeatureServiceTable::isReplacedByOthers(const AttachmentInfo& former,
                                                         const QList<AttachmentInfo>& listed) const {
@@ -656,10 +715,14 @@ bool GeodatabaseFeatureServiceTable::isReplacedByOthers(const AttachmentInfo& fo
            });
 }
 
-auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived) -> Job<Upload_outcome> {
+auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isOwnOnly)
+    -> Job<Upload_outcome> {
     const auto end = qScopeGuard([this] { sentAttachments_.clear(); });
+    Versions leftAlone;
+    if (isOwnOnly && !hasUploaderLeft()) // or all are refused, and the outcome tells of each
+        leftAlone = attachmentsOfFormerUser_;
     Pending_attachments pending =
-        co_await on_pool(collect_attachments, dataSource(), lostAttachments_);
+        co_await on_pool(collect_attachments, dataSource(), lostAttachments_, leftAlone);
     if (pending.edits.isEmpty() && !hasArrived)
         throw Job_failure("No pending attachment edits available");
     if (pending.edits.isEmpty())
@@ -676,6 +739,7 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived) -> Job<U
         const bool isNew = planned.editOperation() == EditOperationAdd;
         GeodatabaseEditError edit = planned;
         try {
+            failIfUploaderLeft();
             // What a feature has before it gets another attachment is none that is lost.
             const bool mustList =
                 isNew ? !lostAttachments_.contains(id) && !known.contains(featureId) : id >= 0;

@@ -1,5 +1,6 @@
 #include "runtime_qt/gdb/service/layer_requests.h"
 
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/symbols/graphics/feature.h"
 #include "runtime_qt/tasks/request_values.h"
@@ -160,8 +161,9 @@ Job<FeatureEditResult> delete_attachment(Service_request layer, QUrl url,
         const auto results = co_await send_attachment_deletes(url, credentials, feature_id, ids);
         result = results.first();
     } catch (const Job_failure& failure) {
-        if (failure.cause() != Job_failure::Cause::other)
-            throw;
+        const int signed_out = Identity_manager_impl::signed_out_error().code();
+        if (failure.cause() != Job_failure::Cause::other || failure.error().code() == signed_out)
+            throw; // whoever is asked next may not see the attachment
         refusal = failure;
     }
     if (!refusal && result.isSuccess())

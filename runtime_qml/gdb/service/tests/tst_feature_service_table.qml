@@ -882,6 +882,41 @@ MapTestCase {
         retries.setClientPause(0)
     }
 
+    // It stays pending. A photo of the next user takes nothing along, but whoever applies sends all.
+    function test_nothingMoreIsSentForAUserWhoHasSignedOut() {
+        service.requireLogin("ann", "right")
+        const account = createTemporaryObject(accounts, test)
+        const table = newTable(0, { credentials: account })
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        const bobsFeature = table.feature("3")
+        const files = () => service.attachments().map(file => file.text)
+        add(table, "ann's")
+        attach(table, "2", "first.txt", "first")
+        attach(table, "2", "second.txt", "second")
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "deleteAttachment", completed, "1", String(service.attachments()[0].ATTACHMENTID))
+        service.troubleNext("AddAttachment", "Hold")
+        table.applyAttachmentEdits()
+        table.applyFeatureEdits()
+        tryVerify(() => files().includes("first"))
+
+        account.userName = "bob"
+        service.requireLogin("bob", "right")
+        service.release()
+        for (const [operation, count] of [["applyAttachmentEdits", 2], ["applyFeatureEdits", 1]]) {
+            tryCompare(table, operation + "Status", errored)
+            compare(errorsOf(table[operation + "Errors"]).map(edit => edit.error.code), Array(count).fill(499))
+        }
+        compare([files(), serviceNotes().length], [["412 cm", "first"], 3])
+
+        bobsFeature.attachmentModel.append(fileWith("bob.txt", "bob's"))
+        tryVerify(() => files().length > 2)
+        run(table, "applyFeatureEdits", completed)
+        compare([files(), serviceNotes()[3]], [["412 cm", "first", "bob's"], "ann's"])
+        run(table, "applyAttachmentEdits", completed)
+        compare(files(), ["first", "bob's", "second"])
+    }
+
     // Each edit is uploaded at once, and the first upload gives the attachment another id.
     function test_aListedAttachmentCanBeEditedAgain() {
         const table = filledTable(), feature = table.feature("2")
