@@ -539,7 +539,8 @@ std::optional<QUrl> NetworkRequest::redirectToFollow() {
              "Insecure redirect to " + SecretUtility::masked(target));
     else if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_sent.url))
         stop(QNetworkReply::InsecureRedirectError,
-             "The request was redirected to where it must not go.");
+             QString("The request was redirected to where it must not go.") +
+                 AnswerText::signInHint);
     else if (++m_transfer.redirects > mostRedirects)
         stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
     else

@@ -290,7 +290,7 @@ DialogTest {
         server.answer("/sharing/rest/info", { status: 302, headers: { Location: stranger.url("/sharing/rest/info") } })
         portal.signIn("ann", "@abc")
         tryCompare(errors, "count", 1)
-        compare(errors.signalArguments[0][0].message, "The request was redirected to where it must not go.")
+        compare(errors.signalArguments[0][0].message, "The request was redirected to where it must not go. This network may want you to sign in first.")
         compare(stranger.requestCount("*"), 0)
 
         server.answer("/sharing/rest/info", { status: 302, headers: { Location: "/info" } })
