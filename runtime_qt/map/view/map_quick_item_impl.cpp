@@ -159,17 +159,16 @@ void Map_quick_item_impl::set_pulse_interval_(int ms) {
 bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
         wake_();
-    if (receiver == window()) {
-        const QPointer<QObject> alive(receiver); // a slot of the map may close it
+    const bool is_double_click = event->type() == QEvent::MouseButtonDblClick;
+    if (receiver != window() && !is_double_click)
+        return false;
+    const QPointer<QObject> alive(receiver); // a slot of the map may close it
+    if (receiver == window())
         child_input_.take_drags(*event);
-        return !alive;
-    }
-    if (event->type() == QEvent::MouseButtonDblClick) {
-        const auto& click = *static_cast<QMouseEvent*>(event);
-        if (child_input_.is_for_map(*receiver, click))
-            zoom_for_child_(click);
-    }
-    return false;
+    else if (const auto& click = *static_cast<QMouseEvent*>(event);
+             child_input_.is_for_map(*receiver, click))
+        zoom_for_child_(click);
+    return !alive;
 }
 
 void Map_quick_item_impl::noteChildEvent(QQuickItem& child, const QEvent& event) {
