@@ -151,6 +151,8 @@ public:
     // What stays in its place when somebody zooms at a point of the screen: that point or, while
     // the map turns with the position, the position, which might leave the view.
     QPointF zoom_pivot(const QPointF& point) const;
+    // For whoever takes hold of a map that glides.
+    void stop_glide();
     // At once, by item pixels to the right and down.
     void pan_by(const QPointF& offset);
 

@@ -288,8 +288,16 @@ void Map_impl::center_at_(const Point& point) {
         core_->set_map_anchor(point.x(), point.y());
 }
 
+// A zoom to a place would end at another one without its pan.
+void Map_impl::stop_glide() {
+    Core_map::Map_animator& animator = *core_->map_animator();
+    if (animator.is_panning())
+        animator.stop_zoom_animations();
+    animator.stop_pan_animations();
+}
+
 void Map_impl::pan_by(const QPointF& offset) {
-    core_->map_animator()->stop_pan_animations();
+    stop_glide();
     core_->pan(offset.x() * screen_.ratio, offset.y() * screen_.ratio);
     release_auto_pan_();
 }

@@ -129,7 +129,7 @@ void Touch_gestures::begin_(const Fingers& fingers) {
     sequence_ = {};
     sequence_.active = true;
     sequence_.age.start();
-    map_.get_core_map()->map_animator()->stop_pan_animations();
+    map_.stop_glide();
     hold_.reset();
 
     QMouseEvent press = as_mouse_event(QEvent::MouseButtonPress, fingers[0]);

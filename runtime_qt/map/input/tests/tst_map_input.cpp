@@ -277,6 +277,22 @@ private slots:
         QVERIFY(isNear(window->center(), before));
     }
 
+    void aMapThatGlidesToAPlaceStopsInTheHand() {
+        map->setAnimationDuration(5);
+        for (const bool byFinger : {false, true}) {
+            map->zoomToResolution(map->resolution() / 4, Point(2000, 0));
+            QTRY_VERIFY(window->center().x() > 100);
+            if (byFinger)
+                touch().press(0, {100, 100}).move(0, {100, 100}).release(0, {100, 100});
+            else
+                drag({100, 100}, {130, 100});
+            const double reached = map->resolution();
+            QTest::qWait(200);
+            QCOMPARE(map->resolution(), reached);
+            map->setExtent(Envelope(-800, -600, 800, 600));
+        }
+    }
+
     void movingTheMapReleasesAutoPan() {
         Follower follower;
         const auto isReleasedBy = [&](const std::function<void()>& move) {
