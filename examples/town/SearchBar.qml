@@ -19,6 +19,7 @@ Card {
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
+    property string answeredText: "" // what the candidates were found for, while more is typed
     property var measured: [] // those of the candidates that are in the order of their distances
     // The tables of observations.
     property alias ownTable: ownNotes.target
@@ -63,7 +64,8 @@ Card {
         startsInMiddle = !time
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
-        typedHouses = housesIn(parameters.text).filter(house => !housesIn(known.join()).includes(house))
+        answeredText = parameters.text
+        typedHouses = housesIn(answeredText).filter(house => !housesIn(known.join()).includes(house))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -167,7 +169,7 @@ Card {
         const isKnown = word => ( // which may join two words, as in "Engelsring"
             word.length > 5 && known.join("").includes(word) || known.some(other => Spelling.expressionFor(word).test(other)))
         const isOther = word => word.length > 2 && !/\d/.test(word) && !isKnown(word)
-        return parameters.text.split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
+        return answeredText.split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
     }
 
     // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.
