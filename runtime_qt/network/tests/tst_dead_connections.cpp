@@ -48,6 +48,18 @@ class TestDeadConnections : public QObject {
                                                [&](const Http_result& result) { answer = result; });
     }
 
+    // What a new client gets in the end, if the server answers its requests in turn.
+    QByteArray bodyOf(const char* path, const std::vector<HttpReply>& replies) {
+        StalledAnswer::setLongestSilence(200ms);
+        Http_client fresh;
+        std::optional<Http_result> answer;
+        server.reset();
+        server.answerInTurn(path, replies);
+        const Http_transfer transfer(fresh, Http_request(server.url(path), nullptr),
+                                     [&](const Http_result& result) { answer = result; });
+        return QTest::qWaitFor([&] { return answer.has_value(); }) ? answer->body : QByteArray();
+    }
+
 private slots:
     void init() {
         server.reset();
@@ -308,15 +320,7 @@ private slots:
         const std::vector<HttpReply> cases[] = {{lost, lost, {.body = "good"}},
                                                 {lost, late, lost, lost}};
         for (const std::vector<HttpReply>& replies : cases) {
-            StalledAnswer::setLongestSilence(200ms);
-            Http_client fresh;
-            std::optional<Http_result> answer;
-            server.reset();
-            server.answerInTurn("/picture", replies);
-            const Http_transfer transfer(fresh, Http_request(server.url("/picture"), nullptr),
-                                         [&](const Http_result& result) { answer = result; });
-            QTRY_VERIFY(answer);
-            QCOMPARE(answer->body, "good");
+            QCOMPARE(bodyOf("/picture", replies), "good");
             QVERIFY(server.requestCount("/picture") > 2);
         }
     }
@@ -349,15 +353,7 @@ private slots:
         const std::vector<HttpReply> cases[] = {
             {begun, whole}, {half, whole}, {half, half, half, half, whole}, {half, late}};
         for (const std::vector<HttpReply>& replies : cases) {
-            StalledAnswer::setLongestSilence(200ms);
-            Http_client fresh;
-            std::optional<Http_result> answer;
-            server.reset();
-            server.answerInTurn("/half", replies);
-            const Http_transfer transfer(fresh, Http_request(server.url("/half"), nullptr),
-                                         [&](const Http_result& result) { answer = result; });
-            QTRY_VERIFY(answer);
-            QCOMPARE(answer->body, "good");
+            QCOMPARE(bodyOf("/half", replies), "good");
             QCOMPARE(server.requestCount("/half"), int(replies.size()));
         }
     }
