@@ -20,6 +20,7 @@ Adjacencies_evaluator::Adjacencies_evaluator()
 void Adjacencies_evaluator::reset_() {
     restrictions_ = get_restrictions_in_use(get_leg_());
     junctions_.assign(get_record_count_(), std::nullopt);
+    ways_.clear();
 }
 
 bool Adjacencies_evaluator::is_restricted_adjacency_(int record, int adjacent) const {
@@ -28,60 +29,75 @@ bool Adjacencies_evaluator::is_restricted_adjacency_(int record, int adjacent) c
     });
 }
 
+std::int64_t Adjacencies_evaluator::get_way_back_(int record) const {
+    const std::int64_t edge = record < get_record_count_() ? get_record_(record).edge_eid : -1;
+    return edge < 0 ? edge : get_view_().get_edge_in_other_direction(edge);
+}
+
 const Adjacencies_evaluator::Junction& Adjacencies_evaluator::get_adjacencies_(int record) const {
     std::optional<Junction>& known = junctions_.at(record);
     if (known)
         return *known;
+    Junction junction{ways_.size(), 0, 0};
     if (get_record_(record).edge_eid < 0)
-        return known.emplace();
+        return known.emplace(junction);
 
-    const Traversal_result& path = get_path_();
-    const auto reverse = [&](int of) {
-        const std::int64_t edge = of < get_record_count_() ? get_record_(of).edge_eid : -1;
-        return edge < 0 ? edge : get_view_().get_edge_in_other_direction(edge);
-    };
-    const std::int64_t back = reverse(record);
-    const std::int64_t back_next = reverse(record + 1);
-
-    // A feature is there twice where a hyperedge lies over its edges.
-    std::vector<std::tuple<bool, Source_object, Geodatabase::Edge_direction>> seen;
-    Junction junction;
-    const int count = int(path.get_adjacent_edge_count(record));
-    for (int k = 0; k < count; ++k) {
-        const std::int64_t edge = path.get_adjacent_edge_element_info(record, k).eid;
-        const bool outgoing = path.get_is_adjacent_edge_element_outgoing(record, k);
-        if (edge == (outgoing ? back : back_next))
+    const std::int64_t back = get_way_back_(record);
+    const std::int64_t back_next = get_way_back_(record + 1);
+    seen_.clear();
+    std::int32_t adjacent = -1;
+    for (const auto& [range, turn, outgoing] : get_path_().get_adjacent_edges(record)) {
+        ++adjacent;
+        if (range.eid == (outgoing ? back : back_next))
             continue;
-        const std::tuple way(outgoing, path.get_adjacent_edge_source_info(record, k),
-                             get_view_().get_edge_direction(edge));
-        if (std::ranges::count(seen, way) > 0)
+        // A feature is there twice where a hyperedge lies over its edges.
+        const std::tuple way(outgoing, get_view_().get_source_object_for_edge(range.eid),
+                             get_view_().get_edge_direction(range.eid));
+        if (std::ranges::find(seen_, way) != seen_.end())
             continue;
-        seen.push_back(way);
-        (outgoing ? junction.outgoing : junction.incoming)[!is_restricted_adjacency_(record, k)]
-            .push_back(k);
+        seen_.push_back(way);
+        ways_.push_back({adjacent});
+        ++(outgoing ? junction.outgoing_count : junction.incoming_count);
     }
-    return known.emplace(std::move(junction));
+    return known.emplace(junction);
+}
+
+Evaluator_base::Numbers Adjacencies_evaluator::select_(int record, std::size_t first,
+                                                       std::size_t count, bool unrestricted) const {
+    Numbers adjacents;
+    for (Way& way : std::span(ways_).subspan(first, count)) {
+        if (!way.is_restricted)
+            way.is_restricted = is_restricted_adjacency_(record, way.adjacent);
+        if (*way.is_restricted != unrestricted)
+            adjacents.push_back(way.adjacent);
+    }
+    return adjacents;
 }
 
 Evaluator_base::Numbers Adjacencies_evaluator::get_outgoing_adjacents(int record,
                                                                       bool unrestricted) const {
-    return get_adjacencies_(record).outgoing[unrestricted];
+    const Junction& junction = get_adjacencies_(record);
+    return select_(record, junction.first, junction.outgoing_count, unrestricted);
 }
 
 Evaluator_base::Numbers Adjacencies_evaluator::get_incoming_adjacents(int record,
                                                                       bool unrestricted) const {
-    return record == 0 ? Numbers() : get_adjacencies_(record - 1).incoming[unrestricted];
+    if (record == 0)
+        return {};
+    const Junction& junction = get_adjacencies_(record - 1);
+    return select_(record - 1, junction.first + junction.outgoing_count, junction.incoming_count,
+                   unrestricted);
 }
 
 void Adjacencies_evaluator::get_edge_info(int record, Numbers& adjacents) const {
-    for (const Numbers& some : get_adjacencies_(record).outgoing)
-        adjacents.insert(adjacents.end(), some.begin(), some.end());
+    const Junction& junction = get_adjacencies_(record);
+    for (const Way& way : std::span(ways_).subspan(junction.first, junction.outgoing_count))
+        adjacents.push_back(way.adjacent);
     std::ranges::sort(adjacents);
 }
 
 void Adjacencies_evaluator::get_edge_info(int record, std::int32_t& count) const {
-    const Junction& junction = get_adjacencies_(record);
-    count = std::int32_t(junction.outgoing[0].size() + junction.outgoing[1].size());
+    count = std::int32_t(get_adjacencies_(record).outgoing_count);
 }
 
 } // namespace Vorl_runtimecore::Dromik

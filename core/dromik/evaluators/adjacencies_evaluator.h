@@ -22,17 +22,28 @@ public:
     void get_edge_info(int record, std::int32_t& count) const override;
 
 private:
+    struct Way {
+        std::int32_t adjacent;
+        std::optional<bool> is_restricted{}; // found out on first use
+    };
+
+    // Its ways lie together in `ways_`, first those that leave it.
     struct Junction {
-        Numbers outgoing[2]; // restricted, unrestricted
-        Numbers incoming[2];
+        std::size_t first;
+        std::size_t outgoing_count;
+        std::size_t incoming_count;
     };
 
     void reset_() override;
     const Junction& get_adjacencies_(int record) const;
+    std::int64_t get_way_back_(int record) const;
+    Numbers select_(int record, std::size_t first, std::size_t count, bool unrestricted) const;
     bool is_restricted_adjacency_(int record, int adjacent) const;
 
     std::vector<std::int32_t> restrictions_;
-    mutable std::vector<std::optional<Junction>> junctions_;
+    mutable std::vector<std::optional<Junction>> junctions_; // by record
+    mutable std::vector<Way> ways_;
+    mutable std::vector<std::tuple<bool, Source_object, Geodatabase::Edge_direction>> seen_;
 };
 
 // The attribute numbers of the restrictions that a leg's settings name.

@@ -35,7 +35,7 @@ double Turn_angle_evaluator::get_angle_at_junction_(int record) const {
 
 std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int record) const {
     const int before = record - 1;
-    const auto get_name = [&](int at) {
+    const auto get_name = [&](int at) -> const std::string& {
         return names_.generate_road_name(0, at).get_component(Road_name::full_name);
     };
     if (get_record_(before).edge_eid < 0 || get_name(before) == get_name(record))
@@ -82,7 +82,8 @@ void Turn_angle_evaluator::get_adjacent_info(int record, int adjacent, double& a
 }
 
 bool Fork_side_evaluator::may_be_fork_(int record) const {
-    return adjacencies_.get_incoming_adjacents(record, true).size() == 1 &&
+    return record > 0 && adjacencies_.at_edge<std::int32_t>(record - 1) >= 2 &&
+           adjacencies_.get_incoming_adjacents(record, true).size() == 1 &&
            adjacencies_.get_outgoing_adjacents(record - 1, true).size() >= 2;
 }
 

@@ -4,6 +4,7 @@
 #include "core/dromik/styles/directions_configuration.h"
 #include "core/dromik/styles/recognition_types.h"
 
+#include <algorithm>
 #include <variant>
 
 namespace Vorl_runtimecore::Dromik {
@@ -119,17 +120,23 @@ public:
     // first.
     template <class T>
     void set_extra(Extra_data_type type, T value) {
+        auto found = std::ranges::find(extra_data_, type, &Extra_datum::first);
+        if (found == extra_data_.end()) {
+            if (extra_data_.empty())
+                extra_data_.reserve(8);
+            found = extra_data_.insert(extra_data_.end(), {type, 0});
+        }
         if constexpr (std::is_enum_v<T>)
-            extra_data_[type] = std::int32_t(value);
+            found->second = std::int32_t(value);
         else
-            extra_data_[type] = std::move(value);
+            found->second = std::move(value);
     }
 
     // Nothing for a value that is missing or of another kind.
     template <class T = std::int32_t>
     std::optional<T> get_extra(Extra_data_type type) const {
         using Stored = std::conditional_t<std::is_enum_v<T>, std::int32_t, T>;
-        const auto found = extra_data_.find(type);
+        const auto found = std::ranges::find(extra_data_, type, &Extra_datum::first);
         if (found == extra_data_.end() || !std::holds_alternative<Stored>(found->second))
             return std::nullopt;
         return T(std::get<Stored>(found->second));
@@ -148,8 +155,10 @@ public:
     Date_time utc_time;
 
 private:
-    std::map<Extra_data_type, std::variant<std::int32_t, std::int64_t, double, std::string>>
-        extra_data_;
+    using Extra_datum =
+        std::pair<Extra_data_type, std::variant<std::int32_t, std::int64_t, double, std::string>>;
+
+    std::vector<Extra_datum> extra_data_; // few enough to search one by one
 };
 
 using Extra_data_type = Recognition_result::Extra_data_type;

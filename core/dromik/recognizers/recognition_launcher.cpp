@@ -125,14 +125,13 @@ Result_groups Recognition_launcher::execute(const Recognition_data& data) {
 }
 
 Result_groups Recognition_launcher::recognize_(const Recognition_data& data) {
-    std::vector<Maneuver_recognizer*> active;
+    // One after the other: each has much code and data of its own, which stay in the caches.
+    Result_groups groups;
     for (const auto& recognizer : recognizers_) {
-        if (recognizer->start(data))
-            active.push_back(recognizer.get());
-    }
-    Result_groups groups(active.empty() ? 0 : data.get_record_count());
-    for (int record = 0; record < std::ssize(groups); ++record) {
-        for (Maneuver_recognizer* recognizer : active)
+        if (!recognizer->start(data))
+            continue;
+        groups.resize(data.get_record_count());
+        for (int record = 0; record < std::ssize(groups); ++record)
             recognizer->recognize_at(record, groups[record]);
     }
     return groups;

@@ -4,6 +4,8 @@
 #include "core/dromik/search/search_front.h"
 #include "core/dromik/search/traversal_result.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Dromik {
 
 // A Shortest_path_search finds the path of least weighted cost between two located stops. It

@@ -38,9 +38,14 @@ std::vector<std::string> get_direction_fields(const Transportation_network_defin
     return {names.begin(), names.end()};
 }
 
+void sort_out(std::vector<std::int64_t>& ids) {
+    std::ranges::sort(ids);
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+}
+
 // Calls `visit` with each feature's object id and a cursor whose first columns are the fields.
 template <class Visit>
-void for_each_feature(Geodatabase::Table& table, const std::set<std::int64_t>& ids,
+void for_each_feature(Geodatabase::Table& table, std::vector<std::int64_t> ids,
                       const std::vector<std::string>& field_names, Visit visit) {
     std::string subfields;
     for (const std::string& name : field_names) {
@@ -51,7 +56,7 @@ void for_each_feature(Geodatabase::Table& table, const std::set<std::int64_t>& i
     const std::string id_field =
         Sqlite_rs::quote_bare_name(table.describe().get_field_name(Value_type::object_id));
     Geodatabase::Query_filter filter(subfields + id_field, "");
-    filter.set_ids({ids.begin(), ids.end()});
+    filter.set_ids(std::move(ids));
     for (auto rows = table.query(filter); rows.next();)
         visit(rows[int(field_names.size())].as<std::int64_t>(), rows);
 }
@@ -129,25 +134,37 @@ void Traversal_result::start_editing(const std::vector<std::string>& attribute_n
     attribute_names_ = attribute_names;
     listed_.clear();
     features_.clear();
-    adjacency_record_index_.reset();
+    junctions_.clear();
+    adjacent_edges_.clear();
+}
+
+const Row_value* Traversal_result::Feature::find_field(const std::string& name) const {
+    for (const auto& [its_name, value] : fields) {
+        if (its_name == name)
+            return &value;
+    }
+    return nullptr;
 }
 
 void Traversal_result::add_record(Traversal_result_record record) {
     const Source_object& object = record.edge_source.source_object;
     if (object.source_index >= 0 && object.object_id >= 0) {
-        listed_[object.source_index].shapes.insert(object.object_id);
-        listed_[object.source_index].fields.insert(object.object_id);
+        Listed_ids& listed = listed_[object.source_index];
+        listed.shapes.push_back(object.object_id);
+        listed.fields.push_back(object.object_id);
     }
     records.push_back(std::move(record));
 }
 
 void Traversal_result::add_adjacent_records(std::size_t record, bool with_shapes) const {
-    get_adjacent_edge_count(record);
-    for (std::size_t adjacency = 0; adjacency < outgoing_count_; ++adjacency) {
-        const Source_object object = get_adjacent_edge_source_info(record, adjacency);
-        listed_[object.source_index].fields.insert(object.object_id);
+    for (const Adjacent_edge& edge : get_adjacent_edges(record)) {
+        if (!edge.is_outgoing)
+            continue;
+        const Source_object object = view_.get_source_object_for_edge(edge.range.eid);
+        Listed_ids& listed = listed_[object.source_index];
+        listed.fields.push_back(object.object_id);
         if (with_shapes && !features_[object].shape)
-            listed_[object.source_index].shapes.insert(object.object_id);
+            listed.shapes.push_back(object.object_id);
     }
 }
 
@@ -163,48 +180,56 @@ int Traversal_result::get_attribute_index(const std::string& name) const {
 }
 
 // The shapes that are listed come with every query.
-void Traversal_result::read_features_(std::int32_t source, std::set<std::int64_t> ids,
+void Traversal_result::read_features_(std::int32_t source, std::vector<std::int64_t> ids,
                                       std::vector<std::string> field_names) const {
     const Transportation_network& network = *view_.get_network();
     const auto lock = network.lock_tables();
     const auto table = network.get_table_for_source(source);
     const auto reference = create_network_spatial_reference(view_.get_definition());
     const int field_count = int(field_names.size());
-    const std::set<std::int64_t> shapes = std::exchange(listed_[source].shapes, {});
+    std::vector<std::int64_t> shapes = std::exchange(listed_[source].shapes, {});
     if (!shapes.empty())
         field_names.push_back(table->describe().get_field_name(Value_type::geometry));
-    ids.insert(shapes.begin(), shapes.end());
+    sort_out(shapes);
+    ids.insert(ids.end(), shapes.begin(), shapes.end());
+    sort_out(ids);
 
-    for_each_feature(*table, ids, field_names,
-                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
-                         Feature& feature = features_[{source, id}];
-                         for (int i = 0; i < field_count; ++i)
-                             feature.fields.try_emplace(field_names[i], row[i], "");
-                         if (shapes.contains(id))
-                             feature.shape = std::dynamic_pointer_cast<Polyline>(
-                                 continue_past_edge(row[field_count].get_geometry(), reference));
-                     });
+    const Row_value no_text("");
+    for_each_feature(
+        *table, std::move(ids), field_names, [&](std::int64_t id, const Geodatabase::Cursor& row) {
+            Feature& feature = features_[{source, id}];
+            for (int i = 0; i < field_count; ++i) {
+                if (!feature.find_field(field_names[i]))
+                    feature.fields.emplace_back(field_names[i], Row_value(row[i], no_text));
+            }
+            if (std::ranges::binary_search(shapes, id))
+                feature.shape = std::dynamic_pointer_cast<Polyline>(
+                    continue_past_edge(row[field_count].get_geometry(), reference));
+        });
 }
 
 const Row_value& Traversal_result::get_field_value(const Source_object& object,
                                                    const std::string& field_name) const {
-    const auto& fields = features_[object].fields;
-    if (!fields.contains(field_name)) {
-        // What is asked of one feature along the path is soon asked of the others.
-        std::vector<std::string> names =
-            get_direction_fields(view_.get_definition(), object.source_index);
-        if (std::ranges::find(names, field_name) == names.end())
-            names = {field_name};
-        std::set<std::int64_t> ids{object.object_id};
-        for (const std::int64_t id : listed_[object.source_index].fields) {
-            if (!features_[{object.source_index, id}].fields.contains(field_name))
-                ids.insert(ids.end(), id);
-        }
-        read_features_(object.source_index, std::move(ids), std::move(names));
-        if (!fields.contains(field_name))
-            throw_missing_feature();
+    const Feature& feature = features_[object];
+    if (const Row_value* known = feature.find_field(field_name))
+        return *known;
+    // What is asked of one feature along the path is soon asked of the others.
+    std::vector<std::string> names =
+        get_direction_fields(view_.get_definition(), object.source_index);
+    if (std::ranges::find(names, field_name) == names.end())
+        names = {field_name};
+    std::vector<std::int64_t> ids{object.object_id};
+    std::vector<std::int64_t>& listed = listed_[object.source_index].fields;
+    sort_out(listed);
+    for (const std::int64_t id : listed) {
+        if (!features_[{object.source_index, id}].find_field(field_name))
+            ids.push_back(id);
     }
-    return fields.at(field_name);
+    read_features_(object.source_index, std::move(ids), std::move(names));
+    const Row_value* value = feature.find_field(field_name);
+    if (!value)
+        throw_missing_feature();
+    return *value;
 }
 
 Traversal_result::Feature&
@@ -212,59 +237,72 @@ Traversal_result::get_feature_with_shape_(const Source_object& object) const {
     Feature& feature = features_[object];
     if (feature.shape)
         return feature;
-    listed_[object.source_index].shapes.insert(object.object_id);
+    listed_[object.source_index].shapes.push_back(object.object_id);
     read_features_(object.source_index, {}, {});
     if (!feature.shape)
         throw_missing_feature();
     return feature;
 }
 
-std::size_t Traversal_result::get_adjacent_edge_count(std::size_t record) const {
-    if (adjacency_record_index_ == record)
-        return adjacencies_.size();
-    adjacency_record_index_.reset();
-    adjacencies_.clear();
-    outgoing_count_ = 0;
-    if (const std::int64_t junction = records.at(record).junction_eid; junction != -1) {
-        if (!adjacency_view_)
-            adjacency_view_.emplace(view_.get_network());
-        const auto query = [&](std::int64_t edge, bool outgoing, std::vector<Adjacency>& found) {
-            if (edge != -1 && adjacency_view_->get_turn_participation_type(edge) !=
-                                  Transportation_network_view::Turn_participation_type::exterior)
-                edge = -1;
-            adjacency_view_->query_traversable_adjacencies(
-                junction, edge, edge, outgoing, Transportation_network_view::no_hierarchy_limit,
-                found);
-        };
-        std::vector<Adjacency> incoming;
-        query(records[record].edge_eid, true, adjacencies_);
-        query(record + 1 < records.size() ? records[record + 1].edge_eid : -1, false, incoming);
-        outgoing_count_ = adjacencies_.size();
-        adjacencies_.insert(adjacencies_.end(), incoming.begin(), incoming.end());
+std::span<const Traversal_result::Adjacent_edge>
+Traversal_result::get_adjacent_edges(std::size_t record) const {
+    if (junctions_.size() != records.size())
+        junctions_.resize(records.size());
+    auto& known = junctions_.at(record);
+    if (!known) {
+        const std::size_t first = adjacent_edges_.size();
+        if (const std::int64_t junction = records[record].junction_eid; junction != -1) {
+            add_adjacent_edges_(junction, records[record].edge_eid, true);
+            add_adjacent_edges_(
+                junction, record + 1 < records.size() ? records[record + 1].edge_eid : -1, false);
+        }
+        known.emplace(first, adjacent_edges_.size());
     }
-    adjacency_record_index_ = record;
-    return adjacencies_.size();
+    const auto [first, end] = *known;
+    return std::span(adjacent_edges_).subspan(first, end - first);
 }
 
-const Adjacency& Traversal_result::get_adjacency_(std::size_t record, std::size_t adjacency) const {
-    get_adjacent_edge_count(record);
-    return adjacencies_.at(adjacency);
+std::size_t Traversal_result::get_adjacent_edge_count(std::size_t record) const {
+    return get_adjacent_edges(record).size();
+}
+
+// `edge` is the one by which the path comes, or on which it goes on.
+void Traversal_result::add_adjacent_edges_(std::int64_t junction, std::int64_t edge,
+                                           bool outgoing) const {
+    if (!adjacency_view_)
+        adjacency_view_.emplace(view_.get_network());
+    if (edge != -1 && adjacency_view_->get_turn_participation_type(edge) !=
+                          Transportation_network_view::Turn_participation_type::exterior)
+        edge = -1;
+    adjacency_view_->query_traversable_adjacencies(junction, edge, edge, outgoing,
+                                                   Transportation_network_view::no_hierarchy_limit,
+                                                   adjacencies_);
+    for (const Adjacency& adjacency : adjacencies_)
+        adjacent_edges_.push_back({adjacency.edge_range, adjacency.turn_eid, outgoing});
+}
+
+const Traversal_result::Adjacent_edge&
+Traversal_result::get_adjacent_edge_(std::size_t record, std::size_t adjacency) const {
+    const std::span<const Adjacent_edge> edges = get_adjacent_edges(record);
+    if (adjacency >= edges.size())
+        throw std::out_of_range("Traversal_result::get_adjacent_edge_");
+    return edges[adjacency];
 }
 
 Edge_range Traversal_result::get_adjacent_edge_element_info(std::size_t record,
                                                             std::size_t adjacency) const {
-    return get_adjacency_(record, adjacency).edge_range;
+    return get_adjacent_edge_(record, adjacency).range;
 }
 
 Source_object_range
 Traversal_result::get_adjacent_edge_source_range_info(std::size_t record,
                                                       std::size_t adjacency) const {
-    return view_.get_source_object_for_edge(get_adjacency_(record, adjacency).edge_range);
+    return view_.get_source_object_for_edge(get_adjacent_edge_(record, adjacency).range);
 }
 
 Source_object Traversal_result::get_adjacent_edge_source_info(std::size_t record,
                                                               std::size_t adjacency) const {
-    return view_.get_source_object_for_edge(get_adjacency_(record, adjacency).edge_range.eid);
+    return view_.get_source_object_for_edge(get_adjacent_edge_(record, adjacency).range.eid);
 }
 
 const Row_value&
@@ -275,8 +313,7 @@ Traversal_result::get_adjacent_edge_field_value(std::size_t record, std::size_t 
 
 bool Traversal_result::get_is_adjacent_edge_element_outgoing(std::size_t record,
                                                              std::size_t adjacency) const {
-    get_adjacency_(record, adjacency);
-    return adjacency < outgoing_count_;
+    return get_adjacent_edge_(record, adjacency).is_outgoing;
 }
 
 bool Traversal_result::get_is_adjacent_edge_element_restricted(std::size_t record,
@@ -288,8 +325,8 @@ bool Traversal_result::get_is_adjacent_edge_element_restricted(std::size_t recor
             throw std::runtime_error("Invalid restriction attribute index.");
         return value.as_bool();
     };
-    const Adjacency& found = get_adjacency_(record, adjacency);
-    return holds(Element_type::edge, found.edge_range.eid) ||
+    const Adjacent_edge& found = get_adjacent_edge_(record, adjacency);
+    return holds(Element_type::edge, found.range.eid) ||
            (found.turn_eid != -1 && holds(Element_type::turn, found.turn_eid));
 }
 

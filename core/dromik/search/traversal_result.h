@@ -4,8 +4,9 @@
 #include "core/geodatabase/base/row_value.h"
 #include "core/geometry/model/polyline.h"
 
+#include <map>
 #include <optional>
-#include <set>
+#include <unordered_map>
 
 namespace Vorl_runtimecore::Dromik {
 
@@ -38,6 +39,12 @@ struct Traversal_result_record {
 // even its const members serve only one thread.
 class Traversal_result {
 public:
+    struct Adjacent_edge {
+        Edge_range range;
+        std::int64_t turn_eid; // -1 for none
+        bool is_outgoing;
+    };
+
     // The view must outlive it.
     explicit Traversal_result(const Transportation_network_view& view) : view_(view) {}
 
@@ -51,7 +58,7 @@ public:
     // Throws std::runtime_error for an attribute that was not accumulated.
     int get_attribute_index(const std::string& name) const;
 
-    // NULL reads as an empty text. The value stays until the path is replaced. Throws
+    // NULL reads as an empty text. The value stays until another field is asked for. Throws
     // std::runtime_error when there is no such feature.
     const Geodatabase::Row_value& get_field_value(const Source_object& object,
                                                   const std::string& field_name) const;
@@ -62,6 +69,7 @@ public:
 
     // The edges at a record's junction, whatever the solve's restrictions and barriers: those that
     // leave it, and then those that arrive. A wrong index throws std::out_of_range.
+    std::span<const Adjacent_edge> get_adjacent_edges(std::size_t record) const;
     std::size_t get_adjacent_edge_count(std::size_t record) const;
     Edge_range get_adjacent_edge_element_info(std::size_t record, std::size_t adjacency) const;
     Source_object_range get_adjacent_edge_source_range_info(std::size_t record,
@@ -70,10 +78,10 @@ public:
     const Geodatabase::Row_value&
     get_adjacent_edge_field_value(std::size_t record, std::size_t adjacency,
                                   const std::string& field_name) const;
-    bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
 
     // Whether the restriction holds on the edge or on the turn into it. Throws std::runtime_error
     // for an attribute that is not boolean.
+    bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
     bool get_is_adjacent_edge_element_restricted(std::size_t record, std::size_t adjacency,
                                                  std::int32_t attribute) const;
 
@@ -94,18 +102,27 @@ private:
     struct Feature {
         std::shared_ptr<Geometry::Polyline> shape;
         std::vector<double> vertex_distances; // from the first vertex; filled on first use
-        std::map<std::string, Geodatabase::Row_value> fields;
+        std::vector<std::pair<std::string, Geodatabase::Row_value>> fields; // by name
+
+        const Geodatabase::Row_value* find_field(const std::string& name) const;
+    };
+
+    struct Object_hash {
+        std::size_t operator()(const Source_object& object) const {
+            return std::hash<std::int64_t>()(object.object_id * 16 + object.source_index);
+        }
     };
 
     // The features of one source that are read together.
     struct Listed_ids {
-        std::set<std::int64_t> shapes; // emptied when they are read
-        std::set<std::int64_t> fields;
+        std::vector<std::int64_t> shapes; // emptied when they are read
+        std::vector<std::int64_t> fields;
     };
 
-    const Adjacency& get_adjacency_(std::size_t record, std::size_t adjacency) const;
+    void add_adjacent_edges_(std::int64_t junction, std::int64_t edge, bool outgoing) const;
+    const Adjacent_edge& get_adjacent_edge_(std::size_t record, std::size_t adjacency) const;
     Feature& get_feature_with_shape_(const Source_object& object) const;
-    void read_features_(std::int32_t source, std::set<std::int64_t> ids,
+    void read_features_(std::int32_t source, std::vector<std::int64_t> ids,
                         std::vector<std::string> field_names) const;
     std::shared_ptr<Geometry::Polyline> get_partial_edge_geometry_(const Source_object_range& range,
                                                                    bool with_measures,
@@ -115,12 +132,14 @@ private:
     const Transportation_network_view& view_;
     std::vector<std::string> attribute_names_;
     mutable std::map<std::int32_t, Listed_ids> listed_;
-    mutable std::map<Source_object, Feature> features_;
+    mutable std::unordered_map<Source_object, Feature, Object_hash> features_;
 
     mutable std::optional<Transportation_network_view> adjacency_view_;
-    mutable std::optional<std::size_t> adjacency_record_index_;
-    mutable std::vector<Adjacency> adjacencies_;
-    mutable std::size_t outgoing_count_ = 0;
+    mutable std::vector<Adjacent_edge> adjacent_edges_; // those of one junction lie together
+
+    // By record, the first and the last of its junction's.
+    mutable std::vector<std::optional<std::pair<std::size_t, std::size_t>>> junctions_;
+    mutable std::vector<Adjacency> adjacencies_; // of the last query
 };
 
 } // namespace Vorl_runtimecore::Dromik
