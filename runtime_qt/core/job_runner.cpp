@@ -1,6 +1,6 @@
 #include "runtime_qt/core/job_runner.h"
 
-#include <QEventLoop>
+#include "utility_qt/waiting_loop.h"
 
 namespace VorlRuntimeQt {
 
@@ -41,7 +41,7 @@ void Job_runner::forget_(const Job_run* run) {
 
 // The loop ends with the run, or when the thread is told to quit: nobody then takes the result.
 void Job_runner::wait_until_over_(std::shared_ptr<Job_run> run) {
-    QEventLoop loop;
+    WaitingLoop loop;
     QObject::connect(&run->context(), &QObject::destroyed, &loop, &QEventLoop::quit);
     const std::weak_ptr<Job_run> watched = std::exchange(run, nullptr);
     loop.exec();

@@ -3,8 +3,8 @@
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/downloads/network_reply.h"
 #include "runtime_qt/network/tile_fetcher.h"
+#include "utility_qt/waiting_loop.h"
 
-#include <QEventLoop>
 #include <QPointer>
 
 namespace VorlRuntimeQt {
@@ -61,7 +61,7 @@ Connect_message Network_manager::get_reply(const Connect_message& message) {
                                    "The request was given up before it ended.")
                           .toJson()
                           .toUtf8();
-    QEventLoop loop;
+    WaitingLoop loop;
     const QPointer machine = new Connect_message_sm(parts_().client, message, &parts_().machines);
     connect(machine, &QObject::destroyed, &loop, &QEventLoop::quit);
     connect(machine, &Connect_message_sm::signal_state_machine_finished, &loop, [&] {

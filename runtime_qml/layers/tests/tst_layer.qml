@@ -1,9 +1,17 @@
+import QtQml.Models 2.15
 import QtQuick 2.15
+import QtQuick.Controls 2.15 as Controls
 import Testing 1.0
 import Kartix.Velmora.Runtime 1.0
 import "../../map/tests"
 
 MapTestCase {
+    id: test
+
+    property Item openPage
+    property var legends: []
+    property bool isPageSeen
+
     name: "Layer"
 
     ScriptedServer { id: server }
@@ -40,6 +48,61 @@ MapTestCase {
     }
     Component { id: streetLayer; OpenStreetMapLayer {} }
     Component { id: legendView; ListView { property var source; model: source ? source.legend : []; delegate: Item {} } }
+    Component {
+        id: page
+
+        Rectangle {
+            id: shown
+
+            signal opened(var layer)
+
+            width: 256
+            height: 256
+            color: "red"
+            Component.onCompleted: test.openPage = this
+            onOpened: {
+                closing.start()
+                const seen = test.legends // which is out of reach once the page has closed
+                seen.push(layer.legend.length)
+            }
+
+            Map {
+                width: 100
+                height: 100
+
+                KartixTiledMapServiceLayer {
+                    url: server.url("/world")
+                    onStatusChanged: if (status === Enums.LayerStatusInitialized) shown.opened(this)
+                }
+            }
+        }
+    }
+    Component { id: loader; Loader { sourceComponent: page; function close() { sourceComponent = undefined } } }
+    Component { id: stack; Controls.StackView { width: 256; height: 256; initialItem: page; function close() { clear() } } }
+    Component { id: repeater; Item { function close() { pages.model = 0 } Repeater { id: pages; model: 1; delegate: page } } }
+    Component { id: list; ListView { width: 256; height: 256; model: 1; delegate: page; function close() { model = 0 } } }
+    Component { id: maker; Instantiator { delegate: page; function close() { active = false } } }
+    Component {
+        id: holder
+
+        Item {
+            id: held
+
+            property Item made: page.createObject(held)
+
+            function close() { made.destroy() }
+        }
+    }
+    Timer { id: closing; property var view; interval: 1; onTriggered: { view.close(); answering.start() } }
+    Timer {
+        id: answering
+
+        interval: 50
+        onTriggered: {
+            test.isPageSeen = Qt.colorEqual(grabImage(test).pixel(200, 200), "red")
+            server.release("legend")
+        }
+    }
     Component {
         id: scriptedMap
 
@@ -164,12 +227,18 @@ MapTestCase {
         server.setClientPause(0)
     }
 
-    function test_layerDeletedWhileItsLegendLoads() {
+    function test_aPageMayCloseWhileOneOfItsHandlersWaits_data() {
+        return [{tag: "Loader", view: loader}, {tag: "StackView", view: stack}, {tag: "Repeater", view: repeater},
+                {tag: "ListView", view: list}, {tag: "Instantiator", view: maker}, {tag: "destroy", view: holder}]
+    }
+    function test_aPageMayCloseWhileOneOfItsHandlersWaits(data) {
         server.answer("/world", {json: description})
-        server.answer("/world/legend", {json: {layers: [{layerId: 3}]}, delayMs: 2000})
-        const layer = readyMap(serviceMap).layers[0]
-        layer.destroy(20)
-        verify(!layer.legend.length)
+        server.answer("/world/legend", {json: {layers: [{layerId: 3}]}, heldUntil: "legend"})
+        legends = []
+        closing.view = createTemporaryObject(data.view, this)
+        tryCompare(test.legends, "length", 1)
+        compare([legends[0], isPageSeen], [1, false])
+        tryCompare(test, "openPage", null)
     }
 
     function test_credentialsRetryAFailedLayer() {

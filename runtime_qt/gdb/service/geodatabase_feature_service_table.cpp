@@ -13,8 +13,8 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/credentials/written_accounts.h"
 #include "runtime_qt/services/base/service_json.h"
+#include "utility_qt/waiting_loop.h"
 
-#include <QEventLoop>
 #include <QTemporaryDir>
 #include <QUuid>
 
@@ -225,7 +225,7 @@ void GeodatabaseFeatureServiceTable::initialize(const SpatialReference& referenc
 }
 
 QString GeodatabaseFeatureServiceTable::initializeAndWait() {
-    QEventLoop loop;
+    WaitingLoop loop;
     std::optional<QString> outcome;
     connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
     connect(this, &FeatureTable::initializeComplete, &loop, [&](const QString& error) {

@@ -7,8 +7,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/replaced_file.h"
 #include "utility_qt/secret_utility.h"
-
-#include <QEventLoop>
+#include "utility_qt/waiting_loop.h"
 
 #include <unistd.h>
 
@@ -103,7 +102,7 @@ ServiceError Server_file::fetch_into_(QFile& part) {
     reply->set_out_stream(part);
 
     ServiceError outcome(QNetworkReply::OperationCanceledError, "Operation canceled", {});
-    QEventLoop loop;
+    WaitingLoop loop;
     QObject::connect(reply.get(), &Network_reply::abort, &loop, &QEventLoop::quit);
     QObject::connect(reply.get(), &Network_reply::download_complete, &loop, [&] {
         outcome = reply->error();
