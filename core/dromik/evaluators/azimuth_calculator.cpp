@@ -7,8 +7,7 @@ namespace {
 
 using Geometry::Point_2D;
 
-bool has_no_direction(const Geometry::Polyline& line) {
-    const std::span<const Point_2D> points = line.get_points();
+bool has_no_direction(std::span<const Point_2D> points) {
     return points.empty() || (points.size() <= 2 && points.front() == points.back());
 }
 
@@ -85,10 +84,10 @@ Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record)
 // reversed, if the route turns round there to have the stop on its other side.
 Azimuth_calculator::Azimuths Azimuth_calculator::calculate_own_(int record) {
     const auto measure = [&](int at) -> std::optional<Azimuths> {
-        const auto line = shape_.at_edge<Evaluator_base::Shape>(at);
-        if (has_no_direction(*line))
+        const auto points = shape_.at_edge<Evaluator_base::Points>(at);
+        if (has_no_direction(points))
             return std::nullopt;
-        return measure_(*line, road_class_.at_edge<std::int32_t>(at), path_->records[at].edge_eid);
+        return measure_(points, road_class_.at_edge<std::int32_t>(at), path_->records[at].edge_eid);
     };
     for (int next = record; next < std::ssize(own_); ++next) {
         if (const auto found = measure(next))
@@ -112,16 +111,17 @@ Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record,
     const std::int64_t edge = path_->get_adjacent_edge_element_info(record, adjacent).eid;
     const auto line = shape_.at_adjacent<Evaluator_base::Shape>(record, adjacent);
     return adjacent_[{record, adjacent}] =
-               has_no_direction(*line)
+               has_no_direction(line->get_points())
                    ? path_->get_view().get_from_to_azimuths(edge)
-                   : measure_(*line, road_class_.at_adjacent<std::int32_t>(record, adjacent), edge);
+                   : measure_(line->get_points(),
+                              road_class_.at_adjacent<std::int32_t>(record, adjacent), edge);
 }
 
 double Azimuth_calculator::get_azimuth_ahead(int record, int adjacent) const {
     const auto line = shape_.at_adjacent<Evaluator_base::Shape>(record, adjacent);
     const std::span<const Point_2D> points = line->get_points();
     const auto ahead =
-        has_no_direction(*line)
+        has_no_direction(points)
             ? std::nullopt
             : get_exact_point(points.begin(), points.end(), 30 * metric_.get_units_per_meter(),
                               metric_.get_local_metric(points.front()));
@@ -132,13 +132,12 @@ double Azimuth_calculator::get_azimuth_ahead(int record, int adjacent) const {
     return metric_.calculate_azimuth(points.front(), *ahead);
 }
 
-Azimuth_calculator::Azimuths Azimuth_calculator::measure_(const Geometry::Polyline& line,
+Azimuth_calculator::Azimuths Azimuth_calculator::measure_(Evaluator_base::Points points,
                                                           std::int32_t road_class,
                                                           std::int64_t edge) const {
     const bool is_short = Road_class(road_class) >= Road_class::turning_arc &&
                           Road_class(road_class) <= Road_class::pedestrian_ramp;
     const double distance = metric_.get_units_per_meter() * (is_short ? 1 : 10);
-    const std::span<const Point_2D> points = line.get_points();
     const Local_metric local = metric_.get_local_metric(points.front());
     const auto after_start = get_exact_point(points.begin(), points.end(), distance, local);
     const auto before_end = get_exact_point(points.rbegin(), points.rend(), distance, local);

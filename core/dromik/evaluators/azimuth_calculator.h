@@ -48,7 +48,7 @@ public:
 
 private:
     Azimuths calculate_own_(int record);
-    Azimuths measure_(const Geometry::Polyline& line, std::int32_t road_class,
+    Azimuths measure_(Evaluator_base::Points points, std::int32_t road_class,
                       std::int64_t edge) const;
 
     const Evaluator_base& shape_;

@@ -3,9 +3,11 @@
 #include "core/common/date_time.h"
 #include "core/dromik/styles/recognition_types.h"
 #include "core/geodatabase/base/value_type.h"
+#include "core/geometry/model/point_2d.h"
 
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -14,6 +16,8 @@ class Polyline;
 }
 
 namespace Vorl_runtimecore::Dromik {
+
+class Measured_line;
 
 // Recognition_data is all that directions may ask about one leg of a route. Each kind of question
 // goes to an evaluator, which is found by its key. The evaluators belong to an Evaluators_manager
@@ -29,6 +33,7 @@ public:
     class Evaluator_base {
     public:
         using Shape = std::shared_ptr<Geometry::Polyline>;
+        using Points = std::span<const Geometry::Point_2D>;
         using Numbers = std::vector<std::int32_t>;
         using Texts = std::vector<std::string>;
 
@@ -87,6 +92,8 @@ public:
         virtual void get_edge_info(int, Numbers&) const { refuse_(); }
         virtual void get_edge_info(int, Texts&) const { refuse_(); }
         virtual void get_edge_info(int, Shape&) const { refuse_(); }
+        virtual void get_edge_info(int, Points&) const { refuse_(); }
+        virtual void get_edge_info(int, Measured_line&) const { refuse_(); }
 
         virtual void get_adjacent_info(int, int, std::int32_t&) const { refuse_(); }
         virtual void get_adjacent_info(int, int, std::int64_t&) const { refuse_(); }

@@ -24,6 +24,14 @@ void Shape_evaluator::get_edge_info(int record, Shape& shape) const {
     shape = known;
 }
 
+void Shape_evaluator::get_edge_info(int record, Points& points) const {
+    points = get_path_().get_travelled_points(record);
+}
+
+void Shape_evaluator::get_edge_info(int record, Measured_line& line) const {
+    get_path_().extend_line(line, record, measures_.at(record), measures_.at(record + 1));
+}
+
 void Shape_evaluator::get_adjacent_info(int record, int adjacent, Shape& shape) const {
     Shape& known = adjacent_shapes_[{record, adjacent}];
     if (!known)

@@ -13,6 +13,8 @@ public:
         : Evaluator_observer(Recognition_data::s_shape_evaluator, Value_type::geometry) {}
 
     void get_edge_info(int record, Shape& shape) const override;
+    void get_edge_info(int record, Points& points) const override;      // the shape's vertices
+    void get_edge_info(int record, Measured_line& line) const override; // which goes on along it
     void get_adjacent_info(int record, int adjacent, Shape& shape) const override;
 
 private:

@@ -46,42 +46,19 @@ Route_shape_creator::Route_shape_creator(const Transportation_network_definition
 void Route_shape_creator::create_route_shape_with_measures(const Traversal_result& leg,
                                                            double measure, double added_cost) {
     const int k = leg.get_attribute_index(settings_.impedance_attribute);
-    std::shared_ptr<Geometry::Polyline> piece;
     for (std::size_t i = 0; i < leg.records.size(); ++i) {
         const Traversal_result_record& record = leg.records[i];
         if (record.edge_eid != -1) {
             const double start = measure + record.turn_values[k];
             measure = start + record.edge_values[k];
-            leg.get_partial_edge_geometry(i, piece, true, start, measure);
-            append_(*piece);
+            leg.extend_line(shape_, i, start, measure);
         }
         measure += record.junction_values[k];
     }
-    if (leg.records.empty() || shape_->is_empty())
+    if (leg.records.empty() || shape_.is_empty())
         return;
-    if (const double rest = added_cost + leg.records.back().junction_values[k]; rest > 0) {
-        Geometry::Point end;
-        shape_->get_point_by_val(shape_->get_point_count() - 1, end);
-        end.set_m(end.get_m() + rest);
-        shape_->line_to(end);
-    }
-}
-
-// The point that two pieces share occurs twice where a cost lies between them.
-void Route_shape_creator::append_(const Geometry::Polyline& piece) {
-    constexpr double least_step = 2.2737367544323206e-13;
-    Geometry::Point start;
-    Geometry::Point end;
-    for (std::int64_t path = 0; path < piece.get_path_count(); ++path) {
-        if (!shape_->is_empty()) {
-            piece.get_point_by_val(piece.get_path_start(path), start);
-            shape_->get_point_by_val(shape_->get_point_count() - 1, end);
-            if (path > 0 || start.get_m() - end.get_m() > least_step)
-                shape_->line_to(start);
-        }
-        shape_->add_segments_from_path(piece, path, 0, piece.get_segment_count(path),
-                                       shape_->is_empty());
-    }
+    if (const double rest = added_cost + leg.records.back().junction_values[k]; rest > 0)
+        shape_.add_measure(rest);
 }
 
 std::shared_ptr<Geometry::Polyline> Route_shape_creator::create_straight_line_route_shape_() const {
@@ -100,12 +77,12 @@ std::shared_ptr<Geometry::Polyline> Route_shape_creator::create_straight_line_ro
     return line;
 }
 
-std::shared_ptr<Geometry::Polyline> Route_shape_creator::create_route_shape() const {
+std::shared_ptr<Geometry::Polyline> Route_shape_creator::create_route_shape() {
     const bool is_straight = settings_.output_lines == Route_shape_type::straight_line;
     const auto& input = settings_.input_spatial_reference;
     const auto& output = settings_.output_spatial_reference;
     return std::static_pointer_cast<Geometry::Polyline>(project_to_output(
-        is_straight ? create_straight_line_route_shape_() : shape_,
+        is_straight ? create_straight_line_route_shape_() : shape_.get_line(),
         is_straight && input ? input : network_reference_, output ? output : network_reference_));
 }
 

@@ -45,15 +45,14 @@ public:
 
     // The line of the settings' type in the output spatial reference: the legs that were appended,
     // or straight lines between the stops by their sequence numbers.
-    std::shared_ptr<Geometry::Polyline> create_route_shape() const;
+    std::shared_ptr<Geometry::Polyline> create_route_shape();
 
 private:
-    void append_(const Geometry::Polyline& piece);
     std::shared_ptr<Geometry::Polyline> create_straight_line_route_shape_() const;
 
     const Route_settings& settings_;
     std::shared_ptr<Geometry::Spatial_reference> network_reference_;
-    std::shared_ptr<Geometry::Polyline> shape_ = std::make_shared<Geometry::Polyline>();
+    Measured_line shape_;
 };
 
 } // namespace Vorl_runtimecore::Dromik

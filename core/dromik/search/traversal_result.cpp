@@ -92,15 +92,19 @@ struct Path_cut {
     double fraction = 0;
 };
 
+// Adds what is missing of the points' distances from the first.
+void add_distances(std::span<const Point_2D> points, std::vector<double>& distances) {
+    for (std::size_t i = distances.size(); i < points.size(); ++i)
+        distances.push_back(
+            i == 0 ? 0 : distances.back() + Point_2D::distance(points[i - 1], points[i]));
+}
+
 // The part of a path of straight segments between two positions. It has at least two vertices.
 std::shared_ptr<Polyline> cut_straight_path(const Polyline& path, std::vector<double>& distances,
                                             double low, double high) {
     if (low == 0 && high == 1)
         return std::make_shared<Polyline>(path);
-    const std::span<const Point_2D> points = path.get_points();
-    for (std::size_t i = distances.size(); i < points.size(); ++i)
-        distances.push_back(
-            i == 0 ? 0 : distances.back() + Point_2D::distance(points[i - 1], points[i]));
+    add_distances(path.get_points(), distances);
     const Path_cut start(distances, low);
     const Path_cut end(distances, high);
 
@@ -113,6 +117,11 @@ std::shared_ptr<Polyline> cut_straight_path(const Polyline& path, std::vector<do
     }
     part->line_to(end.get_point(path));
     return part;
+}
+
+// Whether it has a single path, which is open and has no curves.
+bool is_plain_line(const Polyline& line) {
+    return line.get_path_count() == 1 && !line.has_non_linear_segments() && !line.is_closed_path(0);
 }
 
 // Gives the vertices measures that grow with the distance along the line.
@@ -134,6 +143,9 @@ void Traversal_result::start_editing(const std::vector<std::string>& attribute_n
     attribute_names_ = attribute_names;
     listed_.clear();
     features_.clear();
+    stretches_.clear();
+    points_.clear();
+    heights_.clear();
     junctions_.clear();
     adjacent_edges_.clear();
 }
@@ -354,8 +366,7 @@ Traversal_result::get_partial_edge_geometry_(const Source_object_range& range, b
     if (shape.get_point_count() < 2)
         throw_missing_feature();
     const auto [low, high] = std::minmax(range.from_position, range.to_position);
-    const bool is_plain =
-        shape.get_path_count() == 1 && !shape.has_non_linear_segments() && !shape.is_closed_path(0);
+    const bool is_plain = is_plain_line(shape);
 
     std::shared_ptr<Polyline> line;
     if (is_plain) {
@@ -383,6 +394,85 @@ Traversal_result::get_partial_edge_geometry_(const Source_object_range& range, b
     else
         line->set_attribute(Semantics::M, 0, 0, from_measure);
     return line;
+}
+
+const Traversal_result::Stretch& Traversal_result::get_stretch_(std::size_t record) const {
+    if (stretches_.empty()) {
+        std::vector<Stretch> stretches;
+        stretches.reserve(records.size());
+        for (const Traversal_result_record& each : records)
+            stretches.push_back(read_stretch_(each));
+        stretches_ = std::move(stretches);
+    }
+    return stretches_.at(record);
+}
+
+Traversal_result::Stretch
+Traversal_result::read_stretch_(const Traversal_result_record& record) const {
+    Stretch stretch{points_.size(), 0, true, false};
+    if (record.edge_eid < 0)
+        return stretch;
+    const Source_object_range& range = record.edge_source;
+    Feature& feature = get_feature_with_shape_(range.source_object);
+    const Polyline& shape = *feature.shape;
+    if (shape.get_point_count() < 2)
+        throw_missing_feature();
+
+    stretch.is_straight = is_plain_line(shape);
+    stretch.has_heights = stretch.is_straight && shape.has_attribute(Semantics::Z);
+    const std::span<const Point_2D> points = shape.get_points();
+    const auto add = [&](std::size_t first, std::size_t end) {
+        points_.insert(points_.end(), points.begin() + first, points.begin() + end);
+        for (std::size_t i = first; i < end; ++i)
+            heights_.push_back(stretch.has_heights ? shape.get_xyz(i).z : 0);
+    };
+    const auto add_cut = [&](const Path_cut& cut) {
+        const Geometry::Point point = cut.get_point(shape);
+        points_.push_back(point.get_xy());
+        heights_.push_back(stretch.has_heights ? point.get_z() : 0);
+    };
+    const auto [low, high] = std::minmax(range.from_position, range.to_position);
+    if (!stretch.is_straight) {
+        const auto line = get_partial_edge_geometry_(range, false, 0, 0);
+        points_.insert(points_.end(), line->get_points().begin(), line->get_points().end());
+        heights_.resize(points_.size());
+    } else if (low == 0 && high == 1) {
+        add(0, points.size());
+    } else {
+        add_distances(points, feature.vertex_distances);
+        const Path_cut start(feature.vertex_distances, low);
+        const Path_cut end(feature.vertex_distances, high);
+        add_cut(start);
+        if (const std::size_t next = start.vertex + 1, last = end.vertex + (end.fraction > 0);
+            next < last)
+            add(next, last);
+        add_cut(end);
+    }
+    if (stretch.is_straight && range.from_position > range.to_position) {
+        std::reverse(points_.begin() + stretch.first, points_.end());
+        std::reverse(heights_.begin() + stretch.first, heights_.end());
+    }
+    stretch.count = points_.size() - stretch.first;
+    return stretch;
+}
+
+std::span<const Point_2D> Traversal_result::get_travelled_points(std::size_t record) const {
+    const Stretch& stretch = get_stretch_(record);
+    return std::span(points_).subspan(stretch.first, stretch.count);
+}
+
+void Traversal_result::extend_line(Measured_line& line, std::size_t record, double from_measure,
+                                   double to_measure) const {
+    const Stretch& stretch = get_stretch_(record);
+    if (!stretch.is_straight) {
+        line.add(*get_partial_edge_geometry_(records[record].edge_source, true, from_measure,
+                                             to_measure));
+    } else if (stretch.count > 0) {
+        line.add(
+            std::span(points_).subspan(stretch.first, stretch.count),
+            std::span(heights_).subspan(stretch.first, stretch.has_heights ? stretch.count : 0),
+            from_measure, to_measure);
+    }
 }
 
 } // namespace Vorl_runtimecore::Dromik

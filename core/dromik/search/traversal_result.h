@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/dromik/model/network_types.h"
+#include "core/dromik/search/measured_line.h"
 #include "core/geodatabase/base/row_value.h"
-#include "core/geometry/model/polyline.h"
 
 #include <map>
 #include <optional>
@@ -95,6 +95,14 @@ public:
                                    std::shared_ptr<Geometry::Polyline>& line, bool with_measures,
                                    double from_measure, double to_measure) const;
 
+    // The vertices of the same part of a record's edge; none without an edge. They stay until the
+    // path is replaced.
+    std::span<const Geometry::Point_2D> get_travelled_points(std::size_t record) const;
+
+    // Goes on with a line along a record's edge, if it has one.
+    void extend_line(Measured_line& line, std::size_t record, double from_measure,
+                     double to_measure) const;
+
     std::vector<Traversal_result_record> records;
     std::vector<double> totals; // by the index of the accumulated attribute
 
@@ -120,6 +128,16 @@ private:
     };
 
     void add_adjacent_edges_(std::int64_t junction, std::int64_t edge, bool outgoing) const;
+    // What is travelled of one edge: a piece of `points_`.
+    struct Stretch {
+        std::size_t first;
+        std::size_t count;
+        bool is_straight; // from point to point
+        bool has_heights;
+    };
+
+    const Stretch& get_stretch_(std::size_t record) const;
+    Stretch read_stretch_(const Traversal_result_record& record) const;
     const Adjacent_edge& get_adjacent_edge_(std::size_t record, std::size_t adjacency) const;
     Feature& get_feature_with_shape_(const Source_object& object) const;
     void read_features_(std::int32_t source, std::vector<std::int64_t> ids,
@@ -133,6 +151,10 @@ private:
     std::vector<std::string> attribute_names_;
     mutable std::map<std::int32_t, Listed_ids> listed_;
     mutable std::unordered_map<Source_object, Feature, Object_hash> features_;
+
+    mutable std::vector<Stretch> stretches_; // by record; empty until asked for
+    mutable std::vector<Geometry::Point_2D> points_;
+    mutable std::vector<double> heights_; // as many
 
     mutable std::optional<Transportation_network_view> adjacency_view_;
     mutable std::vector<Adjacent_edge> adjacent_edges_; // those of one junction lie together

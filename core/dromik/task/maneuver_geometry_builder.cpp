@@ -5,17 +5,15 @@
 namespace Vorl_runtimecore::Dromik {
 namespace {
 
-using Record_shapes = std::vector<Evaluator_base::Shape>;
-
-// The shapes that the records from `first` up to `end` have.
-Record_shapes list_record_shapes(const Recognition_data& data, int first, double end) {
-    Record_shapes shapes;
+// The first and the last record that have a shape, from `first` up to `end`.
+std::optional<std::pair<int, int>> find_shaped_records(const Recognition_data& data, int first,
+                                                       double end) {
+    std::optional<std::pair<int, int>> found;
     for (int record = first; record < end; ++record) {
-        auto shape = data[Recognition_data::shape].at_edge<Evaluator_base::Shape>(record);
-        if (!shape->is_empty())
-            shapes.push_back(std::move(shape));
+        if (!data[Recognition_data::shape].at_edge<Evaluator_base::Points>(record).empty())
+            found = {found ? found->first : record, record};
     }
-    return shapes;
+    return found;
 }
 
 Geometry::Point get_end_vertex(const Geometry::Polyline& line, bool last) {
@@ -24,30 +22,20 @@ Geometry::Point get_end_vertex(const Geometry::Polyline& line, bool last) {
     return point;
 }
 
+std::shared_ptr<Geometry::Point> make_record_point(const Recognition_data& data, int record,
+                                                   bool at_end) {
+    const auto shape = data[Recognition_data::shape].at_edge<Evaluator_base::Shape>(record);
+    return std::make_shared<Geometry::Point>(get_end_vertex(*shape, at_end));
+}
+
 // The start or the end of a record; for one without a shape, the start of the next.
 std::shared_ptr<Geometry::Point> find_record_point(const Recognition_data& data, int record,
                                                    bool at_end) {
     for (; record < data.get_record_count(); ++record, at_end = false) {
-        if (const Record_shapes own = list_record_shapes(data, record, record + 1); !own.empty())
-            return std::make_shared<Geometry::Point>(get_end_vertex(*own[0], at_end));
+        if (find_shaped_records(data, record, record + 1))
+            return make_record_point(data, record, at_end);
     }
     return nullptr;
-}
-
-std::shared_ptr<Geometry::Polyline> join_record_shapes(const Record_shapes& shapes) {
-    auto line = std::make_shared<Geometry::Polyline>();
-    Geometry::Point start;
-    for (const Evaluator_base::Shape& shape : shapes) {
-        for (std::int64_t path = 0; path < shape->get_path_count(); ++path) {
-            if (path > 0) {
-                shape->get_point_by_val(shape->get_path_start(path), start);
-                line->line_to(start);
-            }
-            line->add_segments_from_path(*shape, path, 0, shape->get_segment_count(path),
-                                         line->is_empty());
-        }
-    }
-    return line;
 }
 
 } // namespace
@@ -68,18 +56,21 @@ Maneuver_geometry_builder::get_maneuver_geometry(const Recognition_data& data,
                                                  const Recognition_result& result) const {
     if (lines_ == Route_shape_type::none)
         return nullptr;
-    const Record_shapes shapes =
-        result.from == result.to
-            ? Record_shapes()
-            : list_record_shapes(data, result.from.record, result.to.get_value());
-    if (shapes.empty())
+    const auto ends = result.from == result.to
+                          ? std::nullopt
+                          : find_shaped_records(data, result.from.record, result.to.get_value());
+    if (!ends)
         return project_(find_record_point(data, result.from.record, result.from.offset != 0));
-    if (lines_ != Route_shape_type::straight_line)
-        return project_(join_record_shapes(shapes));
-    auto line = std::make_shared<Geometry::Polyline>();
-    line->start_path(get_end_vertex(*shapes.front(), false));
-    line->line_to(get_end_vertex(*shapes.back(), true));
-    return project_(line);
+    if (lines_ == Route_shape_type::straight_line) {
+        auto line = std::make_shared<Geometry::Polyline>();
+        line->start_path(*make_record_point(data, ends->first, false));
+        line->line_to(*make_record_point(data, ends->second, true));
+        return project_(line);
+    }
+    Measured_line line;
+    for (int record = ends->first; record <= ends->second; ++record)
+        data[Recognition_data::shape].get_edge_info(record, line);
+    return project_(line.get_line());
 }
 
 std::shared_ptr<Geometry::Geometry>
@@ -92,12 +83,12 @@ Maneuver_geometry_builder::get_event_geometry(const Recognition_data& data,
 
 double Maneuver_geometry_builder::get_azimuth(const Recognition_data& data,
                                               const Recognition_result& result) const {
-    const Record_shapes shapes =
-        list_record_shapes(data, result.from.record, result.to.get_value());
-    if (result.from == result.to || shapes.empty())
+    const auto ends = find_shaped_records(data, result.from.record, result.to.get_value());
+    if (result.from == result.to || !ends)
         return 0;
-    return metric_.calculate_azimuth(shapes.front()->get_points().front(),
-                                     shapes.back()->get_points().back());
+    const Evaluator_base& shapes = data[Recognition_data::shape];
+    return metric_.calculate_azimuth(shapes.at_edge<Evaluator_base::Points>(ends->first).front(),
+                                     shapes.at_edge<Evaluator_base::Points>(ends->second).back());
 }
 
 } // namespace Vorl_runtimecore::Dromik
