@@ -2,12 +2,51 @@
 
 #include "core/dromik/model/turn_angles.h"
 
+#include <numbers>
+
 namespace Vorl_runtimecore::Dromik {
 namespace {
+
+using Geometry::Point_2D;
 
 bool seems_straight_on(double angle) {
     return angle <= Turn_angles::straight_on || angle >= Turn_angles::bear_left;
 }
+
+// A Walk goes along one line after another. Its places are metres from where it starts.
+class Walk {
+public:
+    void go_along(std::span<const Point_2D> line, bool backwards, const Network_metric& metric) {
+        const Local_metric local = metric.get_local_metric(line.front());
+        for (std::size_t i = 1; i < line.size(); ++i) {
+            const Point_2D step = backwards ? line[line.size() - i - 1] - line[line.size() - i]
+                                            : line[i] - line[i - 1];
+            places_.push_back(places_.back() + local.scale(step) / metric.get_units_per_meter());
+            lengths_.push_back(lengths_.back() + (places_.back() - places_.end()[-2]).length());
+        }
+    }
+
+    double get_length() const { return lengths_.back(); }
+
+    // In degrees, over the last twenty metres before a length, or before the end.
+    double get_heading(double length) const {
+        const double end = std::min(length, get_length());
+        const Point_2D way = get_place_(end) - get_place_(std::max(0.0, end - 20));
+        return std::atan2(way.x, way.y) * 180 / std::numbers::pi;
+    }
+
+private:
+    Point_2D get_place_(double length) const {
+        const std::size_t next = std::ranges::lower_bound(lengths_, length) - lengths_.begin();
+        if (next == 0)
+            return places_.front();
+        const double share = (length - lengths_[next - 1]) / (lengths_[next] - lengths_[next - 1]);
+        return places_[next - 1] + (places_[next] - places_[next - 1]) * share;
+    }
+
+    std::vector<Point_2D> places_{{0, 0}};
+    std::vector<double> lengths_{0}; // up to each place
+};
 
 } // namespace
 
@@ -79,6 +118,39 @@ bool Turn_angle_evaluator::goes_on_(int record, int adjacent) const {
 void Turn_angle_evaluator::get_adjacent_info(int record, int adjacent, double& angle) const {
     angle = normalize_angle(calculator_.get_from_to_azimuth(record, adjacent).first -
                             calculator_.get_from_to_azimuth(record).second);
+}
+
+// A stop may lie on the last edge, which goes on behind it.
+Evaluator_base::Shape Way_back_evaluator::get_shape_ahead_(int record) const {
+    if (record == get_record_count_() - 1) {
+        for (const int way : adjacencies_.get_outgoing_adjacents(record - 1, true)) {
+            if (get_path_().get_adjacent_edge_element_info(record - 1, way).eid ==
+                get_record_(record).edge_eid)
+                return shape_.at_adjacent<Shape>(record - 1, way);
+        }
+    }
+    return shape_.at_edge<Shape>(record);
+}
+
+bool Way_back_evaluator::get_fact(int first, int end) const {
+    const double enough = 50;
+    const std::string name = name_.at_edge<std::string>(first - 1);
+    const auto walk = [&](int record, int step, auto get_shape) {
+        Walk walk;
+        for (; record >= 0 && record < get_record_count_() && walk.get_length() < enough &&
+               name_.at_edge<std::string>(record) == name;
+             record += step) {
+            if (const Shape line = get_shape(record); !line->is_empty())
+                walk.go_along(line->get_points(), step < 0, metric_);
+        }
+        return walk;
+    };
+    const Walk there =
+        walk(first - 1, -1, [&](int record) { return shape_.at_edge<Shape>(record); });
+    const Walk back = walk(end, 1, [&](int record) { return get_shape_ahead_(record); });
+    const double length = std::min(enough, back.get_length());
+    return length == 0 ||
+           get_angular_delta(there.get_heading(length), back.get_heading(length)) <= 60;
 }
 
 bool Fork_side_evaluator::may_be_fork_(int record) const {

@@ -71,6 +71,27 @@ private:
     Azimuth_calculator& calculator_;
 };
 
+// A Way_back_evaluator says of a route that turns round by way of the records from one up to, not
+// including, another, whether it then goes back beside the road that it came on. Where that road
+// only winds, the two part soon.
+class Way_back_evaluator final : public Evaluator_observer {
+public:
+    Way_back_evaluator(const Evaluator_base& shape, const Evaluator_base& name,
+                       const Adjacencies_evaluator& adjacencies, const Network_metric& metric)
+        : Evaluator_observer(Recognition_data::s_way_back_evaluator, Value_type::null),
+          shape_(shape), name_(name), adjacencies_(adjacencies), metric_(metric) {}
+
+    bool get_fact(int first, int end) const override;
+
+private:
+    Shape get_shape_ahead_(int record) const;
+
+    const Evaluator_base& shape_;
+    const Evaluator_base& name_;
+    const Adjacencies_evaluator& adjacencies_;
+    const Network_metric metric_;
+};
+
 // A Valency_evaluator counts the ways on from the junction at a record's start, or at its end.
 class Valency_evaluator final : public Evaluator_observer {
 public:

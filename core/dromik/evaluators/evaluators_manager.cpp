@@ -134,7 +134,8 @@ void Evaluators_manager::add_field_evaluators_(const Style& style,
     Directions_name_generator& names = names_.emplace(attributes, sources, fix_unnamed);
     for (std::size_t i = 0; i < names.get_names().size(); ++i)
         add_<Road_name_evaluator>(names.get_names()[i], names, i, Road_name::full_name);
-    add_<Road_name_evaluator>(Keys::s_base_name_evaluator, names, 0, Road_name::street_name);
+    base_name_ =
+        &add_<Road_name_evaluator>(Keys::s_base_name_evaluator, names, 0, Road_name::street_name);
     add_<Road_name_evaluator>(Keys::s_direction_component_evaluator, names, 0,
                               Road_name::highway_direction);
 }
@@ -177,6 +178,7 @@ void Evaluators_manager::add_junction_evaluators_(const Network_metric& metric) 
     from_valency_ = &add_<Valency_evaluator>(adjacencies, true);
     add_<Valency_evaluator>(adjacencies, false);
     add_<Fork_side_evaluator>(turn_angle, adjacencies);
+    add_<Way_back_evaluator>(*references_[Keys::shape], *base_name_, adjacencies, metric);
 }
 
 void Evaluators_manager::add_signpost_evaluators_() {

@@ -49,6 +49,7 @@ private:
     std::optional<Directions_name_generator> names_;
     std::optional<Azimuth_calculator> azimuths_;
     Signpost_cache signposts_;
+    const Evaluator_base* base_name_ = nullptr;
     const Evaluator_base* from_valency_ = nullptr;
 
     // Each reads only those before it.

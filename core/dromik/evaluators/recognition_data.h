@@ -163,6 +163,7 @@ public:
     static constexpr char s_to_azimuth_evaluator[] = "TOAZIMUTH";
     static constexpr char s_turn_angle_evaluator[] = "TURNANGLE";
     static constexpr char s_curve_angle_evaluator[] = "CURVE_ANGLE";
+    static constexpr char s_way_back_evaluator[] = "WAY_BACK";
     static constexpr char s_signpost_evaluator[] = "SIGN_ID";
     static constexpr char s_exit_name_evaluator[] = "EXIT_NAME";
     static constexpr char s_branch_evaluator[] = "BRANCH";

@@ -22,9 +22,10 @@ bool UTurn_recognizer::start_() {
     curves_ = data_().find(Keys::s_curve_angle_evaluator);
     to_azimuths_ = data_().find(Keys::s_to_azimuth_evaluator);
     oneways_ = data_().find(Keys::s_one_way_evaluator);
+    ways_back_ = data_().find(Keys::s_way_back_evaluator);
     last_end_ = 0;
     return class_changes_ && adjacencies_ && names_ && valencies_ && curves_ && to_azimuths_ &&
-           oneways_ && data_().find(Keys::s_from_azimuth_evaluator) &&
+           oneways_ && ways_back_ && data_().find(Keys::s_from_azimuth_evaluator) &&
            data_().find(Keys::s_turn_angle_evaluator);
 }
 
@@ -44,6 +45,8 @@ void UTurn_recognizer::recognize_at(int record, Recognition_results& results) {
             end = recognize_by_angle_in_sequence_(way);
         if (!end && recognize_at_first_road_(record))
             end = record;
+        if (end && !ways_back_->get_fact(record, *end))
+            end.reset();
     }
     if (!end)
         return;

@@ -57,6 +57,7 @@ private:
     const Evaluator_base* curves_ = nullptr;
     const Evaluator_base* to_azimuths_ = nullptr;
     const Evaluator_base* oneways_ = nullptr;
+    const Evaluator_base* ways_back_ = nullptr;
     int last_end_ = 0; // the first record after the last U-turn
 };
 

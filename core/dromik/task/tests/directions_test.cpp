@@ -146,6 +146,14 @@ const Sketch c_campus{
      .area = "Library",
      .level = 1}};
 
+const Sketch c_winding{{"Ring", {{0, 0}, {40, 2}, {40, 14}}, street, true},
+                       {"Ring", {{40, 14}, {60, 14}}, street, true},
+                       {"Ring", {{60, 14}, {40, -45}}, street, true},
+                       {"Ring", {{40, -45}, {10, -85}}, street, true},
+                       {"Mill", {{40, 14}, {40, 99}}},
+                       {"Hill", {{60, 14}, {99, 20}}},
+                       {"Park", {{40, -45}, {90, -45}}}};
+
 struct Junction_case {
     const char* name;
     Sketch sketch;
@@ -229,6 +237,13 @@ const Junction_case c_junction_cases[] = {
      {{"Ring", {{0, -500}, {0, 0}}, street, true}, {"Ring", {{0, 0}, {-40, 0}, {-40, -300}}, street, true},
       {"Mill", {{0, 0}, {0, 99}}}, {"Hill", {{-40, 0}, {-40, 99}}}},
      {{0, -400}, {-40, -200}}, "Straight Ring, TurnLeftLeft Ring"},
+    {"on along a road that winds", c_winding, {{5, 0}, {12, -80}}, "Straight Ring, TurnRightRight Ring"},
+    {"on along a road that winds, to a stop close by", c_winding, {{5, 0}, {58, 8}},
+     "Straight Ring, TurnRightRight Ring"},
+    {"on along a road that leads round a wide block",
+     {{"Ring", {{0, -300}, {0, 0}}}, {"Ring", {{0, 0}, {150, 0}, {150, -100}}, street, true},
+      {"Ring", {{150, -100}, {150, -300}}, street, true}, {"Mill", {{0, 0}, {0, 99}}}, {"Hill", {{150, -100}, {250, -100}}}},
+     {{0, -200}, {150, -250}}, "Straight Ring, TurnRight Ring"},
     {"a signed exit", c_motorway, {{0, -800}, {200, 800}},
      "Straight A1, RampRight Quay, TurnLeft Quay", "12.*Harbour.*Airport"},
     {"a ramp into a roundabout and out of it",
