@@ -112,10 +112,15 @@ DialogTest {
     // As far as it goes without a camera.
     function test_theCaptureDialog() {
         dialog = capture
+        const { capturePath } = capture
         capture.open()
-        waitFor("No camera was found.")
-        click("camera.png")
-        verify(Velmora.fileFolder(capture.capturePath).exists)
+        waitFor("No camera was found.").Window.window.requestActivate()
+        for (const press of [() => click("camera.png"), () => keyClick(Qt.Key_Space)]) {
+            press()
+            tryVerify(() => Velmora.fileFolder(capture.capturePath).exists)
+            capture.capturePath += "/others"
+        }
+        capture.capturePath = capturePath
         click("close.png")
         verify(!capture.visible)
 

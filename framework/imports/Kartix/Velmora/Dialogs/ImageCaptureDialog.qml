@@ -47,6 +47,8 @@ Dialog {
         LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
         LayoutMirroring.childrenInherit: true
         Keys.onEscapePressed: dialog.reject()
+        // The buttons are for pointers. The key that has opened the dialog may still be held.
+        Keys.onPressed: if ([Qt.Key_Space, Qt.Key_Return, Qt.Key_Enter].includes(event.key) && !event.isAutoRepeat) capture()
 
         Camera {
             id: camera
