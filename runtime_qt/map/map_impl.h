@@ -213,6 +213,7 @@ private:
     void pulse_core_();
 
     bool animates_() const;
+    bool glides_() const;
     bool is_steered_();
     float duration_() const { return static_cast<float>(settings().animationDuration()); }
     void release_auto_pan_();

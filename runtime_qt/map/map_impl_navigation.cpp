@@ -4,6 +4,7 @@
 #include "core/map_renderer/view/north.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
+#include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/position/position_display.h"
 
@@ -44,6 +45,11 @@ bool is_same_in_other_shape(const Envelope::Box& shown, const Envelope::Box& wan
 bool Map_impl::animates_() const {
     return ready_ && settings().animationMode() == AnimationMode::Animate &&
            !std::isnan(settings().animationDuration());
+}
+
+// The next move of somebody's hand would stop a map that glides, and leave it half-way.
+bool Map_impl::glides_() const {
+    return animates_() && !input_->is_holding_map();
 }
 
 PositionDisplay* Map_impl::position_display() {
@@ -242,7 +248,7 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
         return;
     const Point center = envelope_in_map_(point).center();
     const double units_per_pixel = resolution / screen_.ratio;
-    if (animates_() && !center.isEmpty())
+    if (glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
                                               duration_(), navigation_curve);
     core_->map_animator()->stop_zoom_animations();
@@ -258,7 +264,7 @@ void Map_impl::zoom_to_scale(double scale, const Point& point) {
     if (!is_usable_measure(scale))
         return;
     const Point center = envelope_in_map_(point).center();
-    if (animates_() && !center.isEmpty())
+    if (glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
                                                     navigation_curve);
     if (!center.isEmpty()) {
@@ -282,7 +288,7 @@ void Map_impl::hold_center_() {
 
 void Map_impl::center_at_(const Point& point) {
     hold_center_();
-    if (animates_() && settings().isPanAnimationEnabled())
+    if (glides_() && settings().isPanAnimationEnabled())
         core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
     else
         core_->set_map_anchor(point.x(), point.y());
@@ -297,8 +303,10 @@ void Map_impl::stop_glide() {
 }
 
 void Map_impl::pan_by(const QPointF& offset) {
+    const QPointF way = offset * screen_.ratio;
     stop_glide();
-    core_->pan(offset.x() * screen_.ratio, offset.y() * screen_.ratio);
+    core_->map_animator()->move_screen_points(way.x(), way.y());
+    core_->pan(way.x(), way.y());
     release_auto_pan_();
 }
 

@@ -368,11 +368,23 @@ void Map_animator::stop_zoom_animations() {
     stop_(zooms);
 }
 
-void Map_animator::release_screen_points() {
+template <class Visit>
+void Map_animator::visit_screen_points_(const Visit& visit) {
     for (const std::span<const int> group : {std::span<const int>(zooms), {turns}})
         for (const int type : group)
             manager_.visit_animations_of_type(
-                type, [](Animation& animation) { animation.parameters.clear(); });
+                type, [&](Animation& animation) { visit(animation.parameters); });
+}
+
+void Map_animator::release_screen_points() {
+    visit_screen_points_([](std::vector<double>& point) { point.clear(); });
+}
+
+void Map_animator::move_screen_points(float dx, float dy) {
+    visit_screen_points_([=](std::vector<double>& point) {
+        if (point.size() == 2)
+            point = {point[0] + dx, point[1] + dy};
+    });
 }
 
 double Map_animator::zoom_target() {

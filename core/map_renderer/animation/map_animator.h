@@ -98,6 +98,9 @@ public:
     // Lets zooms and turns that have begun about a screen point go on about the display anchor, so
     // that they no longer move the map.
     void release_screen_points();
+    // Lets them go on about a point that is so much farther to the right and down, as the map has
+    // been moved.
+    void move_screen_points(float dx, float dy);
 
     // The map units per pixel to which a zoom leads; the map's own without any.
     double zoom_target();
@@ -123,6 +126,10 @@ private:
     void add_(const std::shared_ptr<Animation>& animation, int type, const Properties& properties,
               std::vector<double> screen_anchor = {});
     void add_pan_(Geometry::Point_2D point, int type, const Properties& properties);
+
+    // Calls it with the screen point of each zoom and turn, which may be empty.
+    template <class Visit>
+    void visit_screen_points_(const Visit& visit);
 
     void stop_(std::span<const int> types);
     bool has_any_of_(std::span<const int> types) const;

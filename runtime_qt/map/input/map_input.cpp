@@ -116,6 +116,7 @@ void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
     const Map_impl::Busy_scope busy(map_);
     if (touch_.is_active())
         return;
+    last_pan_point_.reset();
     const bool left_to_map = offer_(&Map_impl::mouse_release, event, taken);
 
     if (is_click_(event))
@@ -126,9 +127,13 @@ void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
     if (left_to_map)
         hold_.end(event);
 
+    end_drag_();
+}
+
+void Map_input::end_drag_() {
     const bool dragged = dragging_;
     cancel_mouse_();
-    if (dragged)
+    if (dragged && map_.is_ready())
         map_.report_extent();
 }
 
@@ -219,10 +224,7 @@ void Map_input::touch_event(QTouchEvent& event, bool taken) {
 
 void Map_input::lose_mouse() {
     const Map_impl::Busy_scope busy(map_);
-    const bool dragged = dragging_;
-    cancel_mouse_();
-    if (dragged)
-        map_.report_extent();
+    end_drag_();
     if (!touch_.is_active())
         end_presses_();
 }

@@ -37,12 +37,17 @@ public:
     // Whether the mouse has moved the map and still holds it.
     bool is_dragging() const { return dragging_; }
     bool is_interacting() const { return dragging_ || touch_.is_moving_map(); }
+    // The same, but for whoever is told that the map is let go.
+    bool is_holding_map() const {
+        return (dragging_ && last_pan_point_) || touch_.is_holding_map();
+    }
 
 private:
     template <class Event>
     bool offer_(void (Map_impl::*signal)(Event&), Event& event, bool taken);
 
     void cancel_mouse_();
+    void end_drag_();
     void follow_presses_();
     void end_presses_();
     bool is_within_tolerance_(const QPoint& offset) const;

@@ -8,13 +8,26 @@
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+// A press becomes a hold after both. While the application is busy, moves wait: they may come in
+// after a timer that is due, and those of fingers only with the next frame. The second lets them.
+constexpr int rest_ms = 700;
+constexpr int catch_up_ms = 100;
+
+} // namespace
+
 Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
-    constexpr int hold_ms = 800;
     constexpr float enlargement = 2;
 
     timer_.setSingleShot(true);
-    timer_.setInterval(hold_ms);
-    QObject::connect(&timer_, &QTimer::timeout, [this] { on_press_and_hold_timer(); });
+    timer_.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&timer_, &QTimer::timeout, [this] {
+        if (timer_.interval() == rest_ms)
+            timer_.start(catch_up_ms);
+        else
+            on_press_and_hold_timer();
+    });
 
     const QImage mask = image_from_resource("magnifier_mask", "png", "magnifier", false);
     const QImage frame = image_from_resource("magnifier", "png", "magnifier", false);
@@ -29,7 +42,7 @@ Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
 void Press_and_hold::begin(const QPointF& position) {
     reset();
     anchor_ = position;
-    timer_.start();
+    timer_.start(rest_ms);
 }
 
 void Press_and_hold::update(const QPointF& position) {

@@ -34,6 +34,7 @@ bool are_two_in(const QList<Touch_point>& fingers, Qt::TouchPointStates states) 
     return fingers.size() == 2 && (states & fingers[0].state()) && (states & fingers[1].state());
 }
 
+// Of the first two.
 Touch_point midpoint_of(const QList<Touch_point>& fingers) {
     Touch_point middle;
     middle.setPos((fingers[0].pos() + fingers[1].pos()) / 2);
@@ -171,7 +172,9 @@ void Touch_gestures::update_(const Fingers& fingers) {
 
     note_pinch_pair_(down);
     const bool may_move = is_moving_map() || refusal_.is_over(down);
-    if (const auto line = may_move ? pinch_line_(down) : std::nullopt) {
+    if (const auto line = may_move ? pinch_line_(down) : std::nullopt; line && !map_.is_ready()) {
+        sequence_.pair->start = *line; // there is nothing yet that could follow the fingers
+    } else if (line) {
         pinch_(*line);
         if (map_.settings().isRotationByPinchingEnabled())
             twist_(*line);
@@ -188,6 +191,7 @@ void Touch_gestures::finish_(const Fingers& fingers) {
     constexpr double zoom_out_seconds = 0.5;
 
     const Finger& first = fingers[0];
+    sequence_.lifted = true;
     if (hold_.is_active())
         return end_hold_(first);
     const bool is_long = hold_.is_long();
@@ -213,10 +217,23 @@ void Touch_gestures::end_hold_(const Finger& finger) {
     hold_.end(release);
 }
 
-// The line starts where the fingers are now: the first may have panned before the second came.
+// The line starts where the fingers are now: the first may have panned before the second came. When
+// one of them is lifted, the other goes on with the next that is down or comes.
 void Touch_gestures::note_pinch_pair_(const Fingers& down) {
-    if (!sequence_.pair && down.size() > 1)
-        sequence_.pair = {down[0].id(), down[1].id(), {down[0].pos(), down[1].pos()}};
+    const auto is_down = [&](int id) {
+        return std::ranges::find(down, id, &Finger::id) != down.end();
+    };
+    std::optional<Pinch_pair>& pair = sequence_.pair;
+    if (pair && is_down(pair->first_id) && is_down(pair->second_id))
+        return;
+    pair.reset();
+    sequence_.last_scale.reset();
+    sequence_.last_angle.reset();
+    sequence_.twist_lag = 0;
+    if (std::exchange(sequence_.rotating, false)) // the next two may only mean to pinch
+        sequence_.panning = true;                 // but what has moved the map is no tap
+    if (down.size() > 1)
+        pair = {down[0].id(), down[1].id(), {down[0].pos(), down[1].pos()}};
 }
 
 std::optional<QLineF> Touch_gestures::pinch_line_(const Fingers& down) const {
@@ -234,22 +251,23 @@ void Touch_gestures::pinch_(const QLineF& line) {
     constexpr double least_step = 0.01;
 
     const double scale = line.length() / sequence_.pair->start.length();
+    Core_map::Map& core = *map_.get_core_map();
     if (!sequence_.last_scale) {
         sequence_.last_scale = scale;
+        sequence_.base_units_per_pixel = core.units_per_pixel() * scale;
         return;
     }
-    Core_map::Map& core = *map_.get_core_map();
     const double change = std::abs(scale - *sequence_.last_scale);
     if (sequence_.pinching && change > least_step) {
         const QPointF pivot = line.center() * map_.device_pixel_ratio();
-        if (map_.is_ready())
-            core.set_units_per_pixel(sequence_.base_units_per_pixel / scale, pivot.x(), pivot.y());
+        core.set_units_per_pixel(sequence_.base_units_per_pixel / scale, pivot.x(), pivot.y());
         sequence_.last_scale = scale;
         sequence_.velocity = {};
         sequence_.velocity_age.invalidate();
     } else if (!sequence_.pinching && change > dead_zone &&
                map_.settings().zoomByPinchingEnabled()) {
         sequence_.pinching = true;
+        core.map_animator()->stop_zoom_animations();
         sequence_.base_units_per_pixel = core.units_per_pixel();
         sequence_.last_scale = scale;
     }
@@ -265,6 +283,7 @@ void Touch_gestures::twist_(const QLineF& line) {
         return;
     const double step = std::abs(turn);
     if (!std::exchange(sequence_.rotating, true)) {
+        map_.get_core_map()->map_animator()->stop_rotation_animations();
         sequence_.twist_lag = std::copysign(dead_zone, turn);
         turn -= sequence_.twist_lag;
     } else { // the map does not jump, but makes up for the dead zone with every step
@@ -293,7 +312,7 @@ void Touch_gestures::pan_(const Fingers& down, int finger_count) {
         sequence_.velocity_age.start();
         return;
     }
-    const QPointF point = down.size() == 2 ? midpoint_of(down).pos() : down[0].pos();
+    const QPointF point = down.size() > 1 ? midpoint_of(down).pos() : down[0].pos();
 
     // A finger that comes or goes moves the point, but must not move the map.
     if (down.size() != sequence_.pan_finger_count || down.size() != finger_count) {
@@ -378,7 +397,7 @@ void Touch_gestures::release_(const Finger& finger, bool is_long) {
     if (!is_long && !is_moving_map())
         click_.hold_back(as_mouse_event(QEvent::MouseButtonRelease, finger),
                          [finger](const QEvent& next) { return may_double_tap(finger, next); });
-    if (release.isAccepted())
+    if (release.isAccepted() || !map_.is_ready())
         return;
 
     const Core_map::Map& core = *map_.get_core_map();

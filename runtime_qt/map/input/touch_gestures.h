@@ -30,6 +30,8 @@ public:
         return sequence_.panning || sequence_.pinching || sequence_.rotating;
     }
 
+    bool is_holding_map() const { return is_moving_map() && !sequence_.lifted; }
+
 private:
     using Finger = QTouchEvent::TouchPoint;
     using Fingers = QList<Finger>;
@@ -46,6 +48,7 @@ private:
         bool active = false;
         std::optional<Finger> drawing; // the first one, while its press is the application's
         bool left_to_application = false;
+        bool lifted = false; // the last finger
         QElapsedTimer age;
 
         bool panning = false;

@@ -9,6 +9,7 @@
 #include <QSignalSpy>
 #include <QStyleHints>
 #include <QTest>
+#include <QTimer>
 
 using namespace Testing;
 using namespace VorlRuntimeQt;
@@ -293,6 +294,127 @@ private slots:
         }
     }
 
+    // A timer that is due comes before the moves that the application was too busy to take.
+    void aDragDuringWhichTheApplicationIsBusyIsNoHold() {
+        for (const bool byFinger : {false, true}) {
+            const QPointF before = window->center();
+            const auto moveTo = [this, byFinger](int x) {
+                if (byFinger)
+                    touch().move(0, {x, 100});
+                else
+                    QTest::mouseMove(window.get(), {x, 100});
+            };
+            if (byFinger)
+                touch().press(0, {100, 100});
+            else
+                QTest::mousePress(window.get(), Qt::LeftButton, {}, {100, 100});
+            moveTo(103);
+            QTimer::singleShot(950, [=] { moveTo(130); });
+            QTest::qSleep(1000);
+            QTest::qWait(200);
+            for (const int x : {140, 150, 160})
+                moveTo(x);
+            if (byFinger)
+                touch().release(0, {160, 100});
+            else
+                QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {160, 100});
+            QVERIFY(window->center().x() - before.x() < -4 * 15);
+        }
+    }
+
+    // The hand goes on from what the map shows then, and nothing else moves it any more.
+    void aPinchOrATurnEndsThoseUnderWay() {
+        map->setRotationByPinchingEnabled(true);
+        map->setAnimationMode(AnimationMode::Animate);
+        map->setAnimationDuration(5);
+        map->zoom(0.25);
+        map->setRotation(-90);
+        QTRY_VERIFY(map->resolution() < 3.9 && map->rotation() < 359);
+        touch().press(0, {150, 150}).press(1, {250, 150});
+        for (const int radius : {51, 52, 60, 70, 80})
+            spread(radius);
+        spread(80, 30);
+        spread(80, 40);
+        const double resolution = map->resolution();
+        const double rotation = map->rotation();
+        QTest::qWait(200);
+        QCOMPARE(map->resolution(), resolution);
+        QCOMPARE(map->rotation(), rotation);
+        touch().release(0, {150, 150}).release(1, {250, 150});
+    }
+
+    void fingersThatCameBeforeTheMapWasReadyMoveItThen() {
+        window = std::make_unique<MapWindow>();
+        map = window->map;
+        map->setRotationByPinchingEnabled(true);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        touch().press(0, {190, 150}).press(1, {210, 150});
+        for (const int radius : {11, 12, 15, 20, 25})
+            spread(radius);
+        layer = std::make_unique<QuadrantLayer>();
+        QVERIFY(window->open(layer.get()));
+        spread(25);
+        QCOMPARE(map->resolution(), 4.0);
+        for (const int radius : {26, 28, 30, 50})
+            spread(radius);
+        QCOMPARE(map->resolution(), 2.0);
+        spread(50, 30);
+        QVERIFY(qAbs(map->rotation() - 11.5) < 1);
+        QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void aFlickBeforeTheMapIsReadyLeavesItsFirstViewAlone() {
+        window = std::make_unique<MapWindow>();
+        map = window->map;
+        window->show();
+        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        touch().press(0, {20, 100});
+        for (const int x : {40, 60, 200, 380}) {
+            QTest::qSleep(6);
+            touch().move(0, {x, 100});
+        }
+        touch().release(0, {380, 100});
+        layer = std::make_unique<QuadrantLayer>();
+        QVERIFY(map->addLayer(layer.get()));
+        QTRY_VERIFY(map->isReady());
+        QTest::qWait(200);
+        QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    // As when the application opens its first view while somebody is dragging already. Once the map
+    // is let go, it glides.
+    void aViewThatTheApplicationSetsDuringADragIsReachedAndDragged() {
+        map->setAnimationMode(AnimationMode::Animate);
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, {100, 100});
+        QTest::mouseMove(window.get(), {110, 100});
+        map->zoomToResolution(2, Point(1000, 0));
+        QTest::mouseMove(window.get(), {120, 100});
+        QTest::mouseMove(window.get(), {160, 100});
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {160, 100});
+        QCOMPARE(map->resolution(), 2.0);
+        QVERIFY(isNear(window->center(), {900, 0}));
+
+        connect(map, &Map::mouseRelease, [this] { map->panTo(Point(0, 0)); });
+        drag({100, 100}, {120, 100});
+        QVERIFY(isNear(window->center(), {860, 0}));
+        QTRY_VERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void whatIsDraggedDuringAZoomStaysUnderThePointer() {
+        map->setAnimationMode(AnimationMode::Animate);
+        const QPointF place = map->toMapPoint(100, 100).toQPointF();
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, {100, 100});
+        wheel({100, 100}, 120);
+        for (int x = 110; x <= 200; x += 10) {
+            QTest::mouseMove(window.get(), {x, 100});
+            QTest::qWait(20);
+        }
+        QTRY_VERIFY(qAbs(map->resolution() - 2) < 1e-5);
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {200, 100});
+        QVERIFY(isNear(map->toMapPoint(200, 100).toQPointF(), place, 0.1));
+    }
+
     void movingTheMapReleasesAutoPan() {
         Follower follower;
         const auto isReleasedBy = [&](const std::function<void()>& move) {
@@ -431,6 +553,26 @@ private slots:
         map->setAnimationDuration(0.05);
         touch().release(0, {102, 133}).release(1, {298, 167});
         QTRY_COMPARE(map->rotation(), 0.0);
+    }
+
+    // The system may give the new finger the number of the lifted one, or another.
+    void aFingerThatIsPutDownAgainGoesOnPinching() {
+        map->setRotationByPinchingEnabled(true);
+        for (const int next : {0, 2}) {
+            map->zoomToResolution(4, {0, 0});
+            touch().press(0, {150, 150}).press(1, {250, 150});
+            for (const int radius : {51, 60, 100})
+                spread(radius);
+            touch().release(0, {100, 150}).move(1, {300, 150});
+            touch().press(next, {300, 50}).move(1, {300, 150});
+            touch().move(next, {300, 50}).move(1, {300, 150});
+            QCOMPARE(map->resolution(), 2.0);
+            touch().move(next, {300, 40}).move(1, {300, 150});
+            touch().move(next, {300, -50}).move(1, {300, 150});
+            QCOMPARE(map->resolution(), 1.0);
+            QCOMPARE(map->rotation(), 0.0);
+            touch().release(next, {300, -50}).release(1, {300, 150});
+        }
     }
 
     void tapsZoomOrClick() {
