@@ -21,6 +21,7 @@ void Adjacencies_evaluator::reset_() {
     restrictions_ = get_restrictions_in_use(get_leg_());
     junctions_.assign(get_record_count_(), std::nullopt);
     ways_.clear();
+    has_announced_forks_ = false;
 }
 
 bool Adjacencies_evaluator::is_restricted_adjacency_(int record, int adjacent) const {
@@ -87,6 +88,21 @@ Evaluator_base::Numbers Adjacencies_evaluator::get_incoming_adjacents(int record
     const Junction& junction = get_adjacencies_(record - 1);
     return select_(record - 1, junction.first + junction.outgoing_count, junction.incoming_count,
                    unrestricted);
+}
+
+bool Adjacencies_evaluator::starts_at_fork(int record) const {
+    return record > 0 && get_adjacencies_(record - 1).outgoing_count >= 2 &&
+           get_incoming_adjacents(record, true).size() == 1 &&
+           get_outgoing_adjacents(record - 1, true).size() >= 2;
+}
+
+void Adjacencies_evaluator::announce_forks() const {
+    if (std::exchange(has_announced_forks_, true))
+        return;
+    for (int record = 1; record < get_record_count_(); ++record) {
+        if (starts_at_fork(record))
+            get_path_().add_adjacent_records(record - 1, true);
+    }
 }
 
 void Adjacencies_evaluator::get_edge_info(int record, Numbers& adjacents) const {

@@ -18,6 +18,12 @@ public:
     // At the record's start; they are adjacents of the record before it.
     Numbers get_incoming_adjacents(int record, bool unrestricted) const;
 
+    // Whether the record starts where one unrestricted edge comes in and two or more go on.
+    bool starts_at_fork(int record) const;
+
+    // Has the names and shapes at all of the leg's forks read together, by the next query.
+    void announce_forks() const;
+
     void get_edge_info(int record, Numbers& adjacents) const override;
     void get_edge_info(int record, std::int32_t& count) const override;
 
@@ -41,6 +47,7 @@ private:
     bool is_restricted_adjacency_(int record, int adjacent) const;
 
     std::vector<std::int32_t> restrictions_;
+    mutable bool has_announced_forks_ = false;
     mutable std::vector<std::optional<Junction>> junctions_; // by record
     mutable std::vector<Way> ways_;
     mutable std::vector<std::tuple<bool, Source_object, Geodatabase::Edge_direction>> seen_;

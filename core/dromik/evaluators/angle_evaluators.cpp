@@ -88,6 +88,10 @@ std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int reco
     const auto own = std::ranges::find(ways, own_edge, get_edge);
     if (own == ways.end())
         return std::nullopt;
+    if (ways.size() > 1) {
+        get_path_().add_adjacent_records(before, false);
+        adjacencies_.announce_forks();
+    }
     const double entered = calculator_.get_from_to_azimuth(before).second;
     for (const int way : ways) {
         if (way == *own || !goes_on_(before, way))
@@ -153,26 +157,10 @@ bool Way_back_evaluator::get_fact(int first, int end) const {
            get_angular_delta(there.get_heading(length), back.get_heading(length)) <= 60;
 }
 
-bool Fork_side_evaluator::may_be_fork_(int record) const {
-    return record > 0 && adjacencies_.at_edge<std::int32_t>(record - 1) >= 2 &&
-           adjacencies_.get_incoming_adjacents(record, true).size() == 1 &&
-           adjacencies_.get_outgoing_adjacents(record - 1, true).size() >= 2;
-}
-
-// One query then reads the shapes at all of the leg's forks.
-void Fork_side_evaluator::announce_forks_() const {
-    if (std::exchange(has_announced_forks_, true))
-        return;
-    for (int record = 1; record < get_record_count_(); ++record) {
-        if (may_be_fork_(record))
-            get_path_().add_adjacent_records(record - 1, true);
-    }
-}
-
 Fork_side Fork_side_evaluator::get_fork_side_(int record) const {
-    if (!may_be_fork_(record))
+    if (!adjacencies_.starts_at_fork(record))
         return Fork_side::no_fork;
-    announce_forks_();
+    adjacencies_.announce_forks();
 
     const double own = normalize_angle(turn_angle_.at_edge<double>(record), -180);
     bool on_left = false;

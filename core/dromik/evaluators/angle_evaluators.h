@@ -139,14 +139,10 @@ public:
     }
 
 private:
-    void reset_() override { has_announced_forks_ = false; }
-    bool may_be_fork_(int record) const;
-    void announce_forks_() const;
     Fork_side get_fork_side_(int record) const;
 
     const Evaluator_base& turn_angle_;
     const Adjacencies_evaluator& adjacencies_;
-    mutable bool has_announced_forks_ = false;
 };
 
 } // namespace Vorl_runtimecore::Dromik

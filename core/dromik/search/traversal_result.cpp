@@ -210,6 +210,7 @@ void Traversal_result::read_features_(std::int32_t source, std::vector<std::int6
     for_each_feature(
         *table, std::move(ids), field_names, [&](std::int64_t id, const Geodatabase::Cursor& row) {
             Feature& feature = features_[{source, id}];
+            feature.fields.reserve(feature.fields.size() + field_count);
             for (int i = 0; i < field_count; ++i) {
                 if (!feature.find_field(field_names[i]))
                     feature.fields.emplace_back(field_names[i], Row_value(row[i], no_text));

@@ -1,44 +1,21 @@
 #include "core/dromik/task/directions_generator.h"
 
-#include "core/dromik/evaluators/evaluators_manager.h"
 #include "core/dromik/model/dromik_exception.h"
-#include "core/dromik/recognizers/landmarks_recognizer.h"
-#include "core/dromik/recognizers/recognition_launcher.h"
-#include "core/dromik/search/route_shape_creator.h"
-#include "core/dromik/task/directions_maneuvers_generator.h"
+#include "core/dromik/task/directions_stages.h"
 
 namespace Vorl_runtimecore::Dromik {
-
-// The Stages are what a leg passes through, in this order.
-struct Directions_generator::Stages {
-    Stages(const Directions_wording& wording, const Transportation_network_view& view,
-           const Route_settings& settings)
-        : reference(create_network_spatial_reference(view.get_definition())),
-          evaluators(wording.get_style(), view.get_network(), settings, Network_metric(reference)),
-          data(evaluators.get_references(), evaluators.get_road_names(),
-               settings.restriction_attributes),
-          launcher(wording.get_style(), data, evaluators.get_length_units()),
-          landmarks(wording.get_style(), view.get_network(), reference),
-          geometry(settings.output_lines, reference, settings.output_spatial_reference),
-          maneuvers(wording, geometry) {
-        evaluators.set_language(wording.get_language().id);
-    }
-
-    const std::shared_ptr<Geometry::Spatial_reference> reference;
-    Evaluators_manager evaluators;
-    const Recognition_data data;
-    Recognition_launcher launcher;
-    const Landmarks_recognizer landmarks;
-    const Maneuver_geometry_builder geometry;
-    const Directions_maneuvers_generator maneuvers;
-};
 
 Directions_generator::Directions_generator(std::shared_ptr<const Directions_wording> wording,
                                            const Route_settings& settings,
                                            const std::vector<std::int32_t>& stop_sequence)
     : wording_(std::move(wording)), settings_(settings), sequence_(stop_sequence) {}
 
-Directions_generator::~Directions_generator() = default;
+// The stages remember the last leg, which may have been a very long one.
+Directions_generator::~Directions_generator() {
+    constexpr std::size_t longest_worth_keeping = 2000;
+    if (stages_ && longest_leg_ <= longest_worth_keeping)
+        wording_->keep_stages(std::move(stages_));
+}
 
 std::vector<Route_result::Direction_maneuver>
 Directions_generator::execute(const Traversal_result& leg, std::size_t position) {
@@ -56,7 +33,8 @@ Directions_generator::describe_(const Traversal_result& leg, std::size_t positio
     if (!wording_)
         throw_empty_directions_content();
     if (!stages_)
-        stages_ = std::make_unique<Stages>(*wording_, leg.get_view(), settings_);
+        stages_ = wording_->take_stages(leg.get_view(), settings_);
+    longest_leg_ = std::max(longest_leg_, leg.records.size());
 
     const Transportation_network_definition& network = leg.get_view().get_definition();
     const std::int32_t first_stop = sequence_[position - 1];
@@ -84,9 +62,11 @@ Directions_generator::describe_(const Traversal_result& leg, std::size_t positio
         previous_azimuth_ = data.find(data.s_to_azimuth_evaluator)->at_edge<double>(count - 1);
 
     const int time_attribute = network.find_attribute(settings_.directions_time_attribute);
+    const Maneuver_geometry_builder geometry(settings_.output_lines, stages_->reference,
+                                             settings_.output_spatial_reference);
     return stages_->maneuvers.generate(
         data,
-        {settings_.directions_length_units,
+        {geometry, settings_.directions_length_units,
          time_attribute < 0 ? Attribute_units::unknown
                             : network.get_attributes()[time_attribute].units,
          stages_->evaluators.get_length_units(), about.has_clock() && time_attribute >= 0},

@@ -5,6 +5,7 @@
 namespace Vorl_runtimecore::Dromik {
 
 class Directions_wording;
+struct Directions_stages;
 class Traversal_result;
 
 // A Directions_generator describes the legs of one route, turn by turn. It serves one solve.
@@ -23,15 +24,14 @@ public:
                                                           std::size_t position);
 
 private:
-    struct Stages;
-
     std::vector<Route_result::Direction_maneuver> describe_(const Traversal_result& leg,
                                                             std::size_t position);
 
     const std::shared_ptr<const Directions_wording> wording_;
     const Route_settings& settings_;
     const std::vector<std::int32_t>& sequence_;
-    std::unique_ptr<Stages> stages_; // made for the first leg
+    std::unique_ptr<Directions_stages> stages_; // since the first leg
+    std::size_t longest_leg_ = 0;
     double previous_azimuth_ = 0;
 };
 

@@ -36,18 +36,17 @@ double get_stop_cost(const Recognition_result& stop, const Evaluator_base* costs
 
 } // namespace
 
-Directions_maneuvers_generator::Directions_maneuvers_generator(
-    const Directions_wording& wording, const Maneuver_geometry_builder& geometry)
-    : wording_(wording), geometry_(geometry) {
+Directions_maneuvers_generator::Directions_maneuvers_generator(const Directions_wording& wording)
+    : wording_(wording) {
     using Group_type = Directions_configuration::Output_group_type;
     for (const auto& group : wording.get_style().formatting.groups) {
         if (group.type == Group_type::summary)
             continue;
-        Resource_ids& ids =
+        Resources& resources =
             group.type == Group_type::stop ? stop_generators_ : maneuver_generators_;
-        ids.clear();
+        resources.clear();
         for (const auto& [type, id] : group.resources)
-            ids[type] = id;
+            resources[type] = {id, nullptr};
     }
 }
 
@@ -66,9 +65,10 @@ Directions_maneuvers_generator::generate(const Recognition_data& data, const Opt
                                   options.use_time};
             if (result->instruction_type == Instruction_type::event) {
                 (maneuvers.empty() ? early_events : maneuvers.back().events)
-                    .push_back(create_event_(context));
+                    .push_back(create_event_(context, options.geometry));
             } else {
-                maneuvers.emplace_back(create_maneuver_(context)).events.swap(early_events);
+                maneuvers.emplace_back(create_maneuver_(context, options.geometry))
+                    .events.swap(early_events);
             }
         }
     }
@@ -76,7 +76,8 @@ Directions_maneuvers_generator::generate(const Recognition_data& data, const Opt
 }
 
 Route_result::Direction_maneuver
-Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
+Directions_maneuvers_generator::create_maneuver_(const Context& context,
+                                                 const Maneuver_geometry_builder& geometry) const {
     Recognition_result& result = context.result;
     const Recognition_data& data = context.data;
     const bool is_stop = result.maneuver_type == Maneuver_type::stop ||
@@ -90,13 +91,13 @@ Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
     };
 
     Maneuver maneuver;
-    maneuver.shape = geometry_.get_maneuver_geometry(data, result);
+    maneuver.shape = geometry.get_maneuver_geometry(data, result);
     maneuver.turn_angle = result.maneuver_type == Maneuver_type::u_turn ? 180 : result.turn_angle;
     maneuver.depart_bearing = result.depart_bearing;
     maneuver.estimated_arrival = result.time;
     maneuver.utc_arrival = result.utc_time;
     if (!is_stop) {
-        maneuver.azimuth = geometry_.get_azimuth(data, result);
+        maneuver.azimuth = geometry.get_azimuth(data, result);
         // The wording names the way that one sets off, not where a winding road ends up.
         result.set_extra(Extra_data_type::azimuth, result.depart_bearing);
     }
@@ -115,9 +116,10 @@ Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
 }
 
 Route_result::Direction_event
-Directions_maneuvers_generator::create_event_(const Context& context) const {
+Directions_maneuvers_generator::create_event_(const Context& context,
+                                              const Maneuver_geometry_builder& geometry) const {
     Route_result::Direction_event event;
-    event.shape = geometry_.get_event_geometry(context.data, context.result);
+    event.shape = geometry.get_event_geometry(context.data, context.result);
     event.time = context.result.time;
     event.utc_time = context.result.utc_time;
     add_text_(context.result.text_id, String_type::general, context, event.strings);
@@ -132,7 +134,7 @@ void Directions_maneuvers_generator::add_strings_(const Context& context, bool i
                                                   Maneuver& maneuver) const {
     using enum Route_result::Direction_string_type;
     const Recognition_result& result = context.result;
-    const auto add = [&](const Resource_ids& group, String_type type, bool wanted = true) {
+    const auto add = [&](const Resources& group, String_type type, bool wanted = true) {
         if (wanted)
             add_group_text_(group, type, context, maneuver.strings);
     };
@@ -144,7 +146,7 @@ void Directions_maneuvers_generator::add_strings_(const Context& context, bool i
     add(maneuver_generators_, cumulative_length);
     add(maneuver_generators_, estimated_arrival_time, context.eta_wanted);
 
-    const Resource_ids& own = is_stop ? stop_generators_ : maneuver_generators_;
+    const Resources& own = is_stop ? stop_generators_ : maneuver_generators_;
     const bool has_length = maneuver.length > 0.001 / 1609;
     const bool has_time = maneuver.time > 0;
     const auto summary_id = result.get_extra<std::string>(Extra_data_type::summary_id);
@@ -173,13 +175,15 @@ void Directions_maneuvers_generator::add_text_(const std::string& id, String_typ
 }
 
 void Directions_maneuvers_generator::add_group_text_(
-    const Resource_ids& group, String_type type, const Context& context,
+    const Resources& group, String_type type, const Context& context,
     Route_result::Direction_strings& strings) const {
-    const auto id = group.find(type);
-    if (id == group.end() || id->second.empty())
+    const auto found = group.find(type);
+    if (found == group.end() || found->second.id.empty())
         return;
-    if (std::string text;
-        wording_.create_generator(id->second)->generate(context, text) && !text.empty())
+    const auto& [id, generator] = found->second;
+    if (!generator)
+        generator = wording_.create_generator(id);
+    if (std::string text; generator->generate(context, text) && !text.empty())
         strings.emplace_back(std::move(text), type);
 }
 

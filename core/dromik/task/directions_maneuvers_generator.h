@@ -12,15 +12,15 @@ public:
     using Maneuver = Route_result::Direction_maneuver;
 
     struct Options {
+        const Maneuver_geometry_builder& geometry;
         Distance_units distance_units; // those that are shown
         Attribute_units time_units;    // the time attribute's; `unknown` without one
         Attribute_units length_units;  // the length attribute's
         bool use_time;                 // whether times of day are known
     };
 
-    // The wording and the builder must outlive it.
-    Directions_maneuvers_generator(const Directions_wording& wording,
-                                   const Maneuver_geometry_builder& geometry);
+    // The wording must outlive it. It serves one thread.
+    explicit Directions_maneuvers_generator(const Directions_wording& wording);
 
     // An event belongs to the maneuver before it, or else to the first.
     std::vector<Maneuver> generate(const Recognition_data& data, const Options& options,
@@ -29,22 +29,28 @@ public:
 private:
     using Context = Text_generator::Context;
     using String_type = Route_result::Direction_string_type;
-    using Resource_ids = std::map<String_type, std::string>;
 
-    Maneuver create_maneuver_(const Context& context) const;
-    Route_result::Direction_event create_event_(const Context& context) const;
+    struct Resource {
+        std::string id;
+        mutable Shared_generator generator; // made on first use
+    };
+    using Resources = std::map<String_type, Resource>;
+
+    Maneuver create_maneuver_(const Context& context,
+                              const Maneuver_geometry_builder& geometry) const;
+    Route_result::Direction_event create_event_(const Context& context,
+                                                const Maneuver_geometry_builder& geometry) const;
     void add_strings_(const Context& context, bool is_stop, Maneuver& maneuver) const;
 
     // The first appends even an empty text, and the second only another.
     void add_text_(const std::string& id, String_type type, const Context& context,
                    Route_result::Direction_strings& strings) const;
-    void add_group_text_(const Resource_ids& group, String_type type, const Context& context,
+    void add_group_text_(const Resources& group, String_type type, const Context& context,
                          Route_result::Direction_strings& strings) const;
 
     const Directions_wording& wording_;
-    const Maneuver_geometry_builder& geometry_;
-    Resource_ids maneuver_generators_;
-    Resource_ids stop_generators_;
+    Resources maneuver_generators_;
+    Resources stop_generators_;
 };
 
 } // namespace Vorl_runtimecore::Dromik
