@@ -37,7 +37,7 @@ Job<std::optional<Http_result>> result_of(Http_client& client, Http_request requ
 
 Connect_message_sm::Connect_message_sm(Http_client& client, const Connect_message& message,
                                        QObject* parent)
-    : QObject(parent), client_(client), message_(message) {
+    : QObject(parent), client_(client), message_(message), given_credentials_(message.credentials) {
     message_.status = Message_status::none;
 }
 
@@ -79,6 +79,8 @@ Job<> Connect_message_sm::check_for_authentication(Http_request request) {
             co_return;
         } catch (const Begin_anew&) { // at once
         }
+        if (own_sign_in_ && *own_sign_in_ && is_for_user_alone_())
+            fail_(Identity_manager_impl::signed_out_error());
     }
 }
 

@@ -148,6 +148,7 @@ private:
     Job<> join_question_();
     Job<> wait_for_application_(Wait& wait);
     Job<> wait_for_sign_in_(Wait& wait);
+    bool is_for_user_alone_() const { return message_.ends_with_sign_in || message_.is_changing(); }
     void learn_from_others_();
     [[noreturn]] void fail_for_want_of_sign_in_() const;
     [[noreturn]] void end_for_former_user_();
@@ -186,6 +187,7 @@ private:
 
     Http_client& client_;
     Connect_message message_;
+    const Shared_credentials given_credentials_; // with the message, which may leave them
     QByteArray reply_bytes_; // the last reply, or the JSON of the network error in its place
     QByteArray error_body_;  // what came with that error, if it was a status
     int status_ = 0;         // of HTTP; 0 when no answer came

@@ -190,6 +190,7 @@ Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
 
 // Also ends when somebody signs in elsewhere, if that serves this request, and when the user
 // leaves: the next one is neither to wait for what this one was asked, nor to be asked for him.
+// Whoever has more to send for this one learns that there will be no sign-in.
 Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
     bool has_left = false;
     const auto on_cached = [&] {
@@ -205,6 +206,8 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
     QMetaObject::invokeMethod(&wait, look_back, Qt::QueuedConnection);
     connect(&identities_(), &Identity_manager_impl::signed_out, &wait, [&] {
         has_left = true;
+        if (is_for_user_alone_() && given_credentials_)
+            emit identities_().sign_in_ended(given_credentials_);
         wait.end();
     });
     co_await signal_of(&wait, &QTimer::timeout);
@@ -215,7 +218,7 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
 // The user has left who was to be signed in. What was asked for him alone fails. But a layer stays
 // for the next one, and so begins anew.
 void Connect_message_sm::end_for_former_user_() {
-    if (message_.ends_with_sign_in || message_.is_changing())
+    if (is_for_user_alone_())
         fail_(Identity_manager_impl::signed_out_error());
     throw Begin_anew();
 }

@@ -207,7 +207,8 @@ private:
     void queueUpload(Edits edits);
     void startUpload();
     bool hasUploaderLeft() const { return uploads_.front().user.stop_requested(); }
-    void failIfUploaderLeft() const;
+    template <class T>
+    Job<T> asUploader(Job<T> request);
     void endUpload(const Upload_outcome& outcome);
     Job<Upload_outcome> upload(Edits edits);
     Job<> storeOutcome();

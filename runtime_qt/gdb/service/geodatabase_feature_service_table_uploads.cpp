@@ -354,11 +354,13 @@ void GeodatabaseFeatureServiceTable::startUpload() {
                        });
 }
 
-// What he has not sent yet would go out under the name of the next one, and what the service shows
-// that one says nothing of it.
-void GeodatabaseFeatureServiceTable::failIfUploaderLeft() const {
+// Whatever an upload asks of the service goes by this. What its user has not sent yet would go out
+// under the name of the next one, and what the service shows that one says nothing of it.
+template <class T>
+Job<T> GeodatabaseFeatureServiceTable::asUploader(Job<T> request) {
     if (hasUploaderLeft())
         throw Job_failure(Identity_manager_impl::signed_out_error(), Job_failure::Cause::no_answer);
+    co_return co_await request;
 }
 
 // Calls that were made before a doubt was known do not ask for those edits to be sent again. They
@@ -460,7 +462,7 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
         Service_request request = rowsRequest(query);
         request.waits_if_put_off().ends_with_sign_in();
         try {
-            replies.append(co_await request_json_text(request));
+            replies.append(co_await asUploader(request_json_text(request)));
         } catch (const Job_failure& failure) {
             if (!is_refused_for_good(failure))
                 throw;
@@ -488,7 +490,6 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
 auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Upload_outcome> {
     std::optional<Job_failure> unsettled;
     try {
-        failIfUploaderLeft();
         if (!unansweredEdits_.empty())
             hasArrived |= co_await settleUnansweredEdits();
         if (!disputedValues_.empty()) {
@@ -526,10 +527,8 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
         if (unsettled)
             throw Job_failure(*unsettled);
         Edit_batch_results results;
-        if (pending.has_edits()) {
-            failIfUploaderLeft();
-            results = co_await send_edits(uploadService(), pending.batch);
-        }
+        if (pending.has_edits())
+            results = co_await asUploader(send_edits(uploadService(), pending.batch));
         QSet<qint64> missing;
         if (!hasUploaderLeft())
             missing =
@@ -567,7 +566,6 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     -> Job<std::optional<FeatureEditResult>> {
     const qint64 featureId = edit.objectId(), id = edit.attachmentObjectId();
     const QUrl layer(url_);
-    failIfUploaderLeft();
     if (featureId < 0)
         throw Job_failure("The feature of the attachment has not been uploaded yet.");
     if (edit.editOperation() == EditOperationDelete && id < 0) {
@@ -576,8 +574,8 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
         co_return co_await deleteLostAttachment(id);
     }
     if (edit.editOperation() == EditOperationDelete)
-        co_return co_await delete_attachment(uploadService(), layer, sharedCredentials_, featureId,
-                                             id);
+        co_return co_await asUploader(
+            delete_attachment(uploadService(), layer, sharedCredentials_, featureId, id));
     const auto stored = co_await on_pool(&Attachment_store::retrieve_existing_attachment,
                                          dataSource(), featureId, id);
     const bool isNew = edit.editOperation() == EditOperationAdd;
@@ -589,9 +587,9 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     if (isNew && id < 0)
         co_return co_await sendNewAttachment(edit, file, knownIds);
     const auto replaced = isNew ? std::nullopt : std::optional(id);
-    failIfUploaderLeft();
     try {
-        co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, replaced);
+        co_return co_await asUploader(
+            send_attachment(layer, sharedCredentials_, featureId, file, replaced));
     } catch (const Job_failure& failure) {
         if (failure.cause() != Job_failure::Cause::no_answer)
             unansweredFiles_[id].append(Sent_file(file));
@@ -608,8 +606,8 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
     const Sent_file sent(file);
     std::optional<Found_attachment> arrived;
     if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
-        arrived = co_await find_lost_attachment(uploadService(), featureId, lost->second);
-    failIfUploaderLeft();
+        arrived =
+            co_await asUploader(find_lost_attachment(uploadService(), featureId, lost->second));
     FeatureEditResult result;
     sentAttachments_[id] = {featureId, edit.globalId(), knownIds, {sent}};
     if (arrived && arrived->file == sent) {
@@ -617,8 +615,8 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
     } else {
         try {
             const auto replaced = arrived ? std::optional(arrived->id) : std::nullopt;
-            result =
-                co_await send_attachment(QUrl(url_), sharedCredentials_, featureId, file, replaced);
+            result = co_await asUploader(
+                send_attachment(QUrl(url_), sharedCredentials_, featureId, file, replaced));
         } catch (const Job_failure& failure) {
             if (failure.cause() != Job_failure::Cause::no_answer) {
                 const Lost_attachment unsent{featureId, edit.globalId(), knownIds, {}};
@@ -638,15 +636,15 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(GeodatabaseEditError edit
 auto GeodatabaseFeatureServiceTable::deleteLostAttachment(qint64 id) -> Job<FeatureEditResult> {
     const Lost_attachment lost = lostAttachments_.at(id);
     const QList<qint64> feature{lost.feature_id};
-    const QSet<qint64> missing = co_await find_missing_features(uploadService(), feature);
+    const QSet<qint64> missing =
+        co_await asUploader(find_missing_features(uploadService(), feature));
     std::optional<Found_attachment> arrived;
     if (missing.isEmpty())
-        arrived = co_await find_lost_attachment(uploadService(), lost.feature_id, lost);
-    failIfUploaderLeft();
+        arrived = co_await asUploader(find_lost_attachment(uploadService(), lost.feature_id, lost));
     FeatureEditResult result = successful_edit(id);
     if (arrived)
-        result = co_await delete_attachment(uploadService(), QUrl(url_), sharedCredentials_,
-                                            lost.feature_id, arrived->id);
+        result = co_await asUploader(delete_attachment(
+            uploadService(), QUrl(url_), sharedCredentials_, lost.feature_id, arrived->id));
     if (result.isSuccess())
         lostAttachments_.erase(id);
     co_return result;
@@ -739,12 +737,12 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isO
         const bool isNew = planned.editOperation() == EditOperationAdd;
         GeodatabaseEditError edit = planned;
         try {
-            failIfUploaderLeft();
             // What a feature has before it gets another attachment is none that is lost.
             const bool mustList =
                 isNew ? !lostAttachments_.contains(id) && !known.contains(featureId) : id >= 0;
             if (mustList && featureId >= 0 && !listed.contains(featureId)) {
-                listed[featureId] = co_await list_attachments(uploadService(), featureId);
+                listed[featureId] =
+                    co_await asUploader(list_attachments(uploadService(), featureId));
                 for (const AttachmentInfo& info : std::as_const(listed[featureId]))
                     pending.known_ids.insert(info.attachmentId());
             }

@@ -165,8 +165,9 @@ signals:
     void credential_cached();
     // Later, and in the public object's thread. It is time to ask again for what failed.
     void sign_in_found(const VorlRuntimeQt::Shared_credentials& credentials);
-    // The sign-in of these credentials, or the one that they have borrowed, is over. Whatever was
-    // got with them is not for the next user.
+    // The sign-in of these credentials, or the one that they have borrowed, is over; or there will
+    // be none, as the user has left before he was signed in. Whatever was got with them is not for
+    // the next user.
     void sign_in_ended(const VorlRuntimeQt::Shared_credentials& credentials);
     // These are about to get another account than the one they are signed in with.
     void account_replaced(const VorlRuntimeQt::Shared_credentials& credentials);

@@ -675,6 +675,43 @@ private slots:
         }
     }
 
+    // It would go on in the name of whoever comes next.
+    void whatWaitsForAnotherSignInEndsWithItsUser() {
+        SecuredServer server;
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    ++questions;
+                    asked->setUserAccount("ann", rightPassword);
+                });
+        UserCredentials answered, borrower;
+        QVERIFY(isRoads(ask(server.service(), &answered)));
+        QVERIFY(isRoads(ask(server.service(), &borrower)));
+        server.expireToken();
+        HttpReply token = jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}");
+        token.heldUntil = "she has left";
+        server.http.answer("POST /site/tokens/generateToken", token);
+        Network_manager manager;
+        QMap<int, QString> outcomes;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) {
+                    outcomes[answer.id] = errorOf(answer).details();
+                });
+        for (UserCredentials* const credentials : {&answered, &borrower}) {
+            Connect_message photo(credentials == &borrower, server.service(), credentials);
+            photo.ends_with_sign_in = true;
+            manager.add_connect_request(photo);
+            QTRY_COMPARE(server.signIns(), 2);
+        }
+        QTest::qWait(500);
+        IdentityManager::removeAllCredentials();
+        server.http.release(token.heldUntil);
+        QTRY_COMPARE(outcomes.size(), 2);
+        const QString left = "The user has signed out meanwhile.";
+        QCOMPARE(outcomes.values(), QStringList({left, left}));
+        QCOMPARE(questions, 1);
+    }
+
     void whoeverComesLateToAQuestionGetsOneOfHisOwn() {
         SecuredServer server;
         IdentityManager::setChallengeTimeoutSeconds(1);

@@ -917,6 +917,40 @@ MapTestCase {
         compare(files(), ["first", "bob's", "second"])
     }
 
+    // Ann leaves before she has wholly answered who she is, and the next user gives his account.
+    function test_nothingIsSentInTheNameOfWhoeverAnswersForAFormerUser() {
+        const identities = KartixRuntime.identityManager
+        identities.removeAllCredentials()
+        const account = createTemporaryObject(emptyAccounts, test)
+        const table = newTable(0, { credentials: account })
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        const files = () => service.attachments().map(file => file.text)
+        const before = [files(), serviceNotes()]
+        add(table, "ann's")
+        for (const name of ["first", "second", "third"])
+            attach(table, "2", name + ".txt", name)
+        service.requireLogin("bob", "right")
+        let questions = 0
+        const answer = (url, credentials) => {
+            credentials.userName = ++questions === 1 ? "ann" : "bob"
+            if (questions > 1)
+                credentials.password = "right"
+        }
+        identities.userCredentialsRequired.connect(answer)
+        table.applyAttachmentEdits()
+        table.applyFeatureEdits()
+        tryVerify(() => questions === 1, 10000)
+        identities.removeAllCredentials()
+        for (const [operation, count] of [["applyAttachmentEdits", 3], ["applyFeatureEdits", 1]]) {
+            tryVerify(() => table[operation + "Status"] >= completed, 10000)
+            compare(errorsOf(table[operation + "Errors"]).map(edit => edit.error.code), Array(count).fill(499))
+        }
+        compare([files(), serviceNotes()], before)
+        run(table, "applyFeatureEdits", completed)
+        identities.userCredentialsRequired.disconnect(answer)
+        identities.removeAllCredentials()
+    }
+
     // Each edit is uploaded at once, and the first upload gives the attachment another id.
     function test_aListedAttachmentCanBeEditedAgain() {
         const table = filledTable(), feature = table.feature("2")
