@@ -92,6 +92,8 @@ Dialog {
             focused.clicked()
     }
 
+    SystemPalette { id: frameColors }
+
     GridView {
         id: imagesView
 
@@ -162,6 +164,7 @@ Dialog {
                 anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 5 }
                 text: name
                 textFormat: Text.PlainText
+                color: parent.GridView.isCurrentItem ? "black" : frameColors.windowText
                 horizontalAlignment: Text.AlignHCenter
                 font.pointSize: 12
                 fontSizeMode: Text.Fit
