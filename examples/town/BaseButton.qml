@@ -15,14 +15,18 @@ Button {
 
     Keys.onReturnPressed: if (!event.isAutoRepeat) press()
     Keys.onEnterPressed: if (!event.isAutoRepeat) press()
-    // Or a hidden button would go on answering the keyboard. The focus stays in what the button lies on.
-    onVisibleChanged: {
+    // Or a hidden button would go on answering the keyboard. The focus stays in what the button lies on. A button that
+    // was disabled gets it back only once it is enabled, and may be hidden by then.
+    function passFocus() {
         let item = !visible && activeFocus ? parent : null
         while (item && !(item.visible && item.activeFocusOnTab))
             item = item.parent
         if (item)
             item.forceActiveFocus()
     }
+
+    onVisibleChanged: passFocus()
+    onActiveFocusChanged: passFocus()
 
     Rectangle {
         anchors { fill: parent; margins: -3 }
