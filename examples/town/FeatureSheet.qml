@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "spelling.js" as Spelling
 
 // The attributes and photos of a feature, which is selected on the map while they show.
 Sheet {
@@ -59,7 +60,7 @@ Sheet {
         const named = type || codes.find(entry => entry.code == value)
         if (named || field.name === "Kind")
             return qsTranslate("data", named ? named.name : value)
-        return String(value).replace(/^([^]{5000}[\udc00-\udfff]?)[^]+/, "$1…")
+        return Spelling.beginningOf(String(value), 5000)
     }
 
     function remove() {

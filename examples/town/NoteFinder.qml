@@ -63,7 +63,7 @@ Connections {
             return
         }
         found = features.map(feature => {
-            const note = (feature.attributeValue(target.displayField) || "").replace(/^([^]{500}[\udc00-\udfff]?)[^]+/, "$1…")
+            const note = Spelling.beginningOf(feature.attributeValue(target.displayField) || "", 500)
             const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))
             return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId }
         })

@@ -4,6 +4,7 @@ import QtQuick.Layouts 1.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
 import Kartix.Velmora.Runtime 1.0
+import "spelling.js" as Spelling
 
 // The form for an observation, which goes into one's own table or into the team's. What was begun stays
 // until it is saved or discarded, whatever one looks at meanwhile, and also when the app ends.
@@ -183,7 +184,7 @@ Sheet {
 
     // What a list shows of a draft.
     function beginningOf({ note }) {
-        return note.replace(/^([^]{500}[\udc00-\udfff]?)[^]+/, "$1…")
+        return Spelling.beginningOf(note, 500)
     }
 
     // Whether a change of one of the team's observations has been begun.

@@ -30,6 +30,7 @@ Card {
     property var typedHouses: [] // the house numbers among what was typed
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
+    readonly property string region: "Mecklenburg-Vorpommern, Deutschland, Germany" // where all that is found lies
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
     readonly property string leftToRight: "\u200e"
 
@@ -65,7 +66,7 @@ Card {
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         answeredText = parameters.text
-        typedHouses = housesIn(answeredText).filter(house => !housesIn(known.join()).includes(house))
+        typedHouses = housesIn(Spelling.addressIn(answeredText)).filter(house => !housesIn(known.join()).includes(house))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -160,16 +161,16 @@ Card {
         ].filter(doubt => doubt).join("\n")
     }
 
-    // The typed words that a candidate has nothing of, such as another village. The locator passes over them, at a low
-    // score, if it finds nothing with them.
-    function wordsLeftOut({ score, address, attributes: { Street, Name, Type, Locality } }) {
-        if (score >= 75)
-            return []
-        const known = Spelling.wordsOf([address, Street, Name, Type, Locality].join(" "))
-        const isKnown = word => ( // which may join two words, as in "Engelsring"
-            word.length > 5 && known.join("").includes(word) || known.some(other => Spelling.expressionFor(word).test(other)))
+    // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
+    // passes over them if it finds nothing with them.
+    function wordsLeftOut({ address, attributes: { Street, Name, Type, Locality } }) {
+        const known = Spelling.wordsOf([address, Street, Name, Type, Locality, region].join(" "))
+        const all = known.join("") // as one may join two words, as in "Engelsring"
+        const isKnown = word => (
+            word.length > 5 && (all.includes(word.slice(1)) || Spelling.expressionFor(word, true).test(all)) ||
+            known.some(other => Spelling.expressionFor(word).test(other)))
         const isOther = word => word.length > 2 && !/\d/.test(word) && !isKnown(word)
-        return answeredText.split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
+        return Spelling.addressIn(answeredText).split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
     }
 
     // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
+import "spelling.js" as Spelling
 
 // The team's observations: a copy of a feature service, which is edited offline and synced later.
 Item {
@@ -155,7 +156,7 @@ Item {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
         const feature = table.feature(error.objectId)
         const name = feature ? feature.attributeValue(table.displayField) : settings.value("deleted/" + error.objectId)
-        const subject = String(name || "#" + error.objectId).replace(/^([^]{80}[\udc00-\udfff]?)[^]+/, "$1…")
+        const subject = Spelling.beginningOf(String(name || "#" + error.objectId), 80)
         const kind = error.isAttachment ? qsTr("A photo of %1")
                    : error.editOperation === Enums.EditOperationDelete ? qsTr("%1 (deleted)") : "%1"
         const reason = error.error.code === -1 ? qsTr("It could not be sent. Change it again, then sync.") : error.error.description

@@ -58,9 +58,25 @@ function endsOf(word) {
     return [letters.slice(0, length), letters.slice(-length)].map(patternOf)
 }
 
-// Finds the words that begin like the typed one, or are the same but for a slip.
-function expressionFor(word) {
+// Finds the words that begin like the typed one, or are the same but for a slip; or else texts that have it anywhere.
+function expressionFor(word, isAnywhere = false) {
     const inScript = pattern => pattern.replace(/\[\?\]|[?.+(){}|^$\\]/g, part => part === "?" ? "." : part[1] ? part : `\\${part}`)
-    const expressions = patternsOf(word).map(inScript).concat(slipsOf(word).map(pattern => `${inScript(pattern)}$`))
-    return new RegExp(`^(${expressions.join("|")})`)
+    const [start, end] = isAnywhere ? ["", ""] : ["^", "$"]
+    const expressions = patternsOf(word).map(inScript).concat(slipsOf(word).map(pattern => `${inScript(pattern)}${end}`))
+    return new RegExp(`${start}(${expressions.join("|")})`)
+}
+
+// The beginning of a long text, which does not end within a character.
+function beginningOf(text, length) {
+    const isWhole = text.length <= length
+    return isWhole ? text : text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + "…"
+}
+
+// An address without what leads on from the house's door: whose guest somebody is, and the part of the building.
+function addressIn(text) {
+    const parts = "(Vorder|Hinter|Garten)?haus|(Hinter|Innen)?hof|Seitenflügel|(Seiten|Quer)gebäude|[EUOD]G|HH|VH|" +
+        "(Erd|Unter|Ober|Dach|Keller)geschoss|Souterrain|hinten|vorne?|links|rechts|Mitte|left|right|rear"
+    const numbered = "Etage|Stock|Stockwerk|Aufgang|Eingang|Wohnung|Whg|WE|Zimmer|Tür|floor|flat|apartment|apt|suite|room"
+    const expression = `(^|[\\s,;(])(c/o\\s[^,;]*|(${parts})|(${numbered})\\.?(\\s*\\d+[a-z]?|\\s[a-z])?)(?=[\\s.,;)]|$)`
+    return text.replace(new RegExp(expression, "gi"), "$1")
 }
