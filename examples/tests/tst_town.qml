@@ -408,6 +408,18 @@ TestCase {
         verify(y < button.y || x < button.x - 12 || x > button.x + button.width + 12, `${x}, ${y}`)
     }
 
+    function test_directionsLeaveTheButtonsOfASmallPhoneInSight() {
+        start({ width: 360, height: 560 })
+        tryVerify(() => map.hasPosition, patience)
+        lookUp("Woldegker Str 12", "Woldegker Straße")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        const button = shown("position")[0]
+        const { x, y } = button.mapToItem(map, 0, 0)
+        const copyright = Array.from(map.children).find(({ text }) => String(text).startsWith("©"))
+        verify(y + button.height <= map.height && x > copyright.x + copyright.width, `${x}, ${y}`)
+    }
+
     function test_onesOwnMarkerStaysBesideTheButtons() {
         start({ width: 360, height: 640 })
         lookUp("Marienkirche", "Marienkirche") // whose sheet leaves room for two columns of buttons
@@ -604,6 +616,7 @@ TestCase {
         lookUp(address, name)
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
+        verify(app.sheet.activeFocus) // and not the button that is gone
         const steps = texts("direction")
         const { x, y } = app.sheet.router.route.route.geometry.point(20)
         const place = { x, y, spatialReference: { wkid: 102100 } }
@@ -906,9 +919,12 @@ TestCase {
         app.showFeature(map.teamLayer, id)
         verify(app.sheet.title.startsWith("heronz") && app.sheet.title.length < 10000)
         verify(texts("value").every(shown => shown.length < 10000))
+        const start500 = "heronz".padEnd(499, "z")
+        map.observations.addFeature({ geometry: map.extent.center, attributes: { Note: start500 + "\u{1f426}" } })
         click("search")
         type("search", "heronz")
         tryVerify(() => texts("candidate").some(shown => shown.startsWith("heronz") && shown.length < 1000), patience)
+        tryVerify(() => texts("candidate").includes(start500 + "…"), patience) // and not with half of the bird
     }
 
     function test_aSecondTapAtTheSamePlaceDestroysNothing() {
@@ -1126,7 +1142,9 @@ TestCase {
                                      ["Lindenstr 12, Burg Stargard", notFound], ["Pferdemarkt 1", notFound],
                                      ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""], ["Turmstr. 9+11", ""],
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated],
-                                     ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"]]) {
+                                     ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"],
+                                     ["Rostocker Str, Apotheke", "Not found here: Apotheke"], ["Turmstr 99 c/o Hahn", notFound],
+                                     ["Turmstr 5 Hinterhaus, 2. OG links, Whg. 7, c/o Hahn, Deutschland", ""]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()
@@ -1234,9 +1252,10 @@ TestCase {
         }).reduce((all, some) => all.concat(some), [])
         compare(hasArrived.indexOf(true), hasArrived.length - 1)
         const { x, y } = here
+        compare([texts("remaining"), texts("route")], [["You have arrived"], []])
         follow(x + 150, y + 150)
         compare([router.hasArrived, router.isLeft], [true, false]) // as there is no way to leave
-        compare(app.sheet.remaining("length"), 0)
+        compare([texts("remaining"), texts("route")], [[""], ["New route"]])
     }
 
     function test_enterOpensWhatWasTypedLast() {

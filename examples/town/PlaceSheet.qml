@@ -72,15 +72,16 @@ Sheet {
     buttons: RowLayout {
         TextButton {
             objectName: "route"
-            visible: sheet.steps.length === 0
+            visible: sheet.steps.length === 0 || sheet.router.hasGoneOn
             enabled: !sheet.router.isBusy && sheet.map.hasPosition
             highlighted: true
-            text: qsTr("Directions")
+            text: sheet.steps.length === 0 ? qsTr("Directions") : qsTr("New route")
             onClicked: sheet.findWay()
         }
         Note {
+            objectName: "remaining"
             visible: sheet.steps.length > 0
-            text: sheet.isLeft || sheet.remaining("length") < 5 ? ""
+            text: sheet.isLeft || sheet.router.hasGoneOn ? "" : sheet.router.hasArrived ? qsTranslate("main", "You have arrived")
                 : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
                                             .arg(sheet.lengthText(sheet.remaining("length")))
             color: "#1a73e8"

@@ -24,6 +24,7 @@ LocalRouteTask {
     property int done: -1
     property bool isLeft: false
     property bool hasArrived: false
+    property bool hasGoneOn: false // well past the end of the way, or away from there again
     // How far beside the way one usually is. It begins at a road, which may be some way off, and receivers differ.
     property real usual: Infinity
     property real astray: 0 // how many metres one has gone on in places, or on courses, that do not fit the way
@@ -124,9 +125,13 @@ LocalRouteTask {
 
     // The course is in degrees from the north, or NaN if it is not known. After the arrival there is no way to leave.
     function follow(here, course) {
-        if (corners.length < 2 || hasArrived)
+        if (corners.length < 2)
             return
         const place = here.project(destination.spatialReference)
+        if (hasArrived) {
+            hasGoneOn = unit * distanceOf(place, corners[corners.length - 1]) > 100
+            return
+        }
         const { at, beside, misfit } = placeAlong(place, usual < 15 ? course : NaN)
         const fits = misfit < 20 + Math.min(3 * usual, usual + 40)
         const moved = unit * distanceOf(place, last || place)
@@ -193,7 +198,7 @@ LocalRouteTask {
             isLeft = false
             driven = 0
             done = -1
-            hasArrived = false
+            hasArrived = hasGoneOn = false
             follow(wanted.from)
             found(isAnew)
         } else if (solveStatus === Enums.SolveStatusErrored) {

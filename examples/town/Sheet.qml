@@ -19,6 +19,8 @@ Card {
     property alias warning: warningNote.text
 
     readonly property real upperEdge: app.isLow ? 0 : 72 // unless it lies along the bottom
+    // Which leaves the map room for the search bar and a column of four buttons, unless the window is very low.
+    readonly property real narrowHeight: Math.min(app.height * 0.6, Math.max(app.height * 0.45, app.height - 240))
 
     signal remedied()
 
@@ -26,7 +28,7 @@ Card {
     y: app.isNarrow ? app.height - height : upperEdge
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
     height: app.isLow ? app.height
-          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? app.height * 0.6 : app.height - upperEdge - 12)
+          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? narrowHeight : app.height - upperEdge - 12)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items

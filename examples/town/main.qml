@@ -195,7 +195,7 @@ App {
             id: buttons
             anchors {
                 right: parent.right; top: parent.top; bottom: parent.bottom
-                margins: 12; topMargin: app.isNarrow ? 72 : 12; bottomMargin: 24
+                margins: 12; topMargin: app.isNarrow ? 72 : 12; bottomMargin: copyright.x > 0 ? 24 : 4
             }
             flow: Flow.TopToBottom
             layoutDirection: Qt.RightToLeft
@@ -261,8 +261,10 @@ App {
             visible: !(app.isNarrow && app.sheet) // as it would cover much of what is left of the map
         }
 
-        Label {
-            anchors { right: parent.right; bottom: parent.bottom }
+        Label { // beside the buttons where these need the whole height
+            id: copyright
+            anchors.bottom: parent.bottom
+            x: app.isNarrow && app.sheet ? 0 : parent.width - width
             text: "© OpenStreetMap contributors"
             font.pixelSize: 11
             padding: 3
