@@ -306,7 +306,7 @@ QmlSpatialReference* QmlMap::spatialReference() {
 // Coordinates that an app has kept go on meaning the same: what they are in stays, as a child.
 void QmlMap::forgetSpatialReference() {
     if (m_spatialReference && m_spatialReference->rtSpatialReference().isEmpty())
-        delete m_spatialReference;
+        m_spatialReference->deleteLater(); // it may be telling of itself
     m_spatialReference = nullptr;
 }
 

@@ -62,6 +62,14 @@ MapTestCase {
         verify(map.spatialReference !== place.spatialReference)
     }
 
+    function test_aReferenceMayHaveItsMapResetAsItTellsOfBeingUnknown() {
+        const map = readyMap(offlineMap), reference = map.spatialReference
+        const errors = spyOn(reference, "error")
+        reference.spatialReferenceChanged.connect(() => map.reset())
+        reference.wkid = 99
+        compare(errors.count, 1)
+    }
+
     Component { id: timeExtents; TimeExtent {} }
     FeatureService { id: service }
     Component {
