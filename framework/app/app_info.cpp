@@ -240,6 +240,8 @@ void AppInfo::setItemInfoValue(const QString& key, const QVariant& value) {
     store(value, key, m_itemInfo);
     if (const auto changed = changes.value(key))
         emit(this->*changed)();
+    if (key == "id")
+        emit statusChanged(); // for `isPublished`
     emit itemInfoChanged();
 }
 

@@ -83,7 +83,7 @@ class VELMORA_EXPORT AppInfo : public VelmoraObject {
                    dependenciesChanged)
     // Whether the app is in a folder on this machine.
     Q_PROPERTY(bool isLocal READ isLocal NOTIFY statusChanged)
-    // Whether there is an `itemId`. Bindings don't hear when an app writes that.
+    // Whether there is an `itemId`.
     Q_PROPERTY(bool isPublished READ isPublished NOTIFY statusChanged)
     // Whether the item on the portal is newer than the files here. Only an AppInfoList that has
     // searched the portal knows.

@@ -4,6 +4,7 @@
 
 #include <QObject>
 #include <QQmlEngine>
+#include <QVariantMap>
 
 // The base of the framework's objects.
 class VELMORA_EXPORT VelmoraObject : public QObject {
@@ -19,4 +20,9 @@ public:
             QQmlEngine::setObjectOwnership(object, QQmlEngine::JavaScriptOwnership);
         return object;
     }
+
+protected:
+    // For a `toJSON`: the properties that this class declares, without those that are left out. A
+    // URL is a text there.
+    QVariantMap propertiesOf(const QMetaObject& type, const QStringList& leftOut) const;
 };

@@ -449,10 +449,7 @@ bool FileFolder::writeTextFile(const QString& fileName, const QJSValue& text) {
 }
 
 QVariantMap FileFolder::toJSON() const {
-    return {{"path", path()},
-            {"url", url().toString()},
-            {"exists", exists()},
-            {"folderName", folderName()}};
+    return propertiesOf(staticMetaObject, {"size"});
 }
 
 void FileFolder::refresh() {

@@ -68,7 +68,7 @@ int FileInfo::permissions() const {
 void FileInfo::refresh() {
     m_info.refresh();
     m_exists.reset();
-    emit filePathChanged();
+    announceEntry();
 }
 
 bool FileInfo::setPermissions(int permission) {

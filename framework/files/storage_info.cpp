@@ -24,6 +24,7 @@ void StorageInfo::setPath(const QString& newPath) {
         std::exchange(m_folder, nullptr)->deleteLater();
     m_volume = QStorageInfo(resolved);
     emit pathChanged();
+    emit figuresChanged();
 }
 
 QUrl StorageInfo::url() const {
@@ -63,22 +64,11 @@ QQmlListProperty<StorageInfo> StorageInfo::mountedVolumes() {
 }
 
 QVariantMap StorageInfo::toJSON() const {
-    return {{"path", path()},
-            {"url", url().toString()},
-            {"bytesAvailable", bytesAvailable()},
-            {"bytesFree", bytesFree()},
-            {"bytesTotal", bytesTotal()},
-            {"device", device()},
-            {"displayName", displayName()},
-            {"fileSystemType", fileSystemType()},
-            {"isReadOnly", isReadOnly()},
-            {"isReady", isReady()},
-            {"isRoot", isRoot()},
-            {"isValid", isValid()},
-            {"name", name()}};
+    return propertiesOf(staticMetaObject, {"folder", "mountedVolumes"});
 }
 
 void StorageInfo::refresh() {
     m_volume.refresh();
+    emit figuresChanged();
     emit mountedVolumesChanged();
 }

@@ -16,27 +16,27 @@ class StorageInfo : public VelmoraObject {
     // The folder at `path`.
     Q_PROPERTY(FileFolder* folder READ folder NOTIFY pathChanged)
     // What this user can still write.
-    Q_PROPERTY(qint64 bytesAvailable READ bytesAvailable NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesAvailable READ bytesAvailable NOTIFY figuresChanged)
     // Also counts what only the administrator can use.
-    Q_PROPERTY(qint64 bytesFree READ bytesFree NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesFree READ bytesFree NOTIFY figuresChanged)
     // What the whole volume holds.
-    Q_PROPERTY(qint64 bytesTotal READ bytesTotal NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesTotal READ bytesTotal NOTIFY figuresChanged)
     // Such as "/dev/sda1".
-    Q_PROPERTY(QString device READ device NOTIFY pathChanged)
+    Q_PROPERTY(QString device READ device NOTIFY figuresChanged)
     // The volume's name, or its path where it has none.
-    Q_PROPERTY(QString displayName READ displayName NOTIFY pathChanged)
+    Q_PROPERTY(QString displayName READ displayName NOTIFY figuresChanged)
     // Such as "ext4".
-    Q_PROPERTY(QString fileSystemType READ fileSystemType NOTIFY pathChanged)
+    Q_PROPERTY(QString fileSystemType READ fileSystemType NOTIFY figuresChanged)
     // Whether the volume is mounted so that nothing can be written.
-    Q_PROPERTY(bool isReadOnly READ isReadOnly NOTIFY pathChanged)
+    Q_PROPERTY(bool isReadOnly READ isReadOnly NOTIFY figuresChanged)
     // False for a volume that gives no figures, such as a drive without a disk.
-    Q_PROPERTY(bool isReady READ isReady NOTIFY pathChanged)
+    Q_PROPERTY(bool isReady READ isReady NOTIFY figuresChanged)
     // Whether this is the system's root volume.
-    Q_PROPERTY(bool isRoot READ isRoot NOTIFY pathChanged)
+    Q_PROPERTY(bool isRoot READ isRoot NOTIFY figuresChanged)
     // Whether there is such a volume.
-    Q_PROPERTY(bool isValid READ isValid NOTIFY pathChanged)
+    Q_PROPERTY(bool isValid READ isValid NOTIFY figuresChanged)
     // The label that the volume was given, often none.
-    Q_PROPERTY(QString name READ name NOTIFY pathChanged)
+    Q_PROPERTY(QString name READ name NOTIFY figuresChanged)
     Q_PROPERTY(QQmlListProperty<StorageInfo> mountedVolumes READ mountedVolumes NOTIFY
                    mountedVolumesChanged)
 
@@ -70,11 +70,13 @@ public:
     // What JSON.stringify writes: all but the `folder` and the other volumes.
     Q_INVOKABLE QVariantMap toJSON() const;
 
-    // Asks for the figures again. Bindings to them don't hear of it: read them after the call.
+    // Asks for the figures again.
     Q_INVOKABLE void refresh();
 
 signals:
     void pathChanged();
+    // After `refresh`, and with another `path`.
+    void figuresChanged();
     void mountedVolumesChanged();
 
 private:

@@ -42,6 +42,15 @@ void AbstractSocket::connectToHost(const QString& hostName, int port, int mode, 
     setTextMode(mode & OpenModeText);
     m_socket->connectToHost(hostName, port, QIODevice::OpenMode(mode & ~OpenModeText),
                             QAbstractSocket::NetworkLayerProtocol(protocol));
+    emit remoteChanged(); // the name is known at once
+}
+
+void AbstractSocket::close() {
+    const bool wasValid = valid();
+    const SocketState former = state();
+    m_socket->close();
+    if (valid() != wasValid && state() == former)
+        emit stateChanged(); // a socket whose connection has failed stays valid until this
 }
 
 bool AbstractSocket::bind(const QJSValue& address, int port, int mode) {

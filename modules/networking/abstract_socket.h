@@ -118,7 +118,7 @@ public:
     // Closes the connection once all is sent.
     Q_INVOKABLE void disconnectFromHost() { m_socket->disconnectFromHost(); }
     // Closes the socket, after it has sent what is left.
-    Q_INVOKABLE void close() { m_socket->close(); }
+    Q_INVOKABLE void close();
     // Without an address, to all of the machine's; without a port, to a free one.
     Q_INVOKABLE bool bind(const QJSValue& address = QJSValue(), int port = 0,
                           int mode = BindModeDefaultForPlatform);

@@ -28,6 +28,7 @@ SensorPort::SensorPort(QObject* parent) : QSerialPort(parent) {
     setSettingsRestoredOnClose(false);
     QT_WARNING_POP
     QObject::connect(this, &QIODevice::readyRead, this, &SensorPort::onReadyRead);
+    QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::errorChanged);
     QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::onError);
 }
 
@@ -39,6 +40,13 @@ SensorPort::~SensorPort() {
 void SensorPort::setDataFormat(DataFormat format) {
     m_dataFormat = format;
     emit dataFormatChanged(format);
+}
+
+void SensorPort::setPortName(const QString& name) {
+    if (name == portName())
+        return;
+    QSerialPort::setPortName(name);
+    emit portNameChanged();
 }
 
 void SensorPort::setBaudRate(int rate) {

@@ -11,7 +11,7 @@ class SensorPort : public QSerialPort {
     // Which signal brings the lines: `textReceived`, `csvReceived` or `nmeaReceived`.
     Q_PROPERTY(DataFormat dataFormat READ dataFormat WRITE setDataFormat NOTIFY dataFormatChanged)
     // One from `availablePorts`, such as "ttyUSB0", or the path of a device.
-    Q_PROPERTY(QString portName READ portName WRITE setPortName)
+    Q_PROPERTY(QString portName READ portName WRITE setPortName NOTIFY portNameChanged)
     // In bits per second; at first 9600.
     Q_PROPERTY(int baudRate READ baudRate WRITE setBaudRate NOTIFY baudRateChanged)
     // Whether the port is open. It says nothing of a sensor at the other end.
@@ -22,9 +22,9 @@ class SensorPort : public QSerialPort {
     // What `sendLine` adds, at first "\r\n". A line that is read always ends in a line feed.
     Q_PROPERTY(QString endOfLine READ endOfLine WRITE setEndOfLine NOTIFY endOfLineChanged)
     // What failed last, as a number; 0 for nothing.
-    Q_PROPERTY(QSerialPort::SerialPortError error READ error)
+    Q_PROPERTY(QSerialPort::SerialPortError error READ error NOTIFY errorChanged)
     // What failed last, in words; "Unknown error" also when nothing did.
-    Q_PROPERTY(QString errorString READ errorString)
+    Q_PROPERTY(QString errorString READ errorString NOTIFY errorChanged)
 
 public:
     enum DataFormat { Text, Csv, Nmea };
@@ -36,6 +36,7 @@ public:
     DataFormat dataFormat() const { return m_dataFormat; }
     void setDataFormat(DataFormat format);
     int baudRate() const { return QSerialPort::baudRate(); }
+    void setPortName(const QString& name);
     void setBaudRate(int rate);
     QString csvSeparator() const { return m_csvSeparator; }
     void setCsvSeparator(const QString& separator);
@@ -57,6 +58,8 @@ public:
 
 signals:
     void dataFormatChanged(SensorPort::DataFormat dataFormat);
+    void portNameChanged();
+    void errorChanged();
     void baudRateChanged(int baudRate);
     // The port was opened or closed, perhaps by an error.
     void connectionStateChanged(bool isConnected);

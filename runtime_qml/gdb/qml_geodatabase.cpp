@@ -7,10 +7,27 @@
 
 using namespace VorlRuntimeQt;
 
+QmlGeodatabase::QmlGeodatabase(QObject* parent)
+    : QmlObject(parent), m_geodatabase(new Geodatabase(this)) {
+    connect(this, &QmlGeodatabase::pathChanged, this, &QmlGeodatabase::tellEdits);
+}
+
 void QmlGeodatabase::setGeodatabase(Geodatabase* geodatabase) {
     Geodatabase* held = m_geodatabase;
     replaceRtObject(held, geodatabase);
     m_geodatabase = geodatabase;
+    if (geodatabase)
+        connect(geodatabase, &Geodatabase::edited, this, &QmlGeodatabase::tellEdits,
+                Qt::UniqueConnection);
+}
+
+// Unless somebody listens, the file is left alone.
+void QmlGeodatabase::tellEdits() {
+    if (!isSignalConnected(QMetaMethod::fromSignal(&QmlGeodatabase::hasLocalEditsChanged)))
+        return m_toldEdits.reset();
+    const bool current = hasLocalEdits();
+    if (std::exchange(m_toldEdits, current) != current)
+        emit hasLocalEditsChanged();
 }
 
 void QmlGeodatabase::setPath(const QString& path) {

@@ -30,7 +30,7 @@ class QmlGeodatabase : public QmlObject {
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     Q_PROPERTY(QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables READ
                    geodatabaseFeatureTables NOTIFY pathChanged)
-    Q_PROPERTY(bool hasLocalEdits READ hasLocalEdits NOTIFY pathChanged)
+    Q_PROPERTY(bool hasLocalEdits READ hasLocalEdits NOTIFY hasLocalEditsChanged)
     Q_PROPERTY(QmlEnums::SyncModel syncModel READ syncModel NOTIFY pathChanged)
     Q_PROPERTY(bool isSyncEnabled READ isSyncEnabled NOTIFY pathChanged)
     Q_PROPERTY(QmlSyncGeodatabaseParameters* syncGeodatabaseParameters READ
@@ -42,8 +42,7 @@ class QmlGeodatabase : public QmlObject {
                    NOTIFY useAdvancedSymbologyChanged)
 
 public:
-    explicit QmlGeodatabase(QObject* parent = nullptr)
-        : QmlObject(parent), m_geodatabase(new VorlRuntimeQt::Geodatabase(this)) {}
+    explicit QmlGeodatabase(QObject* parent = nullptr);
 
     // Null once one that it has adopted is gone.
     VorlRuntimeQt::Geodatabase* rtGeodatabase() const { return m_geodatabase; }
@@ -66,8 +65,7 @@ public:
     // All its tables, those with shapes first.
     QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables();
 
-    // Whether there are edits to upload. Each read asks the file anew; edits and syncs send no
-    // signal.
+    // Whether there are edits to upload. Each read asks the file anew.
     bool hasLocalEdits() const { return m_geodatabase && m_geodatabase->hasLocalEdits(); }
     // Whether it holds what a sync needs, as one made from a service does.
     bool isSyncEnabled() const { return m_geodatabase && m_geodatabase->isSyncEnabled(); }
@@ -90,10 +88,14 @@ signals:
     void pathChanged();
     void useAdvancedSymbologyChanged();
     void validChanged();
+    // Also a little later than an edit, and after a sync.
+    void hasLocalEditsChanged();
 
 private:
     template <class Value>
     Value ofReplica(Value (VorlRuntimeQt::Geodatabase::*read)() const);
+
+    void tellEdits();
 
     QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }
     QList<VorlRuntimeQt::GeodatabaseFeatureTable*> rtTables() const;
@@ -102,6 +104,7 @@ private:
 
     QPointer<VorlRuntimeQt::Geodatabase> m_geodatabase;
     QString m_path;
+    std::optional<bool> m_toldEdits; // to those who listen
     OpenedFileNews m_news;
 };
 

@@ -31,6 +31,7 @@ LocalTable::QmlGeodatabaseFeatureTable(Table* table, QObject* parent)
     for (const auto changed :
          {&LocalTable::featureServiceLayerIdChanged, &LocalTable::featureServiceLayerNameChanged})
         connect(this, &LocalTable::geodatabaseFeatureTableValidChanged, this, changed);
+    connect(this, &LocalTable::featureTableStatusChanged, this, &LocalTable::tellRows);
     connectSignals();
 }
 
@@ -64,10 +65,24 @@ void LocalTable::connectSignals() {
     if (!sender)
         return;
     connectOperations(sender);
+    connect(sender, &Table::edited, this, &LocalTable::tellRows);
     connect(sender, &Table::initializeComplete, this, [this](const QString& error) {
         if (error.isEmpty())
             emit geodatabaseFeatureTableValidChanged();
     });
+}
+
+// Maps may be bound to the extent, and would jump back to it after an edit that leaves it alone.
+void LocalTable::tellRows() {
+    const QPointer<QObject> alive(this);
+    emit rowsChanged();
+    if (!alive)
+        return;
+    if (!isSignalConnected(QMetaMethod::fromSignal(&LocalTable::extentChanged)))
+        return m_toldExtent.reset();
+    const auto former = std::exchange(m_toldExtent, table().extent());
+    if (!former || !readsAlike(*m_toldExtent, *former))
+        emit extentChanged();
 }
 
 void LocalTable::setFeatureTable(Table* table) {
@@ -214,6 +229,13 @@ void LocalTable::setJson(const QVariantMap& json) {
         setGeodatabase(given);
     emit featureServiceLayerIdChanged();
     emit featureServiceLayerNameChanged();
+}
+
+QmlEnvelope* LocalTable::extent() const {
+    const Envelope extent = table().extent();
+    if (!m_toldExtent)
+        m_toldExtent = extent;
+    return newScriptObject<QmlEnvelope>(extent);
 }
 
 QString LocalTable::geometryTypeString() const {

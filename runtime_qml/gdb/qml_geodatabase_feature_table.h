@@ -33,11 +33,11 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
                    geodatabaseFeatureTableValidChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
-    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY extentChanged)
     Q_PROPERTY(
         QmlEnums::GeometryType geometryType READ geometryType NOTIFY featureTableStatusChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY featureTableStatusChanged)
-    Q_PROPERTY(QString numberOfFeatures READ numberOfFeatures)
+    Q_PROPERTY(QString numberOfFeatures READ numberOfFeatures NOTIFY rowsChanged)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY
                    featureTableStatusChanged)
     Q_PROPERTY(bool isTable READ isTable NOTIFY featureTableStatusChanged)
@@ -61,9 +61,9 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
                    featureTableStatusChanged)
     Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> featureTemplates READ featureTemplates NOTIFY
                    featureTableStatusChanged)
-    Q_PROPERTY(QVariantList addedFeatures READ addedFeatures)
-    Q_PROPERTY(QStringList deletedFeatures READ deletedFeatures)
-    Q_PROPERTY(QVariantList updatedFeatures READ updatedFeatures)
+    Q_PROPERTY(QVariantList addedFeatures READ addedFeatures NOTIFY rowsChanged)
+    Q_PROPERTY(QStringList deletedFeatures READ deletedFeatures NOTIFY rowsChanged)
+    Q_PROPERTY(QVariantList updatedFeatures READ updatedFeatures NOTIFY rowsChanged)
     Q_PROPERTY(bool hasAttachments READ hasAttachments NOTIFY featureTableStatusChanged)
     Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures
                    READ ownershipBasedAccessControlForFeatures NOTIFY featureTableStatusChanged)
@@ -141,14 +141,14 @@ public:
     // --- The description
 
     // The area that a geodatabase from a service was made for; otherwise, that of the features.
-    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(table().extent()); }
+    QmlEnvelope* extent() const;
     // The kind of the features' shapes.
     QmlEnums::GeometryType geometryType() const {
         return enumCast<QmlEnums::GeometryType>(table().geometryType());
     }
     // The services' name of the kind, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
-    // A text, "-1" if they cannot be counted. Each read counts anew; edits send no signal.
+    // A text, "-1" if they cannot be counted.
     QString numberOfFeatures() const { return QString::number(table().numberOfFeatures()); }
     // The one that the features' shapes are in.
     QmlSpatialReference* spatialReference();
@@ -282,6 +282,10 @@ public:
 
 signals:
     void geodatabaseFeatureTableValidChanged();
+    // After edits and syncs of the table, or of others in its geodatabase: a little later, and once
+    // for many.
+    void rowsChanged();
+    void extentChanged();
     void geodatabaseChanged();
     void featureServiceLayerIdChanged();
     void featureServiceLayerNameChanged();
@@ -327,6 +331,7 @@ private:
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument, const char* kind);
     void connectSignals();
+    void tellRows();
     void connectOperations(Table* sender);
     std::array<QmlOperationBase*, 6> operations();
     void keepRelated(const QMap<qint64, VorlRuntimeQt::FeatureResult*>& results);
@@ -341,6 +346,8 @@ private:
                                      const) const;
 
     mutable Table* m_standIn = nullptr;
+    // What those who listen have last read or been told.
+    mutable std::optional<VorlRuntimeQt::Envelope> m_toldExtent;
     QPointer<QmlGeodatabase> m_geodatabase;
     QMetaObject::Connection m_opening;
     bool m_isClosed = false; // with its geodatabase, after it was bound

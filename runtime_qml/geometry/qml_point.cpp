@@ -46,8 +46,10 @@ void QmlPoint::setX(double x) {
     const bool wasEmpty = m_point.isEmpty();
     m_point.setX(x);
     emit xChanged();
-    if (m_point.isEmpty() != wasEmpty)
+    if (m_point.isEmpty() != wasEmpty) {
         emit zChanged();
+        emit mChanged();
+    }
     emit geometryChanged();
 }
 
@@ -57,8 +59,10 @@ void QmlPoint::setY(double y) {
     const bool wasEmpty = m_point.isEmpty();
     m_point.setY(y);
     emit yChanged();
-    if (m_point.isEmpty() != wasEmpty)
+    if (m_point.isEmpty() != wasEmpty) {
         emit zChanged();
+        emit mChanged();
+    }
     emit geometryChanged();
 }
 
@@ -85,8 +89,10 @@ void QmlPoint::setXY(double x, double y) {
     m_point.setXY(x, y);
     emit xChanged();
     emit yChanged();
-    if (m_point.isEmpty() != wasEmpty)
+    if (m_point.isEmpty() != wasEmpty) {
         emit zChanged();
+        emit mChanged();
+    }
     emit geometryChanged();
 }
 

@@ -21,6 +21,8 @@ QmlFeatureLayer::QmlFeatureLayer(FeatureLayer* layer, QObject* parent) : QmlLaye
     QmlFeatureLayer::connectSignals();
     connect(this, &QmlFeatureLayer::definitionExpressionChanged, this,
             &QmlFeatureLayer::checkDefinition);
+    connect(this, &QmlFeatureLayer::selectionChanged, this,
+            &QmlFeatureLayer::selectedFeaturesChanged);
 }
 
 QmlFeatureLayer::QmlFeatureLayer(QObject* parent) : QmlFeatureLayer(new FeatureLayer, parent) {
@@ -36,6 +38,8 @@ void QmlFeatureLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this,
             &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
+    connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesEdited, this,
+            &QmlFeatureLayer::selectedFeaturesChanged, Qt::UniqueConnection);
     connect(rtFeatureLayer(), &FeatureLayer::fetchError, this, &QmlFeatureLayer::onFetchError,
             Qt::UniqueConnection);
     connect(rtFeatureLayer(), &FeatureLayer::rendererErrorChanged, this,
@@ -53,7 +57,6 @@ void QmlFeatureLayer::onLayerCreateComplete() {
         return;
     checkDefinition();
     checkRenderer();
-    emit nameChanged();
     emit rendererChanged();
     emit geometryTypeChanged();
 }

@@ -24,8 +24,8 @@ class QmlFeatureLayer : public QmlLayer {
     // An SQL condition for the features that are drawn and found. Empty for all. Those that it
     // hides stay selected. One that cannot be read hides all, and `error` says why.
     QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rtFeatureLayer())
-    Q_PROPERTY(
-        QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY selectionChanged)
+    Q_PROPERTY(QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY
+                   selectedFeaturesChanged)
     Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionChanged)
     // The colour in which the selected features stand out.
     QML_PROPERTY(QColor, selectionColor, setSelectionColor, *rtFeatureLayer())
@@ -99,6 +99,8 @@ signals:
     void featureTableChanged();
     void geometryTypeChanged();
     void selectionChanged();
+    // With `selectionChanged`, and a little later than edits of selected features, once for many.
+    void selectedFeaturesChanged();
     void rendererChanged();
 
 protected:

@@ -6,6 +6,22 @@
 #include "runtime_qml/layers/layer_changes.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 
+QmlGroupLayerBase::QmlGroupLayerBase(VorlRuntimeQt::GroupLayerBase* group, QObject* parent)
+    : QmlLayer(group, parent) {
+    connect(this, &QmlGroupLayerBase::layersChanged, this, &QmlLayer::minScaleChanged);
+    connect(this, &QmlGroupLayerBase::layersChanged, this, &QmlLayer::maxScaleChanged);
+}
+
+// A layer that the group has just taken. Its range of scales is a part of the group's.
+void QmlGroupLayerBase::welcome(QmlLayer& layer) {
+    layer.joinHolder(*this);
+    connect(&layer, &QmlLayer::minScaleChanged, this, &QmlLayer::minScaleChanged,
+            Qt::UniqueConnection);
+    connect(&layer, &QmlLayer::maxScaleChanged, this, &QmlLayer::maxScaleChanged,
+            Qt::UniqueConnection);
+    emit layersChanged();
+}
+
 QQmlListProperty<QmlLayer> QmlGroupLayerBase::layers() {
     using Group = QmlGroupLayerBase;
     return objectList<&Group::size, &Group::layerByIndex, &Group::add, &Group::removeAllLayers>(
@@ -28,8 +44,7 @@ int QmlGroupLayerBase::add(QmlLayer* layer) {
     const LayerChanges changes({layer->rtLayer()});
     const int index = rtGroupLayerBase()->add(layer->rtLayer());
     if (index != -1) {
-        layer->joinHolder(*this);
-        emit layersChanged();
+        welcome(*layer);
         changes.tell();
     }
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer added @" << index;
@@ -48,8 +63,7 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
         guarded(false, [&] { return rtGroupLayerBase()->addLayerAt(layer->rtLayer(), index); });
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer add at index" << index << added;
     if (added) {
-        layer->joinHolder(*this);
-        emit layersChanged();
+        welcome(*layer);
         changes.tell();
     }
     return added;

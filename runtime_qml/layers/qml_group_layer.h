@@ -10,8 +10,8 @@ class QmlGroupLayerBase : public QmlLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "layers")
     Q_PROPERTY(QQmlListProperty<QmlLayer> layers READ layers NOTIFY layersChanged)
-    Q_PROPERTY(double minScale READ minScale)
-    Q_PROPERTY(double maxScale READ maxScale)
+    Q_PROPERTY(double minScale READ minScale NOTIFY minScaleChanged)
+    Q_PROPERTY(double maxScale READ maxScale NOTIFY maxScaleChanged)
     Q_PROPERTY(int size READ size NOTIFY layersChanged)
     Q_PROPERTY(int groupLayerId READ groupLayerId)
 
@@ -55,10 +55,12 @@ signals:
     void layersChanged();
 
 protected:
-    QmlGroupLayerBase(VorlRuntimeQt::GroupLayerBase* group, QObject* parent)
-        : QmlLayer(group, parent) {}
+    QmlGroupLayerBase(VorlRuntimeQt::GroupLayerBase* group, QObject* parent);
 
     void childEvent(QChildEvent* event) override;
+
+private:
+    void welcome(QmlLayer& layer);
 };
 
 // A group of layers that the app puts together.

@@ -43,6 +43,8 @@ void OnlineLayer::onLayerCreateComplete() {
             emit(this->*changed)();
     }
     if (alive)
+        emit rendererChanged();
+    if (alive)
         QmlGraphicsLayer::onLayerCreateComplete();
 }
 

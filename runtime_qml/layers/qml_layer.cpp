@@ -60,6 +60,24 @@ QmlLayer::QmlLayer(Layer* layer, QObject* parent)
     : QmlObject(parent, wrapperCaching), QmlImageSource(this), m_layer(layer) {
     endWithRtLayer();
     QmlLayer::connectSignals();
+    followMap();
+    connect(this, &QmlLayer::mapChanged, this, &QmlLayer::followMap);
+    connect(this, &QmlLayer::statusChanged, this, &QmlLayer::spatialReferenceChanged);
+}
+
+// For what the layer only passes on from its map.
+void QmlLayer::followMap() {
+    QObject* const map = MapItemLink::of(m_layer->map()).object;
+    if (m_followedMap == map)
+        return;
+    const QPointer<QObject> former = std::exchange(m_followedMap, map);
+    for (const char* const changed : {SIGNAL(extentChanged()), SIGNAL(spatialReferenceChanged())}) {
+        if (former)
+            disconnect(former, changed, this, changed);
+        if (map)
+            connect(map, changed, this, changed);
+    }
+    tell({&QmlLayer::extentChanged, &QmlLayer::spatialReferenceChanged});
 }
 
 // Not later: until then a script could still reach the layer through this wrapper.
@@ -162,23 +180,35 @@ void QmlLayer::initializeProperties(const QVariantMap& properties) {
     }
 }
 
+void QmlLayer::tell(std::initializer_list<void (QmlLayer::*)()> changes) {
+    const QPointer<QObject> alive(this);
+    for (const auto changed : changes) {
+        if (alive)
+            emit(this->*changed)();
+    }
+}
+
+// The source may have brought all this.
 void QmlLayer::onLayerCreateComplete() {
     updateThumbnail();
+    const QPointer<QObject> alive(this);
     setError({});
-    emit minScaleChanged(); // which the source may have brought
-    emit maxScaleChanged();
-    emit statusChanged();
-    emit descriptionChanged();
-    emit copyrightTextChanged();
-    emit serviceDescriptionChanged();
-    emit thumbnailUrlChanged();
+    if (alive)
+        tell({&QmlLayer::minScaleChanged, &QmlLayer::maxScaleChanged, &QmlLayer::statusChanged,
+              &QmlLayer::nameChanged, &QmlLayer::descriptionChanged,
+              &QmlLayer::copyrightTextChanged, &QmlLayer::serviceDescriptionChanged,
+              &QmlLayer::thumbnailUrlChanged});
 }
 
 void QmlLayer::onLayerCreateError(const QString& text) {
     qCDebug(QML_LAYER) << Q_FUNC_INFO << metaObject()->className() << name()
                        << SecretUtility::masked(text);
+    const QPointer<QObject> alive(this);
     setError(text);
-    emit statusChanged();
+    // An attempt that has failed leaves the layer without the texts that it had.
+    if (alive)
+        tell({&QmlLayer::statusChanged, &QmlLayer::nameChanged, &QmlLayer::descriptionChanged,
+              &QmlLayer::copyrightTextChanged, &QmlLayer::serviceDescriptionChanged});
 }
 
 // Clears no error of another kind.

@@ -43,7 +43,7 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     QML_PROPERTY(bool, visible, setVisible, *m_layer)
     Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
     Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
-    Q_PROPERTY(double resolution READ resolution)
+    Q_PROPERTY(double resolution READ resolution NOTIFY extentChanged)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
     // Whether something that the map would show is missing, because no answer came, the service is
     // out of order or the device's disk is full. The layer asks again by itself, also for its
@@ -53,9 +53,10 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     // What the whole service offers, in words.
     QML_PROPERTY(QString, serviceDescription, setServiceDescription, *m_layer)
     Q_PROPERTY(QString url READ url NOTIFY urlChanged)
-    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY statusChanged)
+    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY extentChanged)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY statusChanged)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY statusChanged)
+    Q_PROPERTY(
+        QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
                    statusChanged)
     Q_PROPERTY(QmlMap* map READ map NOTIFY mapChanged)
@@ -176,6 +177,9 @@ signals:
     void statusChanged();
     void errorChanged();
     void mapChanged();
+    // Whenever the map tells of its own.
+    void extentChanged();
+    void spatialReferenceChanged();
     void layerIdChanged();
     void urlChanged();
     void opacityChanged();
@@ -219,11 +223,14 @@ protected:
 
 private:
     void endWithRtLayer();
+    void followMap();
+    void tell(std::initializer_list<void (QmlLayer::*)()> changes);
     void updateThumbnail();
     int legendCount() const { return m_legend.size(); }
     QmlLayerLegendInfo* legendAt(int index);
 
     VorlRuntimeQt::Layer* m_layer;
+    QPointer<QObject> m_followedMap;
     double m_progress = 0;
     QString m_pictureError;
     bool m_wasAdded = false;

@@ -9,7 +9,7 @@
 class QmlKartixRuntime : public QmlObject {
     Q_OBJECT
     // Whether `installDirectory` exists.
-    Q_PROPERTY(bool isInstallOK READ isInstallOK CONSTANT)
+    Q_PROPERTY(bool isInstallOK READ isInstallOK NOTIFY installDirectoryChanged)
     // Whether requests are sent by POST, which allows longer queries. Those for tiles never are.
     // Off at first.
     Q_PROPERTY(bool doPost READ doPost WRITE setDoPost NOTIFY doPostChanged)

@@ -7,7 +7,7 @@
 
 // The QML type PortalItemInfo describes one item, as a portal tells of it or as it is to be added
 // or updated.
-class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> {
+class QmlPortalItemInfo : public QmlPortalUpload<VorlRuntimeQt::PortalItemInfo> {
     Q_OBJECT
     QML_PROPERTY(QmlEnums::PortalAccess, access, setAccess, rt())
     // Whom to name as the source.
@@ -69,24 +69,8 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
                    NOTIFY spatialReferenceChanged)
 
 public:
-    using QmlPortalRecord::QmlPortalRecord;
+    using QmlPortalUpload::QmlPortalUpload;
 
-    QString fileContentText() const { return rt().fileContentText(); }
-    void setFileContentText(const QString& text) {
-        if (text == fileContentText())
-            return;
-        rt().setFileContentText(text);
-        emit fileContentTextChanged();
-        emit fileContentPathChanged();
-    }
-    QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
-    void setFileContentPath(const QUrl& url) {
-        if (contentPathOf(url) == rt().fileContentPath())
-            return;
-        rt().setFileContentPath(contentPathOf(url));
-        emit fileContentPathChanged();
-        emit fileContentTextChanged();
-    }
     QUrl thumbnailContentPath() const { return QUrl::fromLocalFile(rt().thumbnailContentPath()); }
     void setThumbnailContentPath(const QUrl& url) {
         if (contentPathOf(url) == rt().thumbnailContentPath())
@@ -107,6 +91,10 @@ public:
 
 protected:
     void emitAllChanged() override { emitPropertiesChanged(); }
+    void emitFileChanged() override {
+        emit fileContentTextChanged();
+        emit fileContentPathChanged();
+    }
 
 signals:
     void fileContentTextChanged();

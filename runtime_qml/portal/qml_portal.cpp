@@ -23,7 +23,10 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
                     << Q_FUNC_INFO << error.code() << error.message() << error.details();
                 auto* const wrapper = newScriptObject<QmlServiceError>(error);
                 ScriptReferences::announce(wrapper, this);
+                const QPointer<QObject> alive(this);
                 emit signInError(wrapper);
+                if (alive) // it may have failed late
+                    emitSignInPropertiesChanged();
             });
 }
 

@@ -40,7 +40,7 @@ public:
 
 // The QML type PortalAddResourceParameters describes a file or a text that a portal is to keep.
 class QmlPortalAddResourceParameters
-    : public QmlPortalRecord<VorlRuntimeQt::PortalAddResourceParameters> {
+    : public QmlPortalUpload<VorlRuntimeQt::PortalAddResourceParameters> {
     Q_OBJECT
     // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
     // is.
@@ -57,27 +57,14 @@ class QmlPortalAddResourceParameters
                    fileContentPathChanged)
 
 public:
-    using QmlPortalRecord::QmlPortalRecord;
-
-    QString fileContentText() const { return rt().fileContentText(); }
-    void setFileContentText(const QString& text) {
-        if (text == fileContentText())
-            return;
-        rt().setFileContentText(text);
-        emit fileContentTextChanged();
-        emit fileContentPathChanged();
-    }
-    QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
-    void setFileContentPath(const QUrl& url) {
-        if (contentPathOf(url) == rt().fileContentPath())
-            return;
-        rt().setFileContentPath(contentPathOf(url));
-        emit fileContentPathChanged();
-        emit fileContentTextChanged();
-    }
+    using QmlPortalUpload::QmlPortalUpload;
 
 protected:
     void emitAllChanged() override { emitPropertiesChanged(); }
+    void emitFileChanged() override {
+        emit fileContentTextChanged();
+        emit fileContentPathChanged();
+    }
 
 signals:
     void fileContentTextChanged();

@@ -93,3 +93,30 @@ public:
 protected:
     Record& rt() const { return static_cast<Record&>(rtPortalRestValue()); }
 };
+
+// This is the base of a record with which a file, or a text in its place, is uploaded.
+template <class Record>
+class QmlPortalUpload : public QmlPortalRecord<Record> {
+public:
+    using QmlPortalRecord<Record>::QmlPortalRecord;
+
+    QString fileContentText() const { return this->rt().fileContentText(); }
+    void setFileContentText(const QString& text) {
+        if (text == fileContentText())
+            return;
+        this->rt().setFileContentText(text);
+        emitFileChanged();
+    }
+    QUrl fileContentPath() const { return QUrl::fromLocalFile(this->rt().fileContentPath()); }
+    void setFileContentPath(const QUrl& url) {
+        const QString path = this->contentPathOf(url);
+        if (path == this->rt().fileContentPath())
+            return;
+        this->rt().setFileContentPath(path);
+        emitFileChanged();
+    }
+
+protected:
+    // The signals of both.
+    virtual void emitFileChanged() = 0;
+};

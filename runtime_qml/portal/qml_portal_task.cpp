@@ -41,8 +41,10 @@ QmlPortalTask::~QmlPortalTask() {
 void QmlPortalTask::setPortal(QmlPortal* portal) {
     if (!portal)
         return;
-    m_portal = portal->rtPortal();
+    const auto former = std::exchange(m_portal, portal->rtPortal());
     m_task->setPortal(m_portal.get());
+    if (m_portal != former)
+        emit portalChanged();
 }
 
 void QmlPortalTask::setResponseFilename(const QUrl& url) {
@@ -73,6 +75,7 @@ void QmlPortalTask::startRequest(const std::function<void()>& operation) {
 
 void QmlPortalTask::emitAllChanged() {
     emit jsonChanged();
+    emit requestPathChanged();
     emit responseContentTypeChanged();
     emit responseTextChanged();
     emitPropertiesChanged(staticMetaObject);

@@ -25,7 +25,7 @@
 class QmlPortalTask : public QmlObject {
     Q_OBJECT
     // Needed for every operation. Null is ignored.
-    Q_PROPERTY(QmlPortal* portal READ portal WRITE setPortal)
+    Q_PROPERTY(QmlPortal* portal READ portal WRITE setPortal NOTIFY portalChanged)
     // What follows the portal's address in the last request. Each operation sets it anew.
     QML_PROPERTY(QString, requestPath, setRequestPath, *m_task)
     // A file for the answer, or for the item's data. Only a whole answer replaces it.
@@ -71,6 +71,7 @@ public:
     }
 
 signals:
+    void portalChanged();
     void responseFilenameChanged();
     void jsonChanged();
     void requestProgressChanged();

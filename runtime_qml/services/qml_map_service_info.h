@@ -23,7 +23,7 @@ class QmlMapServiceLayerInfo : public QmlObject {
     // The sub-layer's number in its service, -1 for none.
     Q_PROPERTY(int layerId READ layerId CONSTANT)
     // The `layerId` of each member, for a group.
-    Q_PROPERTY(QList<int> subLayerIds READ subLayerIds CONSTANT)
+    Q_PROPERTY(QList<int> subLayerIds READ subLayerIds NOTIFY subLayerInfosChanged)
     // The sub-layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit.
     Q_PROPERTY(double minScale READ minScale CONSTANT)
     // The sub-layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit.

@@ -5,12 +5,10 @@
 #include "core/common/background_task.h"
 #include "core/common/json_object.h"
 #include "core/geodatabase/database/database.h"
-#include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/sql/geometry_codec.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
-
-#include <map>
+#include "core/map_renderer/feature_cache/shared_by_file.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -46,7 +44,7 @@ void Feature_cache::Data_source::setup_table_(const Service_info& info, bool cre
         capabilities_ = parse_service_capabilities_(info.item_info->get_string("capabilities"));
 
     const Shared_database::Access database = database_->lock();
-    listeners_ = listeners_of_(database->get_file(), table_name_);
+    listeners_ = shared_by_file<Listeners>(database->get_file(), table_name_);
     const bool exists = database->exists_(Geodatabase::Item_type::table, table_name_);
     const std::string table = "Table \"" + table_name_ + '"';
     if (create && exists)
@@ -212,25 +210,6 @@ bool Feature_cache::Data_source::is_row_count_current_(Geodatabase::Table& table
 void Feature_cache::Data_source::keep_row_count_(Geodatabase::Table& table, std::int64_t rows) {
     row_count_.total_changes = total_changes_of(*table.open_database_());
     row_count_.rows = rows;
-}
-
-std::shared_ptr<Feature_cache::Data_source::Listeners>
-Feature_cache::Data_source::listeners_of_(const std::string& file, const std::string& table) {
-    using Key = std::pair<Geodatabase::Database_cache::File_identity, std::string>;
-    static std::mutex mutex;
-    static auto& known = *new std::map<Key, std::weak_ptr<Listeners>>; // threads may outlast main()
-
-    auto listeners = std::make_shared<Listeners>();
-    const auto identity = Geodatabase::Database_cache::identity_of(file);
-    if (!identity)
-        return listeners; // a database in memory
-    const std::lock_guard guard(mutex);
-    std::erase_if(known, [](const auto& entry) { return entry.second.expired(); });
-    std::weak_ptr<Listeners>& shared = known[Key(*identity, table)];
-    if (auto others = shared.lock())
-        return others;
-    shared = listeners;
-    return listeners;
 }
 
 void Feature_cache::Data_source::add_data_changed_callback(

@@ -177,8 +177,6 @@ private:
         std::mutex mutex;
         std::vector<std::weak_ptr<Data_changed_callback>> callbacks;
     };
-    static std::shared_ptr<Listeners> listeners_of_(const std::string& file,
-                                                    const std::string& table);
 
     // A Row_count is true for as long as nothing at all has changed in the database.
     struct Row_count {

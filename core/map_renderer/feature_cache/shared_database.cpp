@@ -4,11 +4,13 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/database/long_change.h"
+#include "core/map_renderer/feature_cache/shared_by_file.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <filesystem>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -101,7 +103,8 @@ Geodatabase::Table& Shared_database::Access::table(const std::string& name) cons
 }
 
 Shared_database::Shared_database(std::shared_ptr<Geodatabase::Database> database)
-    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {}
+    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()),
+      listeners_(shared_by_file<Listeners>(file_)) {}
 
 Shared_database::~Shared_database() {
     tell_of_edit_();
@@ -167,17 +170,22 @@ bool Shared_database::gets_log_() noexcept {
 }
 
 void Shared_database::add_edit_listener(const std::shared_ptr<Listener>& listener) {
-    const std::lock_guard guard(listeners_mutex_);
-    std::erase_if(listeners_, [](const auto& entry) { return entry.expired(); });
-    listeners_.push_back(listener);
+    const std::lock_guard guard(listeners_->mutex);
+    auto& list = listeners_->list;
+    // Erasing others would have `tell_of_edit_` pass over one.
+    const auto free = std::ranges::find_if(list, [](const auto& entry) { return entry.expired(); });
+    if (free == list.end())
+        list.push_back(listener);
+    else
+        *free = listener;
 }
 
 void Shared_database::tell_of_edit_() noexcept {
     for (std::size_t i = 0;; ++i) {
-        std::unique_lock guard(listeners_mutex_);
-        if (i >= listeners_.size())
+        std::unique_lock guard(listeners_->mutex);
+        if (i >= listeners_->list.size())
             return;
-        const std::shared_ptr<Listener> listener = listeners_[i].lock();
+        const std::shared_ptr<Listener> listener = listeners_->list[i].lock();
         guard.unlock();
         if (listener)
             (*listener)();

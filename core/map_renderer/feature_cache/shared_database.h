@@ -92,7 +92,8 @@ public:
     bool has_lost_file();
 
     // Calls the listener after each edit, and at the end of the database, for as long as somebody
-    // else holds it. It runs on any thread, without a lock, and must not use the database.
+    // else holds it. It also hears of edits through other databases of this process that have the
+    // same file open. It runs on any thread, without a lock, and must not use the database.
     using Listener = std::function<void()>;
     void add_edit_listener(const std::shared_ptr<Listener>& listener);
 
@@ -132,8 +133,11 @@ private:
     std::atomic<bool> has_readers_ = false;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
 
-    std::mutex listeners_mutex_;
-    std::vector<std::weak_ptr<Listener>> listeners_;
+    struct Listeners {
+        std::mutex mutex;
+        std::vector<std::weak_ptr<Listener>> list;
+    };
+    const std::shared_ptr<Listeners> listeners_;
 
     std::mutex readers_mutex_; // guards the next two
     std::vector<std::unique_ptr<Connection>> idle_readers_;

@@ -56,12 +56,13 @@ public:
         double last_requested_scale_ = Geometry::quiet_nan;
     };
 
-    // A host is told through this that selected rows have been deleted, whoever did that. On the
-    // thread of the change, and without a lock.
+    // A host is told through this that selected rows have been deleted or edited, whoever did that.
+    // On the thread of the change, and without a lock.
     class Selection_callback {
     public:
         virtual ~Selection_callback() = default;
         virtual void on_selected_rows_gone() = 0;
+        virtual void on_selected_rows_edited() = 0;
     };
 
     // `callback` may be null.

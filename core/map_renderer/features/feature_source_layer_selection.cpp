@@ -185,7 +185,8 @@ void Feature_source_layer::on_rows_changed_(const Changes& changes,
     // Taken first, since a selected row that has gone leaves its glow behind.
     const Geometry::Envelope_2D fringe = get_fringe();
     bool lost_marks = false;
-    std::shared_ptr<Selection_callback> deselected;
+    bool is_deselected = false;
+    std::shared_ptr<Selection_callback> callback;
     {
         const std::lock_guard lock(selection_mutex_);
         const std::size_t selected = selected_rows_.size();
@@ -196,11 +197,15 @@ void Feature_source_layer::on_rows_changed_(const Changes& changes,
             else if (!rows->empty())
                 drop_deleted_rows(*rows, changes);
         }
-        if (selected_rows_.size() < selected)
-            deselected = selection_callback_;
+        is_deselected = selected_rows_.size() < selected;
+        const auto is_selected = [&](const auto& change) {
+            return selected_rows_.contains(change.first);
+        };
+        if (is_deselected || std::ranges::any_of(changes, is_selected))
+            callback = selection_callback_;
     }
-    if (deselected)
-        deselected->on_selected_rows_gone();
+    if (callback)
+        is_deselected ? callback->on_selected_rows_gone() : callback->on_selected_rows_edited();
 
     if (changes.empty()) {
         on_label_source_change_(Source_change_type::contents);

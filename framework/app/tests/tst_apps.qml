@@ -18,7 +18,7 @@ TestCase {
     Portal { id: portal; portalUrl: server.url("") }
     Portal { id: otherPortal; portalUrl: server.url(""); signedIn: true }
     Component { id: lists; AppInfoList {} }
-    Component { id: infos; AppInfo {} }
+    Component { id: infos; AppInfo { readonly property bool isThere: isPublished } }
     Component { id: packages; AppPackage {} }
     Component { id: itemPackages; ItemPackage {} }
     ZipWriter { id: zip }
@@ -66,7 +66,9 @@ TestCase {
     }
 
     function download(id) {
-        appPackage.appInfo = createTemporaryObject(infos, test, { itemId: id })
+        const info = createTemporaryObject(infos, test, { itemId: id })
+        compare(info.isThere, !!id)
+        appPackage.appInfo = info
         appPackage.download()
         tryVerify(() => appPackage.status !== ItemPackage.Downloading)
     }

@@ -16,6 +16,7 @@ TestCase {
     ZipReader { id: unpacker }
     NetworkRequest { id: download }
     ScriptedServer { id: server }
+    Component { id: bound; QtObject { property FileInfo info; readonly property int shown: info.permissions } }
     SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
 
     function init() {
@@ -233,11 +234,13 @@ TestCase {
         compare(holder.path, folder.path)
 
         info.url = folder.fileUrl("late.txt")
-        verify(!info.exists)
+        const rights = createTemporaryObject(bound, this, { info })
+        verify(!info.exists && !rights.shown)
         folder.writeTextFile("late.txt", "late")
         compare([info.exists, info.isFile, info.size], [false, false, 0])
         info.refresh()
         compare([info.exists, info.isFile, info.size], [true, true, 4])
+        verify(rights.shown & FileInfo.ReadOwner)
     }
 
     function test_storage() {

@@ -210,6 +210,25 @@ TestCase {
         compare([trees.numberOfFeatures, trees.checkFeatureExists(4)], ["6", true])
     }
 
+    function test_manyEditsAreToldOnce() {
+        const other = make(geodatabaseComponent, {path: survey.path}).geodatabaseFeatureTable("Trees")
+        const rows = make(spyComponent, {target: trees, signalName: "rowsChanged"})
+        const extent = make(spyComponent, {target: trees, signalName: "extentChanged"})
+        wait(0)
+        rows.clear()
+        extent.clear()
+        const right = trees.extent.xMax
+        const ids = []
+        for (let i = 0; i < 100; ++i)
+            ids.push(other.addFeature({geometry: point(right + i)}))
+        tryCompare(extent, "count", 1)
+        compare([rows.count, trees.extent.xMax], [1, right + 99])
+
+        verify(other.updateFeature(ids[5], {attributes: {Name: "renamed"}}))
+        tryCompare(rows, "count", 2)
+        compare(extent.count, 1)
+    }
+
     function test_noPartOfAnEditIsDroppedSilently() {
         const place = x => KartixRuntime.createObject("Point", {json: point(x)})
         const id = trees.addFeature({geometry: place(380500), attributes: {Name: "here"}})

@@ -25,7 +25,7 @@ MapTestCase {
         }
     }
     Component { id: bareMaps; Map { width: 256; height: 256 } }
-    Component { id: layers; KartixFeatureLayer {} }
+    Component { id: layers; KartixFeatureLayer { readonly property string title: name + (hasRenderer ? ":" : "") } }
     Component { id: views; Repeater { delegate: Item { readonly property var id: () => modelData.uniqueId } } }
     Component {
         id: repeaters
@@ -86,6 +86,7 @@ MapTestCase {
     function test_followsTheViewAndKeepsTheSelection() {
         const layer = newLayer()
         const map = shown(layer, 60)
+        compare(layer.title, "Observations:")
         eventually(() => objectIds(layer), [2])
         eventually(() => grabImage(map).pixel(128, 128) != grabImage(map).pixel(128, 20), true)
         select(layer, "Kind = 2", Enums.SelectionMethodNew)

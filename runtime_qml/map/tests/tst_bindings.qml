@@ -8,11 +8,12 @@ MapTestCase {
     id: test
     name: "Bindings"
 
-    // The engine warns of bindings to these, which the map has with a signal.
-    readonly property var withoutSignal: ["extent", "resolution", "spatialReference", "defaultSpatialReference",
-                                          "minScale", "maxScale", "groupLayerId", "selectionIds", "json"]
-    // A table has bindings of its own, and off the map a layer has no brightness.
-    readonly property var excepted: ["parts", "objects", "featureTable", "brightness"]
+    // The engine warns of bindings to these.
+    readonly property var withoutSignal: ["defaultSpatialReference", "groupLayerId", "selectionIds", "json"]
+    // Tables and geodatabases have bindings of their own, the parameters have the time in them, and
+    // off the map a layer has no brightness.
+    readonly property var excepted: ["parts", "objects", "featureTable", "geodatabase", "geodatabaseFeatureTables",
+                                     "registerParameters", "brightness"]
 
     Component {
         id: scene
@@ -22,7 +23,8 @@ MapTestCase {
             property alias layerName: table.featureServiceLayerName
             readonly property var parts: ({map: this, grid: grid, features: features, tiles: tiles,
                                            group: group, grouped: grouped, dots: dots,
-                                           graphic: graphic})
+                                           graphic: graphic, table: table,
+                                           geodatabase: geodatabase})
             readonly property int tableId: table.featureServiceLayerId
 
             width: 256
@@ -60,9 +62,10 @@ MapTestCase {
     }
 
     function textOf(value) {
-        return value && value.xMin !== undefined ? [value.xMin, value.yMin, value.xMax, value.yMax].join()
+        return value && value.attributes ? JSON.stringify(value.attributes)
+             : value && value.xMin !== undefined ? [value.xMin, value.yMin, value.xMax, value.yMax].join()
              : value && value.toJSON ? JSON.stringify(value.toJSON())
-             : typeof value === "object" && value && value.length !== undefined ? Array.from(value).map(element => element && element.name).join() + " elements"
+             : typeof value === "object" && value && value.length !== undefined ? Array.from(value).map(element => element && (element.name || textOf(element))).join() + " elements"
              : String(value)
     }
 
@@ -88,6 +91,14 @@ MapTestCase {
                  () => map.path = TestFiles.townGeodatabase(),
                  () => map.grid.gridType = Enums.GridTypeUtm,
                  () => map.fullExtent = map.extent,
+                 () => map.zoom(0.5),
+                 () => map.parts.grouped.minScale = 5000,
+                 () => map.layerName = "Observations",
+                 () => map.parts.features.selectFeature("1"),
+                 () => map.parts.table.updateFeature("1", {attributes: {Note: "renamed"}}),
+                 () => map.parts.table.addFeature({geometry: {x: 1477900, y: 7086700}}),
+                 () => map.parts.table.deleteFeature("1"),
+                 () => map.parts.table.clearEdits(),
                  () => map.parts.graphic.moveTo({x: 5, y: 6}),
                  () => map.parts.graphic.drawOrder = 3,
                  () => map.removeLayer(map.parts.features),

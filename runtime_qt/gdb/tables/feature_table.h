@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/gdb/tables/core_source.h"
+#include "runtime_qt/gdb/tables/edit_listener.h"
 #include "runtime_qt/gdb/tables/feature_result.h"
 #include "runtime_qt/geometry/envelope.h"
 #include "runtime_qt/tasks/query/query.h"
@@ -84,6 +85,10 @@ signals:
     // The source does not have it. Another one still may.
     void missed(const QString& reason);
 
+    // The table, or another one of its geodatabase, has been edited or synced. It comes a little
+    // later, and once for many edits.
+    void edited();
+
     // A query that fails sends `queryError`, its own error, and then an empty completion. The
     // receiver owns the result.
     void queryIdsComplete(const QList<qint64>& ids);
@@ -101,6 +106,7 @@ protected:
 
 private:
     Data_source_ptr source_;
+    EditListener editListener_;
     SpatialReference reference_;
     QString whyMissing_;
 };

@@ -72,19 +72,21 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
             qWarning("The table \"%s\" of %s cannot be used: %s", table.c_str(),
                      qUtf8Printable(path), problem.c_str());
     }
-    keepWhole();
+    followEdits();
 }
 
 Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent)
     : Object(parent), path_(path),
       file_(stamp_of(Database_cache::identity_of(path.toStdString()), cache)),
       cache_(std::move(cache)) {
-    keepWhole();
+    followEdits();
 }
 
-void Geodatabase::keepWhole() {
-    if (cache_)
-        merging_ = new LogMerger(cache_->get_shared_database(), this);
+void Geodatabase::followEdits() {
+    if (!cache_)
+        return;
+    merging_ = new LogMerger(cache_->get_shared_database(), this);
+    editListener_ = listenToEdits(cache_->get_shared_database(), this, [this] { emit edited(); });
 }
 
 void Geodatabase::finishFile() {

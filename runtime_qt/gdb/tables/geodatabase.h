@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/gdb/tables/core_source.h"
+#include "runtime_qt/gdb/tables/edit_listener.h"
 
 class QTimer;
 
@@ -77,9 +78,11 @@ signals:
     void stopQueries();
     // Somebody waits until nothing reads the file.
     void fileAwaited();
+    // It has been edited or synced. This comes a little later, and once for many edits.
+    void edited();
 
 private:
-    void keepWhole();
+    void followEdits();
 
     QString path_;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // its stamp
@@ -87,6 +90,7 @@ private:
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
     QTimer* merging_ = nullptr;                      // a child, to follow into other threads
+    EditListener editListener_;
 };
 
 } // namespace VorlRuntimeQt

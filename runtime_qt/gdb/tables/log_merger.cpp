@@ -12,40 +12,15 @@ constexpr auto longestDelay = 10s;
 
 } // namespace
 
-// Edits come from several threads, and from syncs.
-struct LogMerger::Bell {
-    std::mutex mutex;
-    LogMerger* merger; // null once it is gone
-    bool isRinging = false;
-
-    void ring() {
-        const std::lock_guard lock(mutex);
-        if (merger && !std::exchange(isRinging, true))
-            QMetaObject::invokeMethod(
-                merger, [target = merger] { target->noteEdit(); }, Qt::QueuedConnection);
-    }
-};
-
 LogMerger::LogMerger(std::weak_ptr<Database> database, QObject* parent)
-    : QTimer(parent), database_(std::move(database)), bell_(new Bell{{}, this}),
-      listener_(std::make_shared<Database::Listener>([bell = bell_] { bell->ring(); })) {
+    : QTimer(parent), database_(std::move(database)),
+      listener_(listenToEdits(database_, this, [this] { noteEdit(); })) {
     setSingleShot(true);
     callOnTimeout(this, [this] { merge(); });
-    if (const auto opened = database_.lock())
-        opened->add_edit_listener(listener_);
     start(soon); // a process that was killed may have left edits
 }
 
-LogMerger::~LogMerger() {
-    const std::lock_guard lock(bell_->mutex);
-    bell_->merger = nullptr;
-}
-
 void LogMerger::noteEdit() {
-    {
-        const std::lock_guard lock(bell_->mutex);
-        bell_->isRinging = false;
-    }
     const Clock::time_point now = Clock::now();
     if (now - lastEdit_ > quietTime)
         mergeBy_ = now + soon;

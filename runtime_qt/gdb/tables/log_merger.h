@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/map_renderer/feature_cache/shared_database.h"
+#include "runtime_qt/gdb/tables/edit_listener.h"
 
 #include <QTimer>
 
@@ -17,18 +17,15 @@ public:
     using Database = Vorl_runtimecore::Map_renderer::Shared_database;
 
     LogMerger(std::weak_ptr<Database> database, QObject* parent);
-    ~LogMerger() override;
 
 private:
     using Clock = std::chrono::steady_clock;
-    struct Bell;
 
     void noteEdit();
     void merge();
 
     const std::weak_ptr<Database> database_;
-    const std::shared_ptr<Bell> bell_;
-    std::shared_ptr<Database::Listener> listener_;
+    const EditListener listener_;
     Clock::time_point lastEdit_;
     Clock::time_point mergeBy_;
 };

@@ -32,6 +32,8 @@ FeatureLayer::FeatureLayer(FeatureTable* table, QObject* parent)
     : Layer(new Feature_layer_impl(table), parent) {
     connect(impl(), &Feature_layer_impl::selected_features_changed, this,
             &FeatureLayer::selectedFeaturesChanged);
+    connect(impl(), &Feature_layer_impl::selected_features_edited, this,
+            &FeatureLayer::selectedFeaturesEdited);
     connect(impl(), &Feature_layer_impl::fetch_error, this, &FeatureLayer::fetchError);
     connect(impl(), &Feature_layer_impl::renderer_error_changed, this,
             &FeatureLayer::rendererErrorChanged);

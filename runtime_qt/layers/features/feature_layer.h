@@ -103,6 +103,8 @@ public:
 
 signals:
     void selectedFeaturesChanged();
+    // The selection is the same, but features in it have been edited: once for many of them.
+    void selectedFeaturesEdited();
     void rendererErrorChanged();
     // Why features are missing that an online table was asked for, while the layer stays in order.
     // Empty once they have come. While the network is to blame, it is no error: see

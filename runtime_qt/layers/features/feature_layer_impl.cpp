@@ -3,12 +3,12 @@
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "runtime_qt/core/bell.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/layers/features/map_reference.h"
-#include "runtime_qt/layers/features/selection_callback_handler.h"
 #include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/symbols/core_values.h"
@@ -18,6 +18,16 @@ namespace VorlRuntimeQt {
 namespace {
 
 using Core_map::Feature_source_layer;
+
+struct Selection_bells : Feature_source_layer::Selection_callback {
+    Selection_bells(Bell gone, Bell edited) : gone(std::move(gone)), edited(std::move(edited)) {}
+
+    void on_selected_rows_gone() override { gone.ring(); }
+    void on_selected_rows_edited() override { edited.ring(); }
+
+    const Bell gone;
+    const Bell edited;
+};
 
 Feature_source_layer::Source_ptr feature_source_of(const FeatureTable* table) {
     return table ? std::dynamic_pointer_cast<Core_cache::Feature_source>(table->dataSource())
@@ -113,11 +123,10 @@ Envelope Feature_layer_impl::full_extent() const {
 void Feature_layer_impl::create_native_layer() {
     const Core_ptr layer = Feature_source_layer::create(make_status_callback());
     layer->set_render_intervals(0.125, 0.25);
-    const auto selection = std::make_shared<Selection_callback_handler>();
     // Never at once: the change has yet to reach other layers.
-    connect(selection.get(), &Selection_callback_handler::selected_rows_gone, this,
-            &Feature_layer_impl::selected_features_changed, Qt::QueuedConnection);
-    layer->set_selection_callback(selection);
+    layer->set_selection_callback(
+        std::make_shared<Selection_bells>(Bell(this, [this] { emit selected_features_changed(); }),
+                                          Bell(this, [this] { emit selected_features_edited(); })));
     set_core_layer(layer);
     Layer_impl::create_native_layer();
 }

@@ -64,6 +64,7 @@ public:
 
 signals:
     void selected_features_changed();
+    void selected_features_edited();
     void renderer_error_changed();
     // See `FeatureLayer::fetchError`.
     void fetch_error(const QString& reason);

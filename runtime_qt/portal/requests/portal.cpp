@@ -185,10 +185,11 @@ void Portal::report_sign_in_(const ServiceError& error) {
     retry_.settle();
     error_ = error;
     const QPointer<Portal> alive(this);
-    if (!error.isEmpty())
-        return emit signInError(error);
-    const bool has_token = signedIn();
-    emit signInComplete();
+    const bool has_token = signedIn(); // also where only the last step has failed
+    if (error.isEmpty())
+        emit signInComplete();
+    else
+        emit signInError(error);
     if (alive && has_token)
         emit signedInChanged();
 }

@@ -11,6 +11,14 @@ SyncTestCase {
     Component { id: attachments; GeodatabaseAttachment {} }
     Component { id: infoTasks; ServiceInfoTask {} }
     Component {
+        id: badges
+
+        QtObject {
+            property Geodatabase geodatabase
+            readonly property bool isShown: geodatabase.hasLocalEdits
+        }
+    }
+    Component {
         id: declaredParameters
 
         GenerateGeodatabaseParameters {
@@ -51,12 +59,14 @@ SyncTestCase {
         compare(geodatabase.syncModel,
                 row.model === "perLayer" ? Enums.SyncModelLayer : Enums.SyncModelGeodatabase)
 
+        const badge = createTemporaryObject(badges, test, { geodatabase: geodatabase })
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         table.addAttachment(note(geodatabase, "mine"), photo("photo.txt"))
         verify(table.updateFeature("1", { attributes: { Note: "changed" } }))
         verify(table.deleteFeature("3"))
         service.edit(0, { Note: "theirs", geometry: { x: 1476010, y: 7086000 } })
         verify(geodatabase.hasLocalEdits)
+        tryCompare(badge, "isShown", true)
 
         const uploaded = []
         task.geodatabaseSyncStatusInfoChanged.connect(() => {
@@ -72,6 +82,7 @@ SyncTestCase {
         const last = task.geodatabaseSyncStatusInfo
         compare(last.updateUrl, service.url() + "/jobs/" + last.jobId)
         verify(!geodatabase.hasLocalEdits)
+        tryCompare(badge, "isShown", false)
         compare(leftovers(), [])
 
         sync(geodatabase, completed)
