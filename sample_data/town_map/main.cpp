@@ -4,6 +4,7 @@
 #include "core/common/json_object.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geometry/model/polyline.h"
+#include "core/labeling/layout/footprint.h"
 #include "core/labeling/layout/paths.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
@@ -13,6 +14,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
+#include <limits>
 #include <unordered_map>
 
 namespace Sample_data::Town {
@@ -43,8 +45,40 @@ void collect(const Theme& theme, const auto& elements, const auto& shape_of,
     }
 }
 
+double distance_between(Geometry::Point_2D point, const Labeling::Points& line) {
+    double least = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 1; i < line.points().size(); ++i)
+        least = std::min(least, Labeling::line_closest_pnt_dist_sqr(line.points()[i - 1],
+                                                                    line.points()[i], point));
+    return std::sqrt(least);
+}
+
+// Whether nearly all of a line is as near to the other as one carriageway is to the next.
+bool runs_beside(const Labeling::Points& line, const Labeling::Points& other) {
+    constexpr double farthest = 40; // map units, some 24 m
+    constexpr double step = 10;
+    constexpr double nearly_all = 0.8;
+
+    int count = 0;
+    int near_count = 0;
+    for (std::size_t i = 1; i < line.points().size(); ++i) {
+        const Geometry::Point_2D from = line.points()[i - 1], way = line.points()[i] - from;
+        const int steps = int(std::ceil(way.norm(2) / step));
+        for (int k = 0; k < steps; ++k, ++count)
+            near_count += distance_between(from + way * ((k + 0.5) / steps), other) < farthest;
+    }
+    return near_count >= nearly_all * count;
+}
+
+double width_of(const Labeling::Points& line) {
+    Geometry::Envelope_2D box;
+    for (const Geometry::Point_2D point : line.points())
+        box.merge(point);
+    return std::hypot(box.get_width(), box.get_height());
+}
+
 // This knows how much room the lines of one name have for it: it may go on where only another field
-// changes.
+// changes. The second carriageway has none, so that the name stands there once.
 class Street_rooms {
 public:
     void add(std::string_view name, const std::vector<Labeling::Points>& lines) {
@@ -55,9 +89,15 @@ public:
     void join() {
         for (auto& [name, lines] : lines_) {
             Labeling::connect_paths(lines);
-            for (const Labeling::Points& line : lines)
-                for (std::size_t i = 1; i < line.points().size(); ++i)
-                    room_at_[line.points()[i - 1] + line.points()[i]] = length_of(line);
+            std::ranges::sort(lines, std::greater(), width_of);
+            for (auto line = lines.begin(); line != lines.end(); ++line) {
+                const bool is_second = std::any_of(lines.begin(), line, [&](const auto& wider) {
+                    return runs_beside(*line, wider);
+                });
+                for (std::size_t i = 1; i < line->points().size(); ++i)
+                    room_at_[line->points()[i - 1] + line->points()[i]] =
+                        is_second ? 0 : length_of(*line);
+            }
         }
     }
 
