@@ -11,6 +11,7 @@
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/symbols/tests/symbol_samples.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/text/label_layout.h"
 #include "core/raster/canvas.h"
@@ -153,6 +154,32 @@ TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_
         scene.buffer->clear_buffer();
         std::ranges::reverse(ring);
     }
+}
+
+TEST_F(Sequence_factory_test, patterns_of_layered_symbols_turn_with_the_map_as_on_a_canvas) {
+    int count = 0;
+    for (const Symbol_sample& sample : symbol_samples()) {
+        if (sample.likeness != Symbol_sample::Likeness::shifted ||
+            !std::dynamic_pointer_cast<CIM_symbol>(sample.symbol))
+            continue;
+        ++count;
+        scene.buffer->clear_buffer();
+        build(sample.symbol, box)->add_to_buffer(scene.buffer);
+        scene.show({100, 100}, 1);
+        const auto upright = scene.draw();
+        scene.show({100, 100}, 1, 90);
+        const auto turned = scene.draw();
+        int differing = 0;
+        for (int y = 60; y < 140; ++y)
+            for (int x = 60; x < 140; ++x) {
+                const Point_2D place = scene.to_screen({x + 0.5, 200 - y - 0.5});
+                differing +=
+                    Testing::pixel_difference(upright->pixel(x, y),
+                                              turned->pixel(int(place.x), int(place.y))) > 100;
+            }
+        EXPECT_LT(differing, 200) << sample.name;
+    }
+    EXPECT_GT(count, 3);
 }
 
 TEST_F(Sequence_factory_test, markers_at_the_ends_of_a_line_are_whole) {
