@@ -132,6 +132,8 @@ bool Canvas_drawable::check_spatial_reference(const Spatial_reference_ptr& of_ma
     bool any = false;
     for (const Canvas_layer_ptr& layer : layers_)
         any |= layer->verify_spatial_reference(of_map);
+    if (!any)
+        renounce_former_images_();
     return any;
 }
 
@@ -150,7 +152,7 @@ void Canvas_drawable::on_remove_from_map_(const std::shared_ptr<Map>& map) {
 
 bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
     prepare_(display);
-    return dirty_.exchange(false) || redraw_;
+    return dirty_.exchange(false) || redraw_ || takes_succession_();
 }
 
 bool Canvas_drawable::processing_() {
@@ -184,8 +186,10 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
                             layer.is_drawable_();
     const bool is_drawn = is_offered && layer.is_in_scale_range(display->scale());
     if (std::exchange(state.is_offered, is_offered) != is_offered || is_dirty ||
-        !update.is_empty() || (layer.is_time_aware() && display->is_time_changed()))
+        !update.is_empty() || (layer.is_time_aware() && display->is_time_changed())) {
+        cancel_drawing_ahead_();
         forget_wider_images_();
+    }
     const bool toggled = std::exchange(state.is_drawn, is_drawn) != is_drawn;
     if (!is_drawn && !toggled && !state.redraw_pending)
         return false;
@@ -232,12 +236,10 @@ Canvas_drawable::destination_of_(const Display_properties_ptr& display) const {
 }
 
 // How much farther fingers that zoom out will have come when a pass that begins here is done.
-double Canvas_drawable::growth_during_pass_(const Display_properties& display) {
+double Canvas_drawable::growth_during_pass_(const Display_properties& display, double seconds) {
     constexpr double memory_seconds = 0.1;
     constexpr double most = 3;
 
-    const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
-    last_prepared_.restart();
     const double last = std::exchange(shown_units_per_pixel_, display.units_per_pixel());
     if (std::isnan(last) || !display.is_interacting()) {
         zoom_out_speed_ = 0;
@@ -304,10 +306,14 @@ bool Canvas_drawable::has_turned_(double rotation) const {
 }
 
 void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
-    if (shown->is_changed())
+    if (shown->is_changed()) {
         last_moved_.restart();
+        may_draw_ahead_ = true;
+    }
+    const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
+    last_prepared_.restart();
     const Display_properties_ptr destination = destination_of_(shown);
-    const double growth = growth_during_pass_(*shown);
+    const double growth = growth_during_pass_(*shown, seconds);
     const Display_properties_ptr display =
         destination ? zoomed_out_(destination, growth_beyond_(*destination, *shown))
                     : zoomed_out_(shown, growth);
@@ -340,8 +346,12 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     for (std::size_t i = 0; i < layers_.size(); ++i)
         is_due |= is_redraw_due_(i, display, is_put_off);
     const bool shows_nothing = std::ranges::none_of(states_, &Layer_state::is_drawn);
-    if (!is_due && !shows_nothing)
+    if (!is_due && !shows_nothing) {
+        draw_ahead_(shown, seconds);
         return;
+    }
+    rest_seconds_ = 0;
+    cancel_drawing_ahead_();
     for (Layer_state& state : states_)
         state.redraw_pending = false;
     if (shows_nothing) {
@@ -358,13 +368,83 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     if (areas.empty())
         return;
     initialize_image_container_(grid, resolution);
-    Draw_request request = create_request_(*display, resolution);
+    std::vector<bool> is_drawn;
+    for (const Layer_state& state : states_)
+        is_drawn.push_back(state.is_drawn);
+    Draw_request request = create_request_(*display, resolution, is_drawn);
     request.pass->symbol_scale = symbol_scale;
     request.pass->detail = detail;
     request.pass->envelopes = std::move(areas);
     request.pass->world_width = world_width;
     request.pass->set_image_extent_(grid);
     add_request_(std::move(request));
+}
+
+// Of a wider view than the one at rest, for when the map zooms out. Whatever is due for what shows
+// cancels it.
+void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double idle_seconds) {
+    constexpr double rest_before = 0.5; // seconds
+    constexpr double longest_step = 0.2;
+    constexpr double most_seconds = 5;
+    constexpr double growth = 4;
+    constexpr double usual_growth = 2; // for which symbols have their right size
+    constexpr double least_growth = 1.2;
+    constexpr double usual_pixels_per_inch = 96;
+
+    {
+        const std::lock_guard lock(pass_mutex_);
+        if (ahead_ && !ahead_->is_over() && since_begin_ahead_.elapsed() > most_seconds)
+            ahead_->cancel();
+    }
+    if (is_drawing_() || is_fading_() || display->is_interacting() || display->is_animating())
+        rest_seconds_ = 0;
+    else // a thread that was held up has not seen a rest
+        rest_seconds_ += std::min(idle_seconds, longest_step);
+    if (rest_seconds_ < rest_before || !std::exchange(may_draw_ahead_, false) ||
+        !layers_.front()->continuous_render())
+        return;
+
+    const auto map = drawable_map_();
+    const double farthest = map ? map->maximum_units_per_pixel() : 0;
+    const double resolution = display->units_per_pixel();
+    if (farthest > 0 && farthest < least_growth * resolution)
+        return;
+    const auto nearer = display->copy();
+    nearer->set_units_per_pixel(usual_growth * resolution);
+    if (has_wider_image_(nearer->visible_bounds(), usual_growth * resolution))
+        return;
+    const auto farther = display->copy();
+    farther->set_units_per_pixel(growth * resolution);
+
+    std::vector<bool> is_drawn;
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        is_drawn.push_back(states_[i].is_offered && layers_[i]->is_in_scale_range(nearer->scale()));
+    if (std::ranges::find(is_drawn, true) == is_drawn.end())
+        return;
+    const double detail = std::min(1.0, usual_pixels_per_inch / pixels_per_inch());
+    const double image_resolution = farther->units_per_pixel() / image_scale_(detail);
+    const Draw_request request = create_request_(*farther, image_resolution, is_drawn);
+    Pass& pass = *request.pass;
+    pass.is_for_later = true;
+    pass.symbol_scale = usual_growth / growth;
+    pass.detail = detail;
+    pass.envelopes = {snapped_to_cells(farther->visible_bounds(), image_resolution)};
+    pass.world_width = world_width_of_(*display);
+    pass.set_image_extent_(pass.envelopes.front());
+    pass.begin();
+    {
+        const std::lock_guard lock(pass_mutex_);
+        ahead_ = request.pass;
+        since_begin_ahead_.restart();
+    }
+    start_layers_(request);
+}
+
+void Canvas_drawable::cancel_drawing_ahead_() {
+    const std::lock_guard lock(pass_mutex_);
+    if (ahead_)
+        ahead_->cancel();
+    ahead_.reset();
 }
 
 // The pixels of an image along one of the screen's.
@@ -423,8 +503,9 @@ std::vector<Envelope_2D> Canvas_drawable::chop_envelope_(const Envelope_2D& exte
     return strips;
 }
 
-Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_properties& display,
-                                                               double resolution) const {
+Canvas_drawable::Draw_request
+Canvas_drawable::create_request_(const Display_properties& display, double resolution,
+                                 const std::vector<bool>& is_drawn) const {
     Draw_request request{std::make_shared<Pass>(), {}};
     Pass& pass = *request.pass;
     if (const auto map = drawable_map_())
@@ -441,7 +522,7 @@ Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_pro
     pass.sandwich = std::make_shared<Pass::Image_sandwich>(
         opacities, std::ranges::any_of(layers_, &Canvas_layer::progressive_update));
     for (std::size_t i = 0; i < layers_.size(); ++i) {
-        if (states_[i].is_drawn)
+        if (is_drawn[i])
             request.layers.push_back(i);
         else
             pass.sandwich->set_image_slice(nullptr, i, false);
@@ -450,6 +531,7 @@ Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_pro
 }
 
 void Canvas_drawable::cancel_drawing_(const Envelope_2D& unless_within) {
+    cancel_drawing_ahead_();
     {
         const std::lock_guard lock(pass_mutex_);
         if (running_ && !running_->intersects(unless_within))
@@ -490,13 +572,19 @@ void Canvas_drawable::start_next_pass_() {
     request.pass->set_image_extent_(drawn);
     request.pass->begin();
     lock.unlock();
+    start_layers_(request);
+}
 
+void Canvas_drawable::start_layers_(const Draw_request& request) {
+    using enum Common::Task_priority;
     for (const std::size_t index : request.layers) {
         auto ticket = std::make_shared<Task_count::Ticket>(tasks_, layers_[index]);
-        Common::run_in_background("Canvas_drawable::draw_layer_",
-                                  [self = weak_from_this(), ticket, pass = request.pass, index] {
-                                      draw_layer_(self, ticket->layer(), pass, index);
-                                  });
+        Common::run_in_background(
+            "Canvas_drawable::draw_layer_",
+            [self = weak_from_this(), ticket, pass = request.pass, index] {
+                draw_layer_(self, ticket->layer(), pass, index);
+            },
+            request.pass->is_for_later ? low : normal);
     }
 }
 
@@ -537,8 +625,10 @@ void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable
         }
     } catch (...) {
         Common::report_current_exception("Exception thrown");
-        if (const auto self = drawable.lock())
+        if (const auto self = drawable.lock(); self && !pass->is_for_later) {
             self->has_failed_ = true;
+            self->renounce_former_images_();
+        }
         pass->cancel();
     }
     if (const auto self = drawable.lock())
@@ -556,7 +646,10 @@ void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
     const std::lock_guard lock(publish_mutex_);
     if (pass.is_over())
         return;
-    if (pass.merge_into_image)
+    if (pass.is_for_later)
+        keep_wider_image_(*image, pass.extent, pass.units_per_pixel,
+                          pass.symbol_scale * pass.detail);
+    else if (pass.merge_into_image)
         merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices,
                      pass.symbol_scale * pass.detail);
     else

@@ -14,9 +14,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // leads, or else the old picture would shrink in an empty window. One begins, too, when fingers or
 // the mouse pause on the map: upright symbols would else lean for as long as they rest there.
 //
-// Until that pass ends, the window has an empty margin, unless an older picture shows there. None
-// is drawn ahead: a single notch of a wheel brings four times the area into view, and to draw so
-// much more after each move would take longest just where the margin stays long.
+// Until that pass ends, an older picture fills the margin. If there is none, one is drawn ahead
+// while the map rests: of a view four times as wide, with at most as many pixels as the screen.
 class Canvas_drawable final : public Image_drawable,
                               public std::enable_shared_from_this<Canvas_drawable> {
     struct Private_key {};
@@ -36,9 +35,8 @@ public:
 
     const Group& layers() const { return layers_; }
 
-    // For a new drawable: until it has drawn its own image, it shows that of a `former` one which
-    // has some of its layers.
-    using Image_drawable::take_over_image_;
+    using Image_drawable::hand_over_images_;
+    using Image_drawable::Successor;
 
     // True if any of the layers can be drawn.
     bool check_spatial_reference(const Spatial_reference_ptr& of_map) override;
@@ -77,9 +75,10 @@ private:
     void prepare_(const Display_properties_ptr& display);
     bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool is_put_off);
     bool is_drawing_();
+    void draw_ahead_(const Display_properties_ptr& display, double idle_seconds);
     bool is_drawing_beyond_(double resolution);
     Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
-    double growth_during_pass_(const Display_properties& display);
+    double growth_during_pass_(const Display_properties& display, double seconds);
     double symbol_scale_on_the_way_(const Display_properties& shown,
                                     const Display_properties& destination);
     double growth_beyond_(const Display_properties& destination, const Display_properties& shown);
@@ -89,12 +88,15 @@ private:
                                                       double resolution, double world_width);
     double world_width_of_(const Display_properties& display) const;
     double image_scale_(double detail) const;
-    Draw_request create_request_(const Display_properties& display, double resolution) const;
+    Draw_request create_request_(const Display_properties& display, double resolution,
+                                 const std::vector<bool>& is_drawn) const;
 
     // On any thread.
     void cancel_drawing_(const Geometry::Envelope_2D& unless_within);
     void add_request_(Draw_request request);
     void start_next_pass_();
+    void start_layers_(const Draw_request& request);
+    void cancel_drawing_ahead_();
 
     // On task threads.
     static void draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable, Canvas_layer& layer,
@@ -119,14 +121,18 @@ private:
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;
-    Timer last_moved_; // the view
+    Timer last_moved_;           // the view
+    double rest_seconds_ = 0;    // since anything was due
+    bool may_draw_ahead_ = true; // once for each view
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 
     std::mutex pass_mutex_;
     Pass_ptr running_;
     Draw_request waiting_;
+    Pass_ptr ahead_; // runs beside the others, until one of them begins
     Timer since_begin_;
+    Timer since_begin_ahead_;
     double pass_seconds_ = 0; // of the last that was finished
 
     std::mutex publish_mutex_; // only tasks take it

@@ -71,6 +71,7 @@ public:
 
     std::shared_ptr<Image_sandwich> sandwich;
     bool merge_into_image = false; // else the result replaces the image that shows
+    bool is_for_later = false;     // and waits for a wider view
 
 private:
     void advance_(State next);

@@ -134,13 +134,11 @@ bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
     }
     level_ = level;
     is_outdated = is_outdated && level > 0;
-    adds_to_former = adds_to_former && level > 0;
     return true;
 }
 
 void Image_container::take_chunks_from(Image_container& other) {
     is_outdated = other.is_outdated;
-    adds_to_former = other.adds_to_former;
     symbol_scale = other.symbol_scale;
     for (auto entry = other.chunks_.begin(); entry != other.chunks_.end();) {
         if (extent_.contains(entry->second->extent.get_center()))

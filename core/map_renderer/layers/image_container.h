@@ -75,9 +75,6 @@ public:
     // Something that it shows has changed since the last complete merge.
     bool is_outdated = false;
 
-    // It shows other layers than the image beneath it, and so does not replace that.
-    bool adds_to_former = false;
-
     // Where it is shown with that share of its resolution, symbols have their right size.
     double symbol_scale = 1;
     double symbol_resolution() const { return resolution_ * symbol_scale; }

@@ -2,6 +2,7 @@
 
 #include "core/common/exception.h"
 #include "core/map_renderer/layers/image_container.h"
+#include "core/map_renderer/layers/image_succession.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/map/map.h"
@@ -16,6 +17,8 @@ namespace {
 using Image_container = Image_drawable::Image_container;
 using Chunks = Image_container::Chunks;
 using Geometry::Envelope_2D;
+
+constexpr double nearly_all = 0.9; // of a view
 
 // What a frame draws chunks with.
 struct Brush {
@@ -63,8 +66,31 @@ bool draw_chunks(const Brush& brush, const Chunks& chunks, HAL::Texture_sampling
 
 } // namespace
 
+// What a frame shows of an image, and of those that it will replace.
+struct Image_drawable::Image_in_frame {
+    Chunks around; // the other two
+    Chunks former;
+    Chunks current;
+    bool is_sharp = false;
+    double turned_resolution = 0; // of an image that is turned but not scaled
+
+    bool is_empty() const { return around.empty() && former.empty() && current.empty(); }
+
+    void fit_pixels(const Image_container& image, const Display_properties& display) {
+        if (!is_same_resolution(image.resolution(), display.units_per_pixel()))
+            return;
+        is_sharp = std::fmod(display.rotation(), 90) == 0;
+        if (!is_sharp)
+            turned_resolution = image.resolution();
+    }
+};
+
 // A pointer to the map is declared before the lock throughout: as the last one it destroys the
 // map, which unbinds this drawable.
+
+Image_drawable::~Image_drawable() {
+    renounce_former_images_();
+}
 
 bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
                                double resolution) {
@@ -77,6 +103,7 @@ bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Env
         const std::lock_guard lock(image_mutex_);
         release_containers_(map.get());
         current_ = std::move(container);
+        note_complete_image_();
     }
     set_drawable_dirty_();
     return complete;
@@ -97,12 +124,13 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
     if (rescaled && !current_->is_empty()) {
         // It may be all that fills the window, if the map zooms out before it has shown the
         // current.
-        for (const auto& image : keep_wider_image_(std::move(previous_)))
+        for (const auto& image : keep_former_image_(std::move(previous_)))
             image->dispose_chunks(map.get());
         previous_ = std::move(current_);
     }
     // What replaces an older picture shows at once: half of each would be darker than either.
-    auto container = Image_container::create(extent, resolution, rescaled || previous_ ? 1 : 0);
+    const bool replaces = rescaled || previous_ || succession_ || !wider_.empty();
+    auto container = Image_container::create(extent, resolution, replaces ? 1 : 0);
     if (current_) {
         if (container)
             container->take_chunks_from(*current_);
@@ -128,23 +156,67 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
     const bool complete = fits() && current_->merge_chunks(*map, chunks, level);
     if (complete)
         current_->symbol_scale = symbol_scale;
+    if (complete && level == 0)
+        note_complete_image_();
     last_fade_step_.restart();
     lock.unlock();
     set_drawable_dirty_();
     return complete;
 }
 
-void Image_drawable::take_over_image_(const Image_drawable& former) {
-    const std::scoped_lock lock(image_mutex_, former.image_mutex_);
-    bool shows_other_layers = true; // than what has been taken over before
-    for (const auto& image : {former.previous_, former.current_}) {
-        if (!image || image->is_empty())
-            continue;
-        previous_ = std::move(current_);
-        current_ = image->share();
-        current_->adds_to_former =
-            std::exchange(shows_other_layers, false) || image->adds_to_former;
+void Image_drawable::note_complete_image_() {
+    if (succession_)
+        succession_->note_image_of(*this);
+}
+
+void Image_drawable::hand_over_images_(std::span<const Image_drawable* const> former,
+                                       std::span<const Successor> successors) {
+    std::vector<std::shared_ptr<Image_succession>> unfinished;
+    Image_succession::Pictures pictures;
+    std::shared_ptr<Map> map;
+    const auto copy_of = [](const auto& image) { return image ? image->share() : nullptr; };
+    const auto add = [&](const auto& lower, const auto& upper) {
+        if (lower || upper)
+            pictures.push_back({copy_of(lower), copy_of(upper)});
+    };
+    for (const Image_drawable* drawable : former) {
+        map = drawable->drawable_map_();
+        const std::lock_guard lock(drawable->image_mutex_);
+        if (!drawable->succession_) {
+            add(drawable->previous_, drawable->current_);
+        } else if (std::ranges::find(unfinished, drawable->succession_) == unfinished.end()) {
+            unfinished.push_back(drawable->succession_);
+            for (const auto& [lower, upper] : unfinished.back()->pictures())
+                add(lower, upper);
+        }
     }
+    if (pictures.empty())
+        return;
+    const auto succession = std::make_shared<Image_succession>(std::move(pictures), map);
+    for (const auto& [drawable, takes_over] : successors) {
+        const std::lock_guard lock(drawable->image_mutex_);
+        auto& own = drawable->succession_;
+        if (!takes_over && std::ranges::find(unfinished, own) == unfinished.end())
+            continue;
+        succession->add_heir(*drawable, own && own->has_image_of(*drawable));
+        if (own) // which some of those that leave may still show
+            own->remove_heir(*drawable);
+        own = succession;
+        drawable->asked_for_succession_ = false;
+    }
+}
+
+void Image_drawable::renounce_former_images_() {
+    std::shared_ptr<Image_succession> succession; // dies without the lock
+    const std::lock_guard lock(image_mutex_);
+    succession = std::move(succession_);
+    if (succession)
+        succession->remove_heir(*this);
+}
+
+bool Image_drawable::takes_succession_() {
+    const std::lock_guard lock(image_mutex_);
+    return succession_ && succession_->is_due() && !std::exchange(asked_for_succession_, true);
 }
 
 void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
@@ -154,6 +226,7 @@ void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
 }
 
 bool Image_drawable::release_image_container_(const std::shared_ptr<Map>& map) {
+    renounce_former_images_();
     const std::lock_guard lock(image_mutex_);
     return map && release_containers_(map.get());
 }
@@ -198,9 +271,8 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
 
 // Once the current image hides the former one, or takes its place.
 std::vector<std::shared_ptr<Image_container>>
-Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
+Image_drawable::keep_former_image_(std::shared_ptr<Image_container> former) {
     constexpr double least_step = 8; // from one to the next
-    constexpr std::size_t most = 2;
 
     std::vector<std::shared_ptr<Image_container>> dropped;
     const auto is_useless = [this](const auto& image) {
@@ -218,29 +290,60 @@ Image_drawable::keep_wider_image_(std::shared_ptr<Image_container> former) {
         return dropped;
     }
     wider_.push_back(std::move(former));
+    drop_widest_image_(dropped);
+    return dropped;
+}
+
+void Image_drawable::drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped) {
+    constexpr std::size_t most = 2;
+
     if (wider_.size() > most) {
         dropped.push_back(std::move(wider_.front()));
         wider_.erase(wider_.begin());
     }
-    return dropped;
 }
 
-// The finest that nearly fills the view, if what is drawn of the last two has become small in it.
-// In a much coarser one, symbols would be giants.
+void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
+                                       const Geometry::Envelope_2D& extent, double resolution,
+                                       double symbol_scale) {
+    const auto image = Image_container::create(extent, resolution, 1);
+    if (!image || !image->create_chunks(bitmap))
+        return;
+    image->symbol_scale = symbol_scale;
+    const auto map = drawable_map_();
+    const std::lock_guard lock(image_mutex_);
+    if (!map || !current_ || current_->resolution() >= resolution)
+        return;
+    // One that shows less at nearly the same resolution has had its time.
+    std::vector<std::shared_ptr<Image_container>> dropped;
+    const auto is_replaced = [&](const auto& other) {
+        return other->symbol_resolution() < 2 * image->symbol_resolution();
+    };
+    std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
+    std::erase_if(wider_, is_replaced);
+    wider_.push_back(image);
+    drop_widest_image_(dropped);
+    for (const auto& other : dropped)
+        other->dispose_chunks(map.get());
+}
+
+bool Image_drawable::has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const {
+    const std::lock_guard lock(image_mutex_);
+    const auto image = wider_image_for_(view, resolution, 0);
+    return image && image->covered_share(view) > nearly_all;
+}
+
+// The finest that nearly fills the view, and has more of it than is `covered`. In a much coarser
+// one, symbols would be giants.
 std::shared_ptr<Image_drawable::Image_container>
-Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view, double resolution) const {
-    constexpr double small = 0.5;
-    constexpr double nearly_all = 0.9;
+Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view, double resolution,
+                                 double covered) const {
     constexpr double most_enlarged = 4;
 
-    double covered = 0;
-    for (const auto& image : {current_, previous_})
-        covered = std::max(covered, image ? image->covered_share(view) : 0);
     std::shared_ptr<Image_container> best;
-    if (covered > small)
-        return best;
-    for (auto image = wider_.rbegin(); image != wider_.rend() && covered < nearly_all; ++image) {
-        if ((*image)->symbol_resolution() > most_enlarged * resolution)
+    for (auto image = wider_.rbegin(); image != wider_.rend(); ++image) {
+        if ((best && covered > nearly_all) ||
+            (*image)->symbol_resolution() > most_enlarged * resolution)
             break;
         if (const double share = (*image)->covered_share(view); share > covered) {
             covered = share;
@@ -268,45 +371,76 @@ Geometry::Envelope_2D Image_drawable::image_extent_() const {
     return current_ ? current_->extent() : Geometry::Envelope_2D{};
 }
 
+// Takes the wider image alone while the others are small in the view.
+Image_drawable::Image_in_frame
+Image_drawable::own_image_in_frame_(const Display_properties& display,
+                                    const Geometry::Envelope_2D& view, float& former_share) {
+    constexpr double small = 0.5;
+    constexpr double all = 0.999;
+
+    Image_in_frame frame;
+    if (current_) {
+        const bool fades_from_now = current_->has_fades_ahead();
+        if (fades_from_now) {
+            fading_ = true;
+            last_fade_step_.restart();
+        }
+        frame.current = current_->begin_frame(view);
+        frame.fit_pixels(*current_, display);
+        former_share = former_opacity_(display);
+        if (current_->is_complete() && !fades_from_now && former_share == 0)
+            keep_former_image_(std::move(previous_));
+    }
+    if (previous_)
+        frame.former = previous_->begin_frame(view);
+
+    if (wider_.empty())
+        return frame;
+    double covered = 0;
+    for (const auto& image : {current_, previous_})
+        covered = std::max(covered, image ? image->covered_share(view) : 0);
+    const auto wider =
+        covered < all ? wider_image_for_(view, display.units_per_pixel(), covered) : nullptr;
+    if (wider) {
+        if (covered < small) {
+            frame = {};
+            former_share = 0;
+        }
+        frame.around = wider->begin_frame(view);
+    }
+    return frame;
+}
+
 void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
                            float opacity) {
     const auto program = adjusted_program_(device);
     const auto map = drawable_map_();
-    Image_container::Chunks former;
-    Image_container::Chunks chunks;
-    bool is_sharp = false;
-    float former_share = 0;       // the rest is the current image's
-    bool replaces = false;        // what lies beneath
-    double turned_resolution = 0; // of an image that is turned but not scaled
+    std::shared_ptr<Image_succession> ended; // dies without the lock
+    std::vector<Image_in_frame> images;
+    float former_share = 0; // the rest is the current image's
     if (program) {
         const Geometry::Envelope_2D view = display->visible_bounds();
         const std::lock_guard lock(image_mutex_);
-        if (current_) {
-            const bool fades_from_now = current_->has_fades_ahead();
-            if (fades_from_now) {
-                fading_ = true;
-                last_fade_step_.restart();
+        using enum Image_succession::Role;
+        const auto role =
+            succession_ ? succession_->role_in_frame(*this, display) : shows_own_image;
+        if (role == shows_own_image) {
+            ended = std::move(succession_);
+            images.push_back(own_image_in_frame_(*display, view, former_share));
+        } else if (role == shows_former_images) {
+            for (const auto& [lower, upper] : succession_->pictures()) {
+                Image_in_frame& image = images.emplace_back();
+                if (lower)
+                    image.former = lower->begin_frame(view);
+                if (upper) {
+                    image.current = upper->begin_frame(view);
+                    image.fit_pixels(*upper, *display);
+                }
             }
-            chunks = current_->begin_frame(view);
-            if (is_same_resolution(current_->resolution(), display->units_per_pixel())) {
-                is_sharp = std::fmod(display->rotation(), 90) == 0;
-                if (!is_sharp)
-                    turned_resolution = current_->resolution();
-            }
-            former_share = former_opacity_(*display);
-            replaces = !current_->adds_to_former;
-            if (current_->is_complete() && !fades_from_now && former_share == 0)
-                keep_wider_image_(std::move(previous_));
-        }
-        if (previous_)
-            former = previous_->begin_frame(view);
-        if (const auto wider = wider_image_for_(view, display->units_per_pixel())) {
-            former = wider->begin_frame(view);
-            chunks.clear();
-            former_share = turned_resolution = 0;
         }
     }
-    if (chunks.empty() && former.empty()) {
+    std::erase_if(images, &Image_in_frame::is_empty);
+    if (images.empty()) {
         note_fade_(false);
         return;
     }
@@ -320,23 +454,32 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                       blends ? Opacity_pass::Overlap::sum : Opacity_pass::Overlap::cover);
     if (!pass.is_ready())
         return;
-    if (turned_resolution > 0 ? !program->begin_sharpened_draw(device, matrix, turned_resolution)
-                              : !program->begin_draw(device, matrix, 1))
-        return;
-    using enum HAL::Texture_sampling_mode;
-    const Brush brush{device, *program, display->world_origin()};
-    const auto mode = is_sharp ? nearest : linear;
     bool fading = false;
-    if (former_share > 0) {
-        fading |= draw_chunks(brush, chunks, mode, former, 1 - former_share);
-        fading |= draw_chunks(brush, former, linear, chunks, former_share);
-    } else {
-        if (!former.empty())
-            fading |= draw_chunks(brush, former, linear,
-                                  replaces ? finished_chunks(device, chunks) : Chunks(), 0);
-        fading |= draw_chunks(brush, chunks, mode);
+    for (const Image_in_frame& image : images) {
+        const double turned = image.turned_resolution;
+        if (turned > 0 ? !program->begin_sharpened_draw(device, matrix, turned)
+                       : !program->begin_draw(device, matrix, 1))
+            return;
+        using enum HAL::Texture_sampling_mode;
+        const Brush brush{device, *program, display->world_origin()};
+        const auto mode = image.is_sharp ? nearest : linear;
+        const Chunks finished = image.former.empty() && image.around.empty()
+                                    ? Chunks()
+                                    : finished_chunks(device, image.current);
+        if (!image.around.empty()) {
+            Chunks others = finished;
+            std::ranges::copy(image.former, std::back_inserter(others));
+            draw_chunks(brush, image.around, linear, others, 0);
+        }
+        if (former_share > 0) {
+            fading |= draw_chunks(brush, image.current, mode, image.former, 1 - former_share);
+            fading |= draw_chunks(brush, image.former, linear, image.current, former_share);
+        } else {
+            fading |= draw_chunks(brush, image.former, linear, finished, 0);
+            fading |= draw_chunks(brush, image.current, mode);
+        }
+        program->finish_draw(device);
     }
-    program->finish_draw(device);
     pass.finish();
     note_fade_(fading);
 }
@@ -364,6 +507,7 @@ bool Image_drawable::init_graphics_hardware_resources_(const HAL::Device_ptr& de
 }
 
 void Image_drawable::release_graphics_hardware_resources() {
+    renounce_former_images_();
     const std::lock_guard lock(image_mutex_);
     release_containers_(nullptr);
     release_program_();

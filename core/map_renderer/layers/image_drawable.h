@@ -14,6 +14,8 @@ class Bitmap;
 
 namespace Vorl_runtimecore::Map_renderer {
 
+class Image_succession;
+
 // The base of drawables that show one north-up raster, set as a whole or merged in pieces.
 //
 // Any thread may change the image, and none waits for the GPU to do so. A resolution is in map
@@ -21,6 +23,8 @@ namespace Vorl_runtimecore::Map_renderer {
 class Image_drawable : public Drawable, public Image_modifiers {
 public:
     class Image_container;
+
+    ~Image_drawable() override;
 
     // Bits of `get_image_status_`.
     static constexpr int resolution_differs = 1;
@@ -56,9 +60,22 @@ protected:
                       double resolution, std::span<const Geometry::Envelope_2D> dirty, int level,
                       double symbol_scale = 1);
 
-    // Shows what `former` shows, above what it has taken over before, until an image of its own is
-    // complete. For a drawable that has had none.
-    void take_over_image_(const Image_drawable& former);
+    // One of a new list of drawables; see Image_succession.
+    struct Successor {
+        Image_drawable* drawable;
+        bool takes_over; // has had no image, and draws what some of the former ones do
+    };
+
+    // Until each that takes over has an image, they show together what the `former` ones show. Both
+    // lists are in drawing order; the second also has the drawables that stay.
+    static void hand_over_images_(std::span<const Image_drawable* const> former,
+                                  std::span<const Successor> successors);
+
+    // For one that has nothing to draw: the others need not wait for its image.
+    void renounce_former_images_();
+
+    // True once, when a frame could be the first with the drawable's own image.
+    bool takes_succession_();
 
     // Marks the chunks inside `area` as out of date; they show until they are replaced.
     void invalidate_chunks_(const Geometry::Envelope_2D& area);
@@ -79,9 +96,16 @@ protected:
     // Sets `redraw_` while chunks fade in.
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
 
-    // Two images from before the last zooms in are kept, to show while one for a wider view is
-    // being made. This drops them, since something that they show has changed.
+    // Two images that show more than the view are kept, to fill the window while one for a wider
+    // view is being made: those from before the last zooms in, and what this adds.
+    void keep_wider_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
+                           double resolution, double symbol_scale);
+
+    // Drops them, since something that they show has changed.
     void forget_wider_images_();
+
+    // Whether one of them would do for a view of that extent and resolution.
+    bool has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const;
 
     // Null while not bound.
     std::shared_ptr<Map> drawable_map_() const;
@@ -93,15 +117,21 @@ protected:
     virtual void on_remove_from_map_(const std::shared_ptr<Map>& /*map*/) {}
 
 private:
+    struct Image_in_frame;
+
     void note_fade_(bool fading);
     void on_modified_() override { set_drawable_dirty_(); }
     bool release_containers_(Map* map);
     float former_opacity_(const Display_properties& display) const;
     // Returns those that are not kept.
     std::vector<std::shared_ptr<Image_container>>
-    keep_wider_image_(std::shared_ptr<Image_container> former);
+    keep_former_image_(std::shared_ptr<Image_container> former);
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
-                                                      double resolution) const;
+                                                      double resolution, double covered) const;
+    void drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped);
+    Image_in_frame own_image_in_frame_(const Display_properties& display,
+                                       const Geometry::Envelope_2D& view, float& former_share);
+    void note_complete_image_();
 
     mutable std::mutex image_mutex_; // never held while drawing
     std::weak_ptr<Map> image_map_;
@@ -109,6 +139,8 @@ private:
     std::shared_ptr<Image_container> current_;
     std::shared_ptr<Image_container> previous_;
     std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
+    std::shared_ptr<Image_succession> succession_;        // null once its own image shows
+    bool asked_for_succession_ = false;
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
 };

@@ -11,24 +11,46 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-std::shared_ptr<Canvas_drawable> canvas_for(Canvas_drawable::Group group,
-                                            const Map::Layer_manager* shown) {
-    std::vector<std::shared_ptr<Canvas_drawable>> former;
-    if (shown) {
-        for (const Drawable_list::Entry& entry : shown->drawables.entries()) {
-            auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(entry.drawable);
-            if (canvas && canvas->layers() == group)
-                return canvas;
-            if (canvas &&
-                std::ranges::find_first_of(canvas->layers(), group) != canvas->layers().end())
-                former.push_back(std::move(canvas));
-        }
+// Finds or makes the canvases of a new list of drawables, from the bottom up. In the end the new
+// ones take over what those `shown` show that have some of their layers.
+class Canvas_succession {
+public:
+    explicit Canvas_succession(const Map::Layer_manager* shown) {
+        if (!shown)
+            return;
+        for (const Drawable_list::Entry& entry : shown->drawables.entries())
+            if (auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(entry.drawable))
+                shown_.push_back(std::move(canvas));
     }
-    auto canvas = Canvas_drawable::create(std::move(group));
-    for (const auto& other : former)
-        canvas->take_over_image_(*other);
-    return canvas;
-}
+
+    std::shared_ptr<Canvas_drawable> canvas_for(Canvas_drawable::Group group) {
+        const auto found = std::ranges::find(shown_, group, &Canvas_drawable::layers);
+        const bool is_new = found == shown_.end();
+        auto canvas = is_new ? Canvas_drawable::create(std::move(group)) : *found;
+        bool has_former = false;
+        for (const auto& other : shown_)
+            if (is_new && std::ranges::find_first_of(other->layers(), canvas->layers()) !=
+                              other->layers().end()) {
+                has_former = true;
+                former_.insert(other.get());
+            }
+        successors_.push_back({canvas.get(), has_former});
+        return canvas;
+    }
+
+    void complete() const {
+        std::vector<const Image_drawable*> former;
+        for (const auto& canvas : shown_)
+            if (former_.contains(canvas.get()))
+                former.push_back(canvas.get());
+        Canvas_drawable::hand_over_images_(former, successors_);
+    }
+
+private:
+    std::vector<std::shared_ptr<Canvas_drawable>> shown_;
+    std::set<const Canvas_drawable*> former_;
+    std::vector<Canvas_drawable::Successor> successors_;
+};
 
 } // namespace
 
@@ -151,10 +173,11 @@ void Map::Layer_manager::add_drawable(const Layer_ptr& layer, const std::shared_
 
 void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
                                              const Layer_manager* shown) {
+    Canvas_succession canvases(shown);
     Canvas_drawable::Group group;
     const auto close_group = [&] {
         if (!group.empty())
-            drawables.add(canvas_for(std::exchange(group, {}), shown), map);
+            drawables.add(canvases.canvas_for(std::exchange(group, {})), map);
     };
     const auto add = [&](const Layer_ptr& layer) {
         if (auto canvas_layer = std::dynamic_pointer_cast<Canvas_layer>(layer)) {
@@ -168,11 +191,13 @@ void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
     };
     for_each_layer(add, true);
     close_group();
+    canvases.complete();
 }
 
 Drawable_list Map::Layer_manager::drawables_of(const std::set<const Layer*>& staying,
                                                const std::shared_ptr<Map>& map) const {
     Drawable_list list;
+    Canvas_succession canvases(this);
     for (const Drawable_list::Entry& entry : drawables.entries()) {
         if (const auto* canvas = dynamic_cast<const Canvas_drawable*>(entry.drawable.get())) {
             Canvas_drawable::Group group = canvas->layers();
@@ -180,12 +205,13 @@ Drawable_list Map::Layer_manager::drawables_of(const std::set<const Layer*>& sta
                 return !staying.contains(layer.get());
             });
             if (!group.empty())
-                list.add(canvas_for(std::move(group), this), map);
+                list.add(canvases.canvas_for(std::move(group)), map);
         } else if (staying.contains(dynamic_cast<const Layer*>(entry.drawable.get()))) {
             list.add(entry.drawable, map);
             list.entries().back().render_properties = entry.render_properties;
         }
     }
+    canvases.complete();
     return list;
 }
 

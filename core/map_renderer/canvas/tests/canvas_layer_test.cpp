@@ -161,6 +161,37 @@ TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_d
     }
 }
 
+TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
+    const auto layer = List_layer::create({box_in(in_red, {-3000, -3000, 3000, 3000})});
+    map->add_layer(layer);
+    map.settle();
+    layer->take_drawn_areas();
+    map.step_until([&] { return !layer->take_drawn_areas().empty(); });
+    EXPECT_FALSE(map->is_drawing());
+    for (int i = 0; i < 100; ++i) { // while that picture is being made
+        map.step();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_TRUE(layer->take_drawn_areas().empty());
+
+    std::promise<void> go_on;
+    layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+    for (const double resolution : {1.3, 2.0, 3.5}) {
+        map->set_units_per_pixel(resolution);
+        map.step();
+        EXPECT_EQ(at(-395, 145), in_red) << resolution;
+        EXPECT_EQ(at(0, 0), in_red) << resolution;
+    }
+    map->set_units_per_pixel(1);
+    map.step();
+    map->map_animator()->zoom_to(4, 0.3f, Map_animator::Curve::linear_tween);
+    while (map->map_animator()->is_zooming()) {
+        map.step();
+        EXPECT_EQ(at(-395, 145), in_red) << map->units_per_pixel();
+    }
+    go_on.set_value();
+}
+
 // Each is 40 pixels to the right of its point if it is upright, else to the left.
 TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
     constexpr Color_RGBA red{255, 0, 0, 255};
@@ -394,6 +425,63 @@ TEST_F(Canvas_map, shows_the_other_layers_in_each_frame_while_layers_come_go_and
             map->zoom(1.01);
         },
         true);
+}
+
+TEST_F(Canvas_map, shows_half_transparent_areas_once_while_layers_come_go_and_change) {
+    const auto glass_in = [](const Geometry::Envelope_2D& box) {
+        return List_layer::Feature{area_of(box), Simple_fill_symbol::create({255, 0, 0, 128})};
+    };
+    const auto lower = List_layer::create({glass_in({10, 10, 40, 40})});
+    const auto upper = List_layer::create({glass_in({110, 10, 140, 40})});
+    map->add_layer(lower);
+    map->add_layer(upper);
+    map.settle();
+    const auto shades = [&] { return std::pair(at(15, 15), at(115, 15)); };
+    auto before = shades();
+    ASSERT_EQ(before.first, before.second);
+
+    struct Change {
+        const char* name;
+        std::shared_ptr<List_layer> slow;
+        std::function<void()> make;
+    };
+    const auto part = [&] { map->insert_layer(Probe_layer::create(), 1); };
+    const Change changes[] = {{"part", upper, part},
+                              {"move", lower, [&] { map->move_layer(0, 2); }},
+                              {"part again", lower, part},
+                              {"join", upper, [&] { map->remove_layer(1); }},
+                              {"part and add", lower,
+                               [&] {
+                                   part();
+                                   map.step();
+                                   map->add_layer(List_layer::create({}));
+                               }},
+                              {"hide", upper, [&] { lower->set_visible(false); }},
+                              {"show", lower, [&] { lower->set_visible(true); }},
+                              {"part and fade", lower, [&] {
+                                   part();
+                                   upper->set_opacity(0.5);
+                               }}};
+    for (const Change& change : changes) {
+        std::promise<void> go_on;
+        change.slow->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        change.make();
+        std::vector<std::pair<Raster::Pixel, Raster::Pixel>> seen;
+        for (int i = 0; i < 20; ++i) {
+            map->draw(map.device);
+            seen.push_back(shades());
+            map.step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        go_on.set_value();
+        map.settle();
+        const auto after = shades();
+        for (const auto& shade : seen)
+            EXPECT_TRUE(shade == before || shade == after)
+                << change.name << std::hex << ": " << shade.first << ' ' << shade.second;
+        before = after;
+        change.slow->on_load = nullptr;
+    }
 }
 
 TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_next_move) {
