@@ -156,7 +156,7 @@ QStringList unheeded_choices(const LocalRouteTaskParameters& parameters, const Q
     if (!parameters.isReturnRoutes())
         choices += unheeded("returnRoutes", "the result always has it");
     if (parameters.isReturnZ())
-        choices += unheeded("returnZ", "its line has no heights");
+        choices += unheeded("returnZ", "its line has heights where the streets have them");
     if (!std::isnan(parameters.outputGeometryPrecision()))
         choices += unheeded("outputGeometryPrecision", "its line has every vertex of the streets");
 

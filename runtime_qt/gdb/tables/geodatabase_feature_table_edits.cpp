@@ -36,12 +36,15 @@ const Field_definition* field_of_attribute(const Core_gdb::Table_definition& tab
     return qualified == table.get_fields().end() ? nullptr : &*qualified;
 }
 
+[[noreturn]] void refuse_value(const Field_definition& field, const QString& reason) {
+    throw Exception(QString::fromStdString(field.get_name()) + ": " + reason);
+}
+
 Core_gdb::Row_value value_for(const Field_definition& field, const QVariant& value) {
     try {
         return Geodatabase_table_util::get_row_value(field, value);
     } catch (const std::exception&) {
-        throw Exception(QString::fromStdString(field.get_name()) + ": " +
-                        message_of_current_exception());
+        refuse_value(field, message_of_current_exception());
     }
 }
 
@@ -150,8 +153,8 @@ void check_domains(Core_gdb::Table& table, Row_values& values, const Feature& fe
             value == values.end())
             continue;
         if (value->second != Core_gdb::Row_value(""))
-            throw Exception(QString::fromStdString(finding.get_field()) +
-                            ": The field's domain does not have this value.");
+            refuse_value(*table.describe().find_field(finding.get_field()),
+                         "The field's domain does not have this value.");
         value->second.set_null(); // an input that was left empty
     }
 }
