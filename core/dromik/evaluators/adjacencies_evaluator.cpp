@@ -63,13 +63,17 @@ const Adjacencies_evaluator::Junction& Adjacencies_evaluator::get_adjacencies_(i
     return known.emplace(junction);
 }
 
+bool Adjacencies_evaluator::is_restricted_(int record, Way& way) const {
+    if (!way.is_restricted)
+        way.is_restricted = is_restricted_adjacency_(record, way.adjacent);
+    return *way.is_restricted;
+}
+
 Evaluator_base::Numbers Adjacencies_evaluator::select_(int record, std::size_t first,
                                                        std::size_t count, bool unrestricted) const {
     Numbers adjacents;
     for (Way& way : std::span(ways_).subspan(first, count)) {
-        if (!way.is_restricted)
-            way.is_restricted = is_restricted_adjacency_(record, way.adjacent);
-        if (*way.is_restricted != unrestricted)
+        if (is_restricted_(record, way) != unrestricted)
             adjacents.push_back(way.adjacent);
     }
     return adjacents;
@@ -91,9 +95,18 @@ Evaluator_base::Numbers Adjacencies_evaluator::get_incoming_adjacents(int record
 }
 
 bool Adjacencies_evaluator::starts_at_fork(int record) const {
-    return record > 0 && get_adjacencies_(record - 1).outgoing_count >= 2 &&
-           get_incoming_adjacents(record, true).size() == 1 &&
-           get_outgoing_adjacents(record - 1, true).size() >= 2;
+    if (record == 0)
+        return false;
+    const auto& [first, outgoing_count, incoming_count] = get_adjacencies_(record - 1);
+    // Counts no further than up to two.
+    const auto count = [&](std::size_t from, std::size_t ways) {
+        int open = 0;
+        for (std::size_t i = from; i < from + ways && open < 2; ++i)
+            open += !is_restricted_(record - 1, ways_[i]);
+        return open;
+    };
+    return outgoing_count >= 2 && count(first + outgoing_count, incoming_count) == 1 &&
+           count(first, outgoing_count) == 2;
 }
 
 void Adjacencies_evaluator::announce_forks() const {

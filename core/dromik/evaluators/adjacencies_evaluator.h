@@ -44,6 +44,7 @@ private:
     const Junction& get_adjacencies_(int record) const;
     std::int64_t get_way_back_(int record) const;
     Numbers select_(int record, std::size_t first, std::size_t count, bool unrestricted) const;
+    bool is_restricted_(int record, Way& way) const;
     bool is_restricted_adjacency_(int record, int adjacent) const;
 
     std::vector<std::int32_t> restrictions_;

@@ -72,12 +72,27 @@ double Turn_angle_evaluator::get_angle_at_junction_(int record) const {
                                         : 0;
 }
 
-std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int record) const {
-    const int before = record - 1;
+bool Turn_angle_evaluator::changes_road_(int record) const {
     const auto get_name = [&](int at) -> const std::string& {
         return names_.generate_road_name(0, at).get_component(Road_name::full_name);
     };
-    if (get_record_(before).edge_eid < 0 || get_name(before) == get_name(record))
+    return get_record_(record - 1).edge_eid >= 0 && get_name(record - 1) != get_name(record);
+}
+
+// One query then reads the names of all that meets the route where it changes roads.
+void Turn_angle_evaluator::announce_side_streets_() const {
+    if (std::exchange(has_announced_side_streets_, true))
+        return;
+    for (int record = 1; record < get_record_count_(); ++record) {
+        if (changes_road_(record))
+            get_path_().add_adjacent_records(record - 1, false);
+    }
+    adjacencies_.announce_forks();
+}
+
+std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int record) const {
+    const int before = record - 1;
+    if (!changes_road_(record))
         return std::nullopt;
 
     const auto get_edge = [&](int way) {
@@ -88,10 +103,8 @@ std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int reco
     const auto own = std::ranges::find(ways, own_edge, get_edge);
     if (own == ways.end())
         return std::nullopt;
-    if (ways.size() > 1) {
-        get_path_().add_adjacent_records(before, false);
-        adjacencies_.announce_forks();
-    }
+    if (ways.size() > 1)
+        announce_side_streets_();
     const double entered = calculator_.get_from_to_azimuth(before).second;
     for (const int way : ways) {
         if (way == *own || !goes_on_(before, way))

@@ -44,8 +44,13 @@ public:
     void get_adjacent_info(int record, int adjacent, double& angle) const override;
 
 private:
-    void reset_() override { angles_.assign(get_record_count_(), std::nullopt); }
+    void reset_() override {
+        angles_.assign(get_record_count_(), std::nullopt);
+        has_announced_side_streets_ = false;
+    }
     double get_angle_at_junction_(int record) const;
+    bool changes_road_(int record) const;
+    void announce_side_streets_() const;
     std::optional<double> get_angle_between_branches_(int record) const;
     bool goes_on_(int record, int adjacent) const;
 
@@ -53,6 +58,7 @@ private:
     const Adjacencies_evaluator& adjacencies_;
     Directions_name_generator& names_;
     mutable std::vector<std::optional<double>> angles_;
+    mutable bool has_announced_side_streets_ = false;
 };
 
 // A Curve_angle_evaluator gives the angle by which a record bends between its ends.

@@ -119,8 +119,15 @@ void Directions_name_generator::update(const Traversal_result& path, const Evalu
     record_names_.clear();
     std::vector<double> lengths;
     std::vector<bool> are_ramps;
+    record_names_.reserve(path.records.size());
+    const auto is_same_road = [](const Source_object_range& a, const Source_object_range& b) {
+        return a.source_object == b.source_object &&
+               (a.from_position < a.to_position) == (b.from_position < b.to_position);
+    };
     for (int record = 0; record < std::ssize(path.records); ++record) {
-        record_names_.push_back(read_record_names_(record));
+        const bool repeats = record > 0 && is_same_road(path.records[record - 1].edge_source,
+                                                        path.records[record].edge_source);
+        record_names_.push_back(repeats ? record_names_.back() : read_record_names_(record));
         lengths.push_back(length.at_edge<double>(record));
         are_ramps.push_back(Road_class(road_class.at_edge<std::int32_t>(record)) ==
                             Road_class::ramp);

@@ -9,6 +9,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace Vorl_runtimecore::Geometry {
@@ -246,7 +247,7 @@ public:
 
 private:
     const Evaluator_references* references_;
-    std::map<std::string, std::int32_t, std::less<>> keys_;
+    std::unordered_map<std::string_view, std::int32_t> keys_; // the evaluators' own names
     std::vector<std::int32_t> road_name_indexes_;
     std::vector<std::int32_t> restriction_indexes_;
 };

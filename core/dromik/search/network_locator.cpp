@@ -101,6 +101,7 @@ void Network_locator::for_each_feature_in_(int source, const Envelope_2D& box, V
 
 bool Network_locator::locate_route_stops(std::vector<Stop>& stops, bool relocate) const {
     bool located_any = false;
+    std::optional<Transportation_network::Table_reading> reading; // for a few stops at a time
     for (Stop& stop : stops) {
         if (impedance_attribute_index_ < 0) {
             stop.location_status = Location_status::not_located;
@@ -113,6 +114,10 @@ bool Network_locator::locate_route_stops(std::vector<Stop>& stops, bool relocate
             located_any = true;
         } else if (relocate || stop.location_status == Location_status::not_located) {
             const bool is_first = &stop == &stops.front();
+            if ((&stop - stops.data()) % 8 == 0 || !reading) {
+                reading.reset();
+                reading = view_.get_network()->read_tables();
+            }
             const Candidate best = query_sources_with_point_(stop, stop.curb_approach,
                                                              is_first ? bearing_ : std::nullopt);
             const bool found = best.status != Location_status::not_located;
@@ -142,6 +147,7 @@ bool Network_locator::locate_point_barriers(std::vector<Point_barrier>& barriers
             locate_override_(barrier);
             located_any = true;
         } else if (relocate || barrier.location_status == Location_status::not_located) {
+            const auto reading = view_.get_network()->read_tables();
             const Candidate best =
                 query_sources_with_point_(barrier, Curb_approach::either_side, {});
             barrier.location_status = best.status;
@@ -196,7 +202,6 @@ Network_locator::query_sources_with_point_(const Located_point& item, Curb_appro
     Candidate best;
     if (!std::isfinite(query.point.sqr_length()))
         return best;
-    const auto reading = view_.get_network()->read_tables();
     if (is_geographic_)
         query.metric.x_scale = std::max(std::cos(query.point.y * (std::numbers::pi / 180)), 1e-6);
 

@@ -2,6 +2,7 @@
 
 #include "core/dromik/search/route_shape_creator.h"
 #include "core/geodatabase/network/transportation_network.h"
+#include "core/geodatabase/sql/geometry_codec.h"
 #include "core/geodatabase/tables/table.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/operators/operator_sub_curve.h"
@@ -195,7 +196,7 @@ int Traversal_result::get_attribute_index(const std::string& name) const {
 void Traversal_result::read_features_(std::int32_t source, std::vector<std::int64_t> ids,
                                       std::vector<std::string> field_names) const {
     const Transportation_network& network = *view_.get_network();
-    const auto lock = network.lock_tables();
+    auto lock = network.lock_tables();
     const auto table = network.get_table_for_source(source);
     const auto reference = create_network_spatial_reference(view_.get_definition());
     const int field_count = int(field_names.size());
@@ -206,6 +207,11 @@ void Traversal_result::read_features_(std::int32_t source, std::vector<std::int6
     ids.insert(ids.end(), shapes.begin(), shapes.end());
     sort_out(ids);
 
+    // SQLite and the reading of shapes both take much code. In turns, row by row, they would put
+    // each other out of the processor's caches.
+    std::vector<std::byte> bytes;
+    std::vector<std::pair<Feature*, std::size_t>> found; // and where their shapes' bytes end
+    std::optional<Geodatabase::Shape_reader> reader;
     const Row_value no_text("");
     for_each_feature(
         *table, std::move(ids), field_names, [&](std::int64_t id, const Geodatabase::Cursor& row) {
@@ -215,10 +221,21 @@ void Traversal_result::read_features_(std::int32_t source, std::vector<std::int6
                 if (!feature.find_field(field_names[i]))
                     feature.fields.emplace_back(field_names[i], Row_value(row[i], no_text));
             }
-            if (std::ranges::binary_search(shapes, id))
-                feature.shape = std::dynamic_pointer_cast<Polyline>(
-                    continue_past_edge(row[field_count].get_geometry(), reference));
+            if (std::ranges::binary_search(shapes, id)) {
+                const auto shape = row[field_count].get_value().blob();
+                bytes.insert(bytes.end(), shape.begin(), shape.end());
+                found.emplace_back(&feature, bytes.size());
+                if (!reader)
+                    reader = row.get_shape_reader();
+            }
         });
+    lock.unlock();
+    std::size_t start = 0;
+    for (const auto& [feature, end] : found) {
+        const auto shape = reader->read(std::span(bytes).subspan(start, end - start));
+        feature->shape = std::dynamic_pointer_cast<Polyline>(continue_past_edge(shape, reference));
+        start = end;
+    }
 }
 
 const Row_value& Traversal_result::get_field_value(const Source_object& object,
