@@ -577,15 +577,29 @@ void Canvas_drawable::start_next_pass_() {
 
 void Canvas_drawable::start_layers_(const Draw_request& request) {
     using enum Common::Task_priority;
-    for (const std::size_t index : request.layers) {
-        auto ticket = std::make_shared<Task_count::Ticket>(tasks_, layers_[index]);
-        Common::run_in_background(
-            "Canvas_drawable::draw_layer_",
-            [self = weak_from_this(), ticket, pass = request.pass, index] {
-                draw_layer_(self, ticket->layer(), pass, index);
-            },
-            request.pass->is_for_later ? low : normal);
+    try {
+        for (const std::size_t index : request.layers) {
+            auto ticket = std::make_shared<Task_count::Ticket>(tasks_, layers_[index]);
+            Common::run_in_background(
+                "Canvas_drawable::draw_layer_",
+                [self = weak_from_this(), ticket, pass = request.pass, index] {
+                    draw_layer_(self, ticket->layer(), pass, index);
+                },
+                request.pass->is_for_later ? low : normal);
+        }
+    } catch (...) { // there may be no task left to end the pass
+        Common::report_current_exception("Exception thrown");
+        note_failure_(*request.pass);
+        request.pass->cancel();
+        start_next_pass_();
     }
+}
+
+void Canvas_drawable::note_failure_(const Pass& pass) {
+    if (pass.is_for_later)
+        return;
+    has_failed_ = true;
+    renounce_former_images_();
 }
 
 void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable,
@@ -625,10 +639,8 @@ void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable
         }
     } catch (...) {
         Common::report_current_exception("Exception thrown");
-        if (const auto self = drawable.lock(); self && !pass->is_for_later) {
-            self->has_failed_ = true;
-            self->renounce_former_images_();
-        }
+        if (const auto self = drawable.lock())
+            self->note_failure_(*pass);
         pass->cancel();
     }
     if (const auto self = drawable.lock())

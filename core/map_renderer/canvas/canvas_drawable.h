@@ -96,6 +96,7 @@ private:
     void add_request_(Draw_request request);
     void start_next_pass_();
     void start_layers_(const Draw_request& request);
+    void note_failure_(const Pass& pass);
     void cancel_drawing_ahead_();
 
     // On task threads.

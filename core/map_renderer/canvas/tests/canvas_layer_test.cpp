@@ -1,3 +1,4 @@
+#include "core/common/pplx_extensions.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
@@ -495,6 +496,21 @@ TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_
     map.settle();
     EXPECT_EQ(at(15, 15), bare);
     fails = false;
+    map->pan(1, 0);
+    map.settle();
+    EXPECT_EQ(at(15, 15), in_red);
+}
+
+TEST_F(Canvas_map, comes_to_rest_when_a_pass_cannot_start_and_draws_it_with_the_next_move) {
+    using Threads = Common::pplx_extensions;
+    map->add_layer(List_layer::create({box_in(in_red, {10, 10, 20, 20})}));
+    int references = 1;
+    while (Threads::release() > 0)
+        ++references;
+    map->pulse();
+    for (; references > 0; --references)
+        Threads::initialize();
+    map.settle();
     map->pan(1, 0);
     map.settle();
     EXPECT_EQ(at(15, 15), in_red);
