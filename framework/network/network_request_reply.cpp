@@ -21,7 +21,6 @@
 namespace {
 
 constexpr int mostRedirects = 20;
-constexpr int networkAuthenticationRequired = 511;
 
 // A packed byte can stand for a thousand others. So many packed ones are worked off at a time, or
 // the window would stand still meanwhile.
@@ -95,6 +94,17 @@ QString harmlessErrorOf(const QNetworkReply& reply) {
     return SecretUtility::masked(error);
 }
 
+// Qt's text names the address and what was replied, as developers want it. People learn behind it
+// what to make of that.
+void explain(QString& error, const QNetworkReply& reply) {
+    const QString reason = AnswerText::whyNone(reply.url(), httpStatusOf(reply), false);
+    if (reason == NetworkUtility::webPageText)
+        error = reason;
+    else if (!reason.isEmpty())
+        error += ". " + reason;
+    error += AnswerText::certificateHint(reply);
+}
+
 bool namesJson(const QString& path) {
     return path.contains(QLatin1String(".json"), Qt::CaseInsensitive);
 }
@@ -121,6 +131,7 @@ QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
 
 void NetworkRequest::watch(QNetworkReply* reply) {
     NetworkUtility::watchLength(reply);
+    AnswerText::watchCertificate(reply);
     reply->setReadBufferSize(NetworkUtility::replyBufferBytes);
     m_reply = reply;
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
@@ -592,8 +603,8 @@ NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
         outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(reply))
         outcome = {};
-    if (!m_transfer.failure && httpStatusOf(reply) == networkAuthenticationRequired)
-        outcome.text = NetworkUtility::webPageText;
+    if (!m_transfer.failure && outcome.code != 0)
+        explain(outcome.text, reply);
     if (outcome.code == 0)
         outcome = troubleWith(reply);
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(reply))
@@ -632,11 +643,14 @@ void NetworkRequest::onFinished() {
         setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
         return;
+    ServerPause::learnFrom(*reply);
     Failure outcome = outcomeOf(*reply);
-    if (outcome.text == NetworkUtility::webPageText ||
+    const bool isFromStranger =
+        outcome.text == NetworkUtility::webPageText ||
         (NetworkUtility::isPageOfStranger(*reply, false) &&
          NetworkUtility::isUnaskedWebPage(*reply, m_sent.url, m_sent.responsePath,
-                                          m_responseData.left(1000))))
+                                          m_responseData.left(1000)));
+    if (isFromStranger)
         ServerDoubt::note(*reply, m_sent.url);
     const bool hasFile = m_transfer.file != nullptr;
     if (hasFile && outcome.code != 0)

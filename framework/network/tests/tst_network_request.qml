@@ -277,6 +277,21 @@ TestCase {
         }
     }
 
+    function test_saysWhatToMakeOfAFailure_data() {
+        return [{ tag: "502", text: /replied: .*\. The service is out of order\.$/ },
+                { tag: "503", text: /replied: .*\. The service is busy\. Try again in \d+ s\.$/ },
+                { tag: "404", text: /replied: [^.]*$/ }]
+    }
+
+    function test_saysWhatToMakeOfAFailure(row) {
+        const headers = { "Content-Type": "text/html" }
+        if (row.tag === "503")
+            headers["Retry-After"] = "30"
+        server.answer("*", { status: +row.tag, headers, body: "<html><h1>Sorry</h1>" })
+        fetch("GET", server.url("/"), "text")
+        verify(row.text.test(request.errorText), request.errorText)
+    }
+
     function test_aResultMayLeadOn() {
         server.answer("POST /report", { status: 303, headers: { Location: "/result" } })
         server.answer("GET /result", { status: 301, headers: { Location: "/results/1" } })
