@@ -2,23 +2,39 @@
 
 #include "utility_qt/stalled_answer.h"
 
+#include <QFile>
 #include <QNetworkProxy>
 #include <QUrl>
 
 #include <linux/sockios.h>
 #include <netinet/in.h>
+#include <netinet/ip.h>
 #include <netinet/tcp.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <chrono>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 namespace {
+
+template <class Take>
+void forEachDescriptor(const Take& take) {
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry("/proc/self/fd", error), end;
+         !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        int descriptor = -1;
+        std::from_chars(name.data(), name.data() + name.size(), descriptor);
+        take(descriptor);
+    }
+}
 
 int peerPortOf(int descriptor) {
     sockaddr_storage peer{};
@@ -63,7 +79,62 @@ int unconfirmedBytes(int descriptor) {
     return ::ioctl(descriptor, SIOCOUTQ, &count) == 0 ? count : 0;
 }
 
+struct Attempt {
+    ino_t inode;
+    QHostAddress address;
+};
+
+// Connections that don't stand yet, those of other processes among them. The system tells their
+// addresses nowhere else.
+std::vector<Attempt> attempts() {
+    constexpr int address = 2, state = 3, inode = 9; // fields
+    std::vector<Attempt> found;
+    QFile table("/proc/self/net/tcp");
+    if (!table.open(QIODevice::ReadOnly))
+        return found;
+    for (const QByteArray& line : table.readAll().split('\n')) {
+        const QList<QByteArray> fields = line.simplified().split(' ');
+        if (fields.size() > inode && fields[state] == "02")
+            found.push_back({fields[inode].toULong(),
+                             QHostAddress(ntohl(fields[address].left(8).toUInt(nullptr, 16)))});
+    }
+    return found;
+}
+
+// Gives up an attempt that has been repeated in vain. Qt then tries to go on with the same socket,
+// which fails for its route, and so turns to the next address. The descriptor itself is left alone:
+// by now it may be that of a file, to which none of this does anything.
+void giveUp(int descriptor) {
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    if (::getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &info, &size) != 0 ||
+        info.tcpi_state != TCP_SYN_SENT || info.tcpi_retransmits == 0)
+        return;
+    const std::array<unsigned char, 8> routeToNowhere{IPOPT_LSRR, 7, 4, 255, 255, 255, 255, 0};
+    const sockaddr nobody{AF_UNSPEC, {}};
+    if (::setsockopt(descriptor, IPPROTO_IP, IP_OPTIONS, routeToNowhere.data(),
+                     routeToNowhere.size()) == 0)
+        ::connect(descriptor, &nobody, sizeof nobody);
+}
+
 } // namespace
+
+void ConnectionWatch::leaveSilentAddresses(const QList<QHostAddress>& addresses) {
+    if (addresses.size() < 2)
+        return;
+    std::set<ino_t> silent;
+    for (const Attempt& attempt : attempts()) {
+        if (addresses.mid(0, addresses.size() - 1).contains(attempt.address))
+            silent.insert(attempt.inode);
+    }
+    if (silent.empty())
+        return;
+    forEachDescriptor([&](int descriptor) {
+        struct stat status {};
+        if (::fstat(descriptor, &status) == 0 && silent.contains(status.st_ino))
+            giveUp(descriptor);
+    });
+}
 
 int ConnectionWatch::portFor(const QUrl& url, const QNetworkProxy& proxy) {
     return proxy.hostName().isEmpty() ? url.port(url.scheme() == QLatin1String("https") ? 443 : 80)
@@ -84,16 +155,11 @@ ConnectionWatch::ConnectionWatch(int port, QObject* parent)
 
 auto ConnectionWatch::connectionsTo(int port) -> std::set<Connection> {
     std::set<Connection> found;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry("/proc/self/fd", error), end;
-         !error && entry != end; entry.increment(error)) {
-        const std::string name = entry->path().filename().string();
-        int descriptor = -1;
-        std::from_chars(name.data(), name.data() + name.size(), descriptor);
+    forEachDescriptor([&](int descriptor) {
         struct stat status {};
         if (peerPortOf(descriptor) == port && ::fstat(descriptor, &status) == 0)
             found.insert({descriptor, status.st_ino});
-    }
+    });
     return found;
 }
 

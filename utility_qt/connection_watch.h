@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHostAddress>
 #include <QObject>
 #include <QTimer>
 
@@ -26,6 +27,12 @@ public:
     // Whether something that was sent on one of the process's connections to that port has had no
     // confirmation for that time.
     static bool isAnyDead(int port, std::chrono::milliseconds silence);
+
+    // A name may have several addresses, one of which answers nothing. Qt tries the next one after
+    // 30 seconds, when many a request has been given up. This has it do so at once for all
+    // connections to those addresses that have begun more than a second ago and don't stand yet.
+    // The last one is waited for.
+    static void leaveSilentAddresses(const QList<QHostAddress>& addresses);
 
     // Make it just before the request, which goes to a server or a proxy with this port.
     ConnectionWatch(int port, QObject* parent);

@@ -3,9 +3,11 @@
 #include "utility_qt/network_watch.h"
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/server_reach.h"
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <utility>
 
@@ -24,16 +26,17 @@ std::chrono::milliseconds pauseOfTest() {
     return std::chrono::milliseconds(qEnvironmentVariableIntValue("KARTIX_TEST_RETRY_MS"));
 }
 
-std::chrono::milliseconds usualPause(std::size_t attempts, const QElapsedTimer& sinceAsked) {
-    const std::chrono::milliseconds ofTest = pauseOfTest();
-    const auto pause = pauses[std::min(attempts, pauses.size() - 1)];
-    const std::chrono::milliseconds passed(sinceAsked.isValid() ? sinceAsked.elapsed() : 0);
-    return ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause);
+// What has begun to wait together asks in turn later on, so that one of them soon finds the server
+// back.
+std::chrono::milliseconds nextTurn() {
+    static std::atomic<unsigned> next = 0;
+    return pauses.back() / 6 * (next++ % 6);
 }
 
 } // namespace
 
-NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_silence(this) {
+NetworkRetry::NetworkRetry(QObject* parent)
+    : QObject(parent), m_turn(nextTurn()), m_pause(this), m_silence(this) {
     m_pause.setSingleShot(true);
     m_silence.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &NetworkRetry::askAnew);
@@ -49,14 +52,30 @@ NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_
     const auto follow = [this](const QString& server) {
         if (!m_pause.isActive() || server != m_address.authority())
             return;
-        const auto pause = ServerPause::hasPassedTrial(m_address, this)
-                               ? leastPause
-                               : std::max(usualPause(m_attempts - 1, m_sinceAsked),
-                                          ServerPause::afterRefusals(m_address));
+        const auto pause =
+            ServerPause::hasPassedTrial(m_address, this)
+                ? leastPause
+                : std::max(usualPause(m_attempts - 1), ServerPause::afterRefusals(m_address));
         m_pause.start(std::min(pause, m_pause.remainingTimeAsDuration()));
     };
     connect(&ServerPause::Ends::instance(), &ServerPause::Ends::ended, this, follow,
             Qt::QueuedConnection);
+    connect(
+        &ServerReach::Returns::instance(), &ServerReach::Returns::returned, this,
+        [this](const QString& server) {
+            if (m_pause.isActive() && server == m_address.authority())
+                followOthers();
+        },
+        Qt::QueuedConnection);
+}
+
+std::chrono::milliseconds NetworkRetry::usualPause(std::size_t attempts) const {
+    if (const std::chrono::milliseconds ofTest = pauseOfTest(); ofTest > 0ms)
+        return ofTest;
+    const std::size_t last = pauses.size() - 1;
+    const auto pause = attempts == last ? pauses[last] - m_turn : pauses[std::min(attempts, last)];
+    const std::chrono::milliseconds passed(m_sinceAsked.isValid() ? m_sinceAsked.elapsed() : 0);
+    return std::max(pause - passed, leastPause);
 }
 
 void NetworkRetry::expect() {
@@ -70,12 +89,15 @@ bool NetworkRetry::miss(const QUrl& address) {
     const std::chrono::milliseconds askedFor =
         std::max(ServerPause::untilTrial(address, this), ServerPause::afterRefusals(address));
     if (!m_pause.isActive() && !m_isHeldBack) {
-        const auto usual = usualPause(m_attempts++, m_sinceAsked);
+        const auto usual = usualPause(m_attempts++);
         m_pause.start(ServerPause::hasPassedTrial(address, this) ? leastPause
                                                                  : std::max(usual, askedFor));
     } else if (m_pause.isActive() && m_pause.remainingTimeAsDuration() < askedFor) {
         m_pause.start(askedFor);
     }
+    ServerReach::await(address);
+    if (m_pause.isActive() && ServerReach::isBackSince(m_sinceAsked, address))
+        followOthers();
     const bool isNews = !m_isMissing;
     setState(true, false);
     return isNews;
@@ -93,6 +115,19 @@ void NetworkRetry::settle() {
     m_attempts = 0;
     m_sinceAsked.invalidate();
     setState(false, false);
+}
+
+// It may be back for others only, so this is no reason to ask again and again.
+void NetworkRetry::followOthers() {
+    constexpr auto least = pauses[1];
+    const std::chrono::milliseconds passed(m_sinceFollowed.isValid() ? m_sinceFollowed.elapsed()
+                                                                     : least.count());
+    const auto pause = std::max({least - passed, 0ms, ServerPause::untilTrial(m_address, this),
+                                 ServerPause::afterRefusals(m_address)});
+    if (pause >= m_pause.remainingTimeAsDuration())
+        return;
+    m_pause.start(pause);
+    m_sinceFollowed.start();
 }
 
 // The last answer may have come from whoever a wrong address has led to.

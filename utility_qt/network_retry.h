@@ -4,10 +4,13 @@
 #include <QTimer>
 #include <QUrl>
 
+#include <chrono>
+
 // Has what is in view, and could not be had for want of the network, asked for again: 5, 15 and
-// then every 30 seconds after the last time, and at once when the machine's network changes. While
-// a server wants to be left alone, all who miss something of it take turns, as ServerPause has it.
-// One that goes on refusing is asked ever more rarely.
+// then every 30 seconds after the last time, each at its own moment, and at once when the machine's
+// network changes or the server is back, as ServerReach has it. While a server wants to be left
+// alone, all who miss something of it take turns, as ServerPause has it. One that goes on refusing
+// is asked ever more rarely.
 //
 // Each layer has one, and whatever else shows what comes from afar. What is worth asking for again,
 // NetworkUtility::passesByItself decides.
@@ -41,16 +44,20 @@ signals:
     void waitingChanged();
 
 private:
+    std::chrono::milliseconds usualPause(std::size_t attempts) const;
     void askAnew();
+    void followOthers();
     void setState(bool isMissing, bool isSilent);
 
+    const std::chrono::milliseconds m_turn;
     bool m_isMissing = false;
     bool m_isSilent = false;
     bool m_isHeldBack = false;
     bool m_isLookedUp = false; // its server's address, for the next attempt
     QUrl m_address;
     std::size_t m_attempts = 0;
-    QElapsedTimer m_sinceAsked; // of the last attempt
+    QElapsedTimer m_sinceAsked;    // of the last attempt
+    QElapsedTimer m_sinceFollowed; // since an attempt was made because the server was back
     QTimer m_pause;
     QTimer m_silence;
 };

@@ -156,6 +156,12 @@ bool passesByItself(int status) {
            (status >= 500 && status < 600 && status != notImplemented && status != otherVersion);
 }
 
+bool isOfGateway(int status) {
+    constexpr int badGateway = 502, gatewayTimeout = 504, networkAuthenticationRequired = 511;
+    return status == badGateway || status == gatewayTimeout ||
+           status == networkAuthenticationRequired;
+}
+
 bool isNoAnswer(int status, const QByteArray& body) {
     constexpr int success = 200; // 204 says that there is nothing
     const int code = errorObjectIn(body)["error"].toObject()["code"].toInt();

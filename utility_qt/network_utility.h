@@ -41,6 +41,9 @@ bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
 // word: there is no such thing, it is not for this user, the request is wrong. This tells the two
 // apart by the HTTP status, with 0 for none, and by the `code` in a service's error object.
 bool passesByItself(int status);
+// Whether the status is that of somebody on the way, who has not reached the server. It may be a
+// network that people have to sign in to.
+bool isOfGateway(int status);
 inline constexpr char outOfOrderText[] = "The service is out of order.";
 // Whether the body of a reply with this status is empty, though it was to bring something, or an
 // error object whose `code` passes by itself. Services send those with a status that says success.

@@ -3,6 +3,8 @@
 #include "utility_qt/connection_watch.h"
 #include "utility_qt/network_watch.h"
 
+#include <QHostAddress>
+#include <QHostInfo>
 #include <QNetworkReply>
 
 #include <atomic>
@@ -243,7 +245,20 @@ void StalledAnswer::onLineTried(bool isAlive) {
     m_pause.start(isAlive ? longestSilence() : longestSilence() / 5);
 }
 
+// Looks whether the request is still on its way to an address that answers nothing.
+void StalledAnswer::lookAtAddresses() {
+    const QString host =
+        m_proxy.hostName().isEmpty() ? m_question.url().host() : m_proxy.hostName();
+    if (!QHostAddress(host).isNull())
+        return;
+    QHostInfo::lookupHost(host, this, [](const QHostInfo& found) {
+        ConnectionWatch::leaveSilentAddresses(found.addresses());
+    });
+}
+
 void StalledAnswer::lookAround() {
+    if (!m_isInBody)
+        lookAtAddresses();
     if (m_request.isSentOnce)
         return lookAtLine();
     const std::chrono::milliseconds untilStalled = this->untilStalled();

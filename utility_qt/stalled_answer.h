@@ -87,6 +87,7 @@ private:
     int& repeatsLeft() { return m_isInBody ? m_repeatsInBody : m_request.repeats; }
     bool isOutcomeNear() const;
     bool isOverdue() const;
+    void lookAtAddresses();
     void lookAround();
     void ask(std::chrono::milliseconds patience);
     void onAnswered();

@@ -10,6 +10,7 @@
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/server_reach.h"
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
@@ -360,6 +361,7 @@ bool NetworkRequest::isBrokenOff() const {
 // Whether the rest will be asked for after a pause.
 bool NetworkRequest::goesOnLater() {
     ServerPause::learnFrom(*m_reply);
+    ServerReach::learnFrom(*m_reply, m_reply->url(), false);
     return !m_transfer.stopping && m_restTimer.wait(m_reply->url());
 }
 
@@ -650,6 +652,7 @@ void NetworkRequest::onFinished() {
         (NetworkUtility::isPageOfStranger(*reply, false) &&
          NetworkUtility::isUnaskedWebPage(*reply, m_sent.url, m_sent.responsePath,
                                           m_responseData.left(1000)));
+    ServerReach::learnFrom(*reply, reply->url(), isFromStranger);
     if (isFromStranger)
         ServerDoubt::note(*reply, m_sent.url);
     const bool hasFile = m_transfer.file != nullptr;

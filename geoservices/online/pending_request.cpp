@@ -8,6 +8,7 @@
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/server_reach.h"
 
 #include <QDateTime>
 #include <QLocale>
@@ -84,17 +85,19 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         m_reply = nullptr;
         reply->deleteLater();
         ServerPause::learnFrom(*reply);
+        const QUrl asked = reply->request().url();
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isRedirected = status >= 300 && status < 400;
         const bool isCut = reply->error() != QNetworkReply::NoError && status < 400;
         const bool isRefusedByStranger =
             status >= 400 && NetworkUtility::isPageOfStranger(*reply, mayBeMissing) &&
-            NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, reply->peek(1000));
+            NetworkUtility::isUnaskedWebPage(*reply, asked, {}, reply->peek(1000));
         m_wasLost = isRedirected || (isCut && !m_isTooLarge) || isRefusedByStranger ||
                     NetworkUtility::passesByItself(status);
         if (isRedirected || isRefusedByStranger)
-            ServerDoubt::note(*reply, reply->request().url());
+            ServerDoubt::note(*reply, asked);
         if (isRedirected) {
+            ServerReach::learnFrom(*reply, asked, true);
             failed("The server redirected the request.");
             return;
         }
@@ -104,11 +107,11 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                 reply->rawHeader("Content-Encoding").toLower() != "gzip" ||
                 GzipReader::unpack(answer, largestAnswer) == GzipReader::Outcome::Whole;
             const bool isShort = NetworkUtility::isCutShort(*reply, answer);
-            const bool isPage =
-                NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(), {}, answer);
+            const bool isPage = NetworkUtility::isUnaskedWebPage(*reply, asked, {}, answer);
             m_wasLost = isShort || isPage || NetworkUtility::isNoAnswer(status, answer);
+            ServerReach::learnFrom(*reply, asked, isPage);
             if (isPage)
-                ServerDoubt::note(*reply, reply->request().url());
+                ServerDoubt::note(*reply, asked);
             if (isShort)
                 failed(NetworkUtility::cutShortText);
             else if (!isWhole)
@@ -119,6 +122,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                 succeeded(answer);
             return;
         }
+        ServerReach::learnFrom(*reply, asked, isRefusedByStranger);
         const QString reason = AnswerText::whyNone(reply->url(), status, isRefusedByStranger);
         if (!reason.isEmpty()) {
             failed(reason);

@@ -11,9 +11,14 @@
 #include <QTcpSocket>
 #include <QTest>
 
+#include <dlfcn.h>
 #include <linux/filter.h>
+#include <netdb.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <set>
 
 using namespace VorlRuntimeQt;
@@ -31,7 +36,31 @@ void loseAllThatComes(const QTcpSocket& socket) {
              0);
 }
 
+std::atomic<bool> areNamesKnown = false; // those of field.test
+
 } // namespace
+
+// Qt finds this before the C library's.
+#pragma GCC visibility push(default)
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
+                           addrinfo** found) {
+    const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (QByteArray(name) == "two.test") {
+        addrinfo* next = nullptr;
+        if (real("127.0.0.1", service, hints, &next) != 0 ||
+            real("127.0.0.2", service, hints, found) != 0)
+            return EAI_FAIL;
+        addrinfo* last = *found;
+        while (last->ai_next)
+            last = last->ai_next;
+        last->ai_next = next;
+        return 0;
+    }
+    if (!QByteArray(name).endsWith("field.test"))
+        return real(name, service, hints, found);
+    return areNamesKnown ? real("127.0.0.1", service, hints, found) : EAI_AGAIN;
+}
+#pragma GCC visibility pop
 
 // A connection that has fallen silent is played by a reply that stalls.
 class TestDeadConnections : public QObject {
@@ -492,6 +521,73 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(due.count(), 1, 4000);
         retry.settle();
         QVERIFY(retry.miss(server.url("/")));
+    }
+
+    // Qt alone would take 30 seconds.
+    void anAddressThatAnswersNothingIsSoonLeftForTheNext() {
+        const QUrl here = server.url("/");
+        const int silent = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        const auto close = qScopeGuard([silent] { ::close(silent); });
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_port = htons(static_cast<std::uint16_t>(here.port()));
+        address.sin_addr.s_addr = htonl(QHostAddress("127.0.0.2").toIPv4Address());
+        QCOMPARE(::bind(silent, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        QCOMPARE(::listen(silent, 0), 0);
+        std::array<QTcpSocket, 3> queue; // the system drops whatever comes behind it
+        for (QTcpSocket& waiting : queue)
+            waiting.connectToHost("127.0.0.2", static_cast<quint16>(here.port()));
+        QTRY_COMPARE(queue[0].state(), QTcpSocket::ConnectedState);
+
+        StalledAnswer::setLongestSilence(2s); // the system repeats its question after a second
+        for (const auto method : {Http_request::Method::get, Http_request::Method::post}) {
+            Http_client fresh;
+            Http_request request(here, nullptr);
+            request.url.setHost("two.test");
+            request.method = method;
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(fresh, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY_WITH_TIMEOUT(answer, 10000);
+            QVERIFY2(answer->body == "good", qUtf8Printable(answer->error_text));
+        }
+    }
+
+    // Their own pause would be 5 seconds.
+    void whatIsMissingIsAskedForAtOnceWhenTheServerIsBack() {
+        const auto outcomeOf = [&](const QUrl& url) {
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, Http_request(url, nullptr),
+                                         [&](const Http_result& result) { answer = result; });
+            return QTest::qWaitFor([&] { return answer.has_value(); }) ? answer->status : -1;
+        };
+        ScriptedServer remote; // which nobody has heard of lately
+        remote.answer("*", {.body = "good"});
+        remote.answer("/gateway", {.status = 502});
+        QCOMPARE(outcomeOf(remote.url("/gateway")), 502);
+        NetworkRetry layer;
+        QSignalSpy due(&layer, &NetworkRetry::due);
+        layer.miss(remote.url("/layer"));
+        QVERIFY(!due.wait(300));
+        QCOMPARE(outcomeOf(remote.url("/")), 200);
+        QVERIFY(due.wait(1000));
+
+        const auto inField = [&](const char* name) {
+            QUrl url = server.url("/");
+            url.setHost(name);
+            return url;
+        };
+        std::array<NetworkRetry, 2> tiles;
+        QSignalSpy first(&tiles[0], &NetworkRetry::due), second(&tiles[1], &NetworkRetry::due);
+        QCOMPARE(outcomeOf(inField("a.field.test")), 0);
+        QCOMPARE(outcomeOf(inField("b.field.test")), 0);
+        tiles[0].miss(inField("a.field.test"));
+        tiles[1].miss(inField("b.field.test"));
+        QVERIFY(!first.wait(1200));
+        areNamesKnown = true;
+        QVERIFY(first.wait(2000));
+        QTRY_COMPARE_WITH_TIMEOUT(second.count(), 1, 200);
+        QCOMPARE(outcomeOf(inField("a.field.test")), 200);
     }
 
     void aServerIsLeftAloneForAsLongAsItAsks() {

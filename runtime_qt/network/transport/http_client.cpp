@@ -11,6 +11,7 @@
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/server_reach.h"
 #include "utility_qt/server_text.h"
 #include "utility_qt/single_send.h"
 
@@ -26,17 +27,13 @@ bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
-// It may be that of a network that people have to sign in to.
-bool is_of_gateway(int status) {
-    return status == 502 || status == 504 || status == 511;
-}
-
 void note_who_answered(const QNetworkReply& reply, const QUrl& asked, const Http_result& result) {
     if (is_redirect_status(result.status)) // the next answer tells
         return;
+    ServerReach::learnFrom(reply, asked, result.is_page_of_stranger);
     if (result.is_page_of_stranger && result.status != 404) // there may be no such service
         ServerDoubt::notePage();
-    if (result.is_page_of_stranger || is_of_gateway(result.status) ||
+    if (result.is_page_of_stranger || NetworkUtility::isOfGateway(result.status) ||
         result.error == QNetworkReply::ConnectionRefusedError)
         ServerDoubt::note(reply, asked);
     else if (result.is_web_page && result.status == 404)
