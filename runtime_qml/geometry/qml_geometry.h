@@ -15,7 +15,7 @@ class QmlGeometry : public QmlObject {
     Q_OBJECT
     // In the services' JSON form. Writing that of another kind of geometry raises `error` and
     // changes nothing.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson NOTIFY geometryChanged)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryChanged)
     Q_PROPERTY(int dimension READ dimension NOTIFY geometryChanged)

@@ -10,7 +10,7 @@
 // A QmlRenderer does so too when another wrapper of its runtime renderer has made the change.
 class QmlRenderer : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ json WRITE writeJson NOTIFY objectChanged)
     Q_PROPERTY(QmlEnums::RendererType rendererType READ rendererType CONSTANT)
 
 public:
