@@ -112,7 +112,14 @@ void Symbol_draw_helper::draw_marker_layer_(const Marker_layer& layer,
 
 void Symbol_draw_helper::draw_placed_markers_(const Marker_layer& layer,
                                               const Geometry_ptr& geometry) {
-    const Marker_placement& placement = *layer.placement_;
+    using Properties::Inside_polygon::grid_angle;
+    std::shared_ptr<Marker_placement> turned;
+    if (rotation_override_ != 0 && !is_inside_marker_() &&
+        layer.placement_->type_ == Property_set_type::inside_polygon) {
+        turned = clone_of(layer.placement_);
+        turned->set_as_double(grid_angle, turned->get_as_double(grid_angle) - rotation_override_);
+    }
+    const Marker_placement& placement = turned ? *turned : *layer.placement_;
     const bool follows_line = placement.type_ == Property_set_type::along_line &&
                               placement.get_as_boolean(Properties::Along_line::angle_to_line);
     const auto cursor = placement.execute(geometry, units_per_point_(), window_);

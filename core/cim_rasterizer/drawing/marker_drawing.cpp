@@ -217,7 +217,8 @@ std::shared_ptr<Polyline> Symbol_draw_helper::build_hatch_polyline_(const Hatch_
         return nullptr;
 
     // In the hatch's own axes, the lines run along x at whole multiples of the gap from `shift`.
-    const double angle = to_radians(std::fmod(std::fmod(hatch.rotation_, 180) + 180, 180));
+    const double rotation = hatch.rotation_ - rotation_override_;
+    const double angle = to_radians(std::fmod(std::fmod(rotation, 180) + 180, 180));
     Transformation_2D to_hatch, from_hatch;
     to_hatch.rotate(-angle);
     from_hatch.rotate(angle);

@@ -230,6 +230,26 @@ private:
     std::vector<std::shared_ptr<Geometry::Geometry>> copies_;
 };
 
+// Whether it fills areas with more than a colour.
+bool has_pattern(const Symbol& symbol) {
+    namespace Cim = Cim_rasterizer;
+    Cim_symbol_list parts;
+    symbol.push_symbols(parts, 0, Symbol::Internal_symbol_use_case::drawing);
+    const auto is_pattern = [](const std::shared_ptr<Cim::Symbol_layer>& layer) {
+        if (const auto* fill = dynamic_cast<const Cim::Fill_layer*>(layer.get())) {
+            using enum Cim::Pattern_type;
+            const auto type = fill->pattern_ ? fill->pattern_->get_pattern_type() : solid;
+            return type != solid && type != gradient;
+        }
+        const auto* markers = dynamic_cast<const Cim::Marker_layer*>(layer.get());
+        return markers && markers->placement_ &&
+               markers->placement_->type_ == Cim::Property_set_type::inside_polygon;
+    };
+    return std::ranges::any_of(parts, [&](const auto& part) {
+        return part.first && std::ranges::any_of(part.first->get_layers(), is_pattern);
+    });
+}
+
 } // namespace
 
 Envelope_2D reach_of_symbol(const Symbol& symbol, double angle) {
@@ -258,9 +278,10 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
                             marker->xoffset() == 0 && marker->yoffset() == 0;
         return marker->alignment() == Marker_angle_alignment::screen && !is_dot;
     }
-    if (dynamic_cast<const Picture_fill_symbol*>(&symbol))
-        return true; // the pictures, as on the GPU
-    return dynamic_cast<const CIM_symbol*>(&symbol) && type == Geometry::Geometry::GEOMETRY_POINT;
+    if (dynamic_cast<const Fill_symbol*>(&symbol))
+        return has_pattern(symbol); // as on the GPU
+    return dynamic_cast<const CIM_symbol*>(&symbol) &&
+           (type == Geometry::Geometry::GEOMETRY_POINT || has_pattern(symbol));
 }
 
 bool counts_from_north(const Symbol& symbol) {

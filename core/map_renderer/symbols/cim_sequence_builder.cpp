@@ -155,7 +155,7 @@ private:
             return;
         const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
         area->set_scale_dependent(is_shaped);
-        area->set_orientation(HAL::Orientation_mode::map_aligned, float(angle));
+        area->set_orientation(HAL::Orientation_mode::screen_aligned, float(angle));
         if (has_soft_edge)
             area->leave_room_for_soft_edge();
         area->add_fill(in_world_(path), *glyph, color);

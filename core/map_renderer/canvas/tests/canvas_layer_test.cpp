@@ -5,6 +5,7 @@
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/canvas/tests/test_canvas.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/view/view_math.h"
@@ -254,6 +255,52 @@ TEST_F(Canvas_map, keeps_the_pictures_of_a_fill_upright_while_the_map_turns) {
                 EXPECT_TRUE(shows(x + 8, in_green)) << x << " at " << degrees;
             }
         EXPECT_GT(red_count, 5) << degrees;
+    }
+}
+
+TEST_F(Canvas_map, keeps_the_patterns_of_a_fill_upright_while_the_map_turns) {
+    const auto cim_fill = [](const std::string& layer) {
+        const auto symbol = CIM_symbol::create();
+        symbol->from_JSON(R"({"type":"CIMPolygonSymbol","symbolLayers":[)" + layer + "]}");
+        return symbol;
+    };
+    const std::string dot = R"({"type":"CIMPointSymbol","symbolLayers":[{
+        "type":"CIMSimpleMarker","simpleMarkerType":"Square","size":6,"outlineWidth":0,
+        "fillColor":[255,0,0,255]}]})";
+    const std::string rows = R"({"type":"CIMFillPlacementInsidePolygon","stepX":6,"stepY":18})";
+    // Each consists of horizontal bars.
+    const std::pair<const char*, Symbol_ptr> symbols[] = {
+        {"simple",
+         Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::horizontal)},
+        {"hatch", cim_fill(R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern",
+            "separation":18,"lineSymbol":{"type":"CIMLineSymbol","symbolLayers":[{
+                "type":"CIMSolidStroke","width":6,"color":[255,0,0,255]}]}}})")},
+        {"marker pattern",
+         cim_fill(R"({"type":"CIMFill","pattern":{"type":"CIMMarkerPattern","symbol":)" + dot +
+                  R"(,"markerPlacement":)" + rows + "}}")},
+        {"markers", cim_fill(R"({"type":"CIMPlacedPointSymbols","pointSymbol":)" + dot +
+                             R"(,"pointSymbolPlacementEffect":)" + rows + "}")}};
+    for (const auto& [name, symbol] : symbols) {
+        const auto layer = List_layer::create({{area_of({-300, -300, 300, 300}), symbol}});
+        map->add_layer(layer);
+        for (const double degrees : {0, 90, 30}) {
+            map->set_orientation(degrees);
+            map.settle();
+            const auto picture = map.picture();
+            const auto changes_along = [&](int dx, int dy) {
+                int count = 0;
+                for (int i = -70; i < 70; ++i) {
+                    const auto is_red = [&](int k) {
+                        return (picture->pixel(400 + dx * k, 150 + dy * k) >> 16 & 255) > 100;
+                    };
+                    count += is_red(i) != is_red(i + 1);
+                }
+                return count;
+            };
+            EXPECT_LE(changes_along(1, 0), 2) << name << " at " << degrees;
+            EXPECT_GE(changes_along(0, 1), 10) << name << " at " << degrees;
+        }
+        map->remove_layer(0);
     }
 }
 

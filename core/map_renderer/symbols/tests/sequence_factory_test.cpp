@@ -156,11 +156,10 @@ TEST_F(Sequence_factory_test, a_translucent_fill_is_even_up_to_its_edge_as_on_a_
     }
 }
 
-TEST_F(Sequence_factory_test, patterns_of_layered_symbols_turn_with_the_map_as_on_a_canvas) {
+TEST_F(Sequence_factory_test, patterns_of_all_fills_stay_upright_on_a_turned_map) {
     int count = 0;
     for (const Symbol_sample& sample : symbol_samples()) {
-        if (sample.likeness != Symbol_sample::Likeness::shifted ||
-            !std::dynamic_pointer_cast<CIM_symbol>(sample.symbol))
+        if (sample.likeness != Symbol_sample::Likeness::shifted)
             continue;
         ++count;
         scene.buffer->clear_buffer();
@@ -171,15 +170,12 @@ TEST_F(Sequence_factory_test, patterns_of_layered_symbols_turn_with_the_map_as_o
         const auto turned = scene.draw();
         int differing = 0;
         for (int y = 60; y < 140; ++y)
-            for (int x = 60; x < 140; ++x) {
-                const Point_2D place = scene.to_screen({x + 0.5, 200 - y - 0.5});
+            for (int x = 60; x < 140; ++x)
                 differing +=
-                    Testing::pixel_difference(upright->pixel(x, y),
-                                              turned->pixel(int(place.x), int(place.y))) > 100;
-            }
+                    Testing::pixel_difference(upright->pixel(x, y), turned->pixel(x, y)) > 100;
         EXPECT_LT(differing, 200) << sample.name;
     }
-    EXPECT_GT(count, 3);
+    EXPECT_GT(count, 8);
 }
 
 TEST_F(Sequence_factory_test, markers_at_the_ends_of_a_line_are_whole) {
