@@ -3,6 +3,7 @@
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/projecting/vertex_editing.h"
@@ -225,6 +226,55 @@ void follow_wrapped_rings(std::span<Point_2D> ring, const std::vector<Envelope_2
     }
 }
 
+// Moves and cuts rings into pieces that lie between the first of `seams` and a turn further east.
+// Rings around a pole have edges on these meridians, and a hole across the first would stick out.
+// Whatever crosses one gets a vertex there, as those edges would else break its curve at a wrong
+// place.
+std::shared_ptr<Multi_path> cut_into_turn(std::shared_ptr<Multi_path> rings,
+                                          const std::vector<double>& seams, double turn,
+                                          const std::shared_ptr<Spatial_reference>& gcs,
+                                          Geodetic_curve::Type curve) {
+    const double west = seams.front(), east = west + turn;
+    if (!std::isfinite(rings->get_envelope_2D().get_width()))
+        return rings;
+    Envelope_2D box;
+    edit_positions(*rings, [&](std::span<Point_2D> points) {
+        for (std::int64_t ring = 0; ring < rings->get_path_count(); ++ring) {
+            const auto moved =
+                points.subspan(rings->get_path_start(ring), rings->get_path_size(ring));
+            box.set_from_points(moved);
+            const double distance = -std::floor((box.xmin - west) / turn) * turn;
+            for (Point_2D& point : moved)
+                point.x += distance;
+        }
+    });
+    const Envelope_2D extent = rings->get_envelope_2D();
+    if (seams.size() == 1 && extent.xmax <= east)
+        return rings;
+    for (const double seam : seams)
+        for (double number = std::ceil((extent.xmin - seam) / turn);
+             seam + number * turn < extent.xmax; ++number)
+            rings = Projection_utils::insert_geodetic_points(rings, gcs, curve, true,
+                                                             seam + number * turn);
+
+    const auto result = as_paths(rings->create_instance());
+    result->get_impl_()->set_fill_rule(rings->get_impl_()->get_fill_rule());
+    const auto strays = as_paths(result->clone());
+    for (std::int64_t ring = 0; ring < rings->get_path_count(); ++ring) {
+        rings->query_path_envelope(ring, box);
+        (box.xmax <= east ? result : strays)->add_path(*rings, ring, true);
+    }
+    box = strays->get_envelope_2D();
+    for (double number = 0; west + number * turn < box.xmax; ++number) {
+        const Envelope_2D part{west + number * turn, box.ymin, east + number * turn, box.ymax};
+        const auto piece =
+            as_paths(Operator_clip::local()->execute(strays, part, gcs, nullptr)->clone());
+        move_in_x(*piece, -number * turn);
+        result->add(*piece, false);
+    }
+    return result;
+}
+
 } // namespace
 
 void Geodetic_densify::check_vertex_count(double count) {
@@ -264,15 +314,18 @@ Geodetic_densify::densify(const std::shared_ptr<Geometry>& geometry,
     paths = Projection_utils::split_edges_across_world(
         paths, *context.gcs, is_box ? 180.001 : 360,
         [&](Point_2D from, Point_2D to) { return pieces_of_map_line(context, from, to, limits); });
-    const auto dense = geodetic_densify_(
-        context, *normalize_multi_path_gcs(context.unit_factor, paths), curve, limits, tracker);
+    const auto dense = geodetic_densify_(context, *normalize_multi_path_gcs(context, curve, paths),
+                                         curve, limits, tracker);
     return context.from_gcs(
         Operator_project::local()->fold_into_360_range_geodetic(dense, context.gcs, curve),
         tracker);
 }
 
 std::shared_ptr<Multi_path>
-Geodetic_densify::normalize_multi_path_gcs(double u, const std::shared_ptr<Multi_path>& paths) {
+Geodetic_densify::normalize_multi_path_gcs(const Geodetic_context& context,
+                                           Geodetic_curve::Type curve,
+                                           const std::shared_ptr<Multi_path>& paths) {
+    const double u = context.unit_factor;
     if (!(paths->get_envelope_2D().get_width() * u > PE_PI))
         return paths;
     bool jumps = false;
@@ -290,6 +343,7 @@ Geodetic_densify::normalize_multi_path_gcs(double u, const std::shared_ptr<Multi
     const auto result = as_paths(paths->create_instance());
     result->get_impl_()->set_fill_rule(paths->get_impl_()->get_fill_rule());
     std::vector<Envelope_2D> wrapped_rings;
+    std::vector<double> seams; // the meridians where the rings around a pole begin and end
     for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
         const std::span<const Point_2D> source = paths->get_path_points(path);
         if (source.empty())
@@ -310,12 +364,17 @@ Geodetic_densify::normalize_multi_path_gcs(double u, const std::shared_ptr<Multi
             vertex.set_xy(points[i]);
             result->set_point_by_val(first + i, vertex);
         }
-        if (around_pole)
+        if (around_pole) {
             finish_path_around_pole(*result, u, turn, closing_turns);
+            seams.push_back(std::min(points.front().x, points.front().x + closing_turns * turn));
+        }
         if (is_polygon && wrapped)
             result->query_path_envelope(result->get_path_count() - 1, wrapped_rings.emplace_back());
     }
-    return result;
+    return is_polygon && !seams.empty() && result->get_path_count() > 1 &&
+                   context.gcs->is_pannable()
+               ? cut_into_turn(result, seams, turn, context.gcs, curve)
+               : result;
 }
 
 } // namespace Vorl_runtimecore::Geometry

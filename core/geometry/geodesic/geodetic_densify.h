@@ -37,9 +37,11 @@ struct Geodetic_densify {
 
     // Makes the longitudes of paths of lines run on where they jump by more than half a turn; a
     // segment along a pole may span a whole one. A ring that then goes around a pole is closed over
-    // it, and a closed polyline opened. Returns the input when nothing jumps.
+    // it, and other rings are cut where that leaves an edge; a closed polyline is opened. Returns
+    // the input when nothing jumps.
     static std::shared_ptr<Multi_path>
-    normalize_multi_path_gcs(double unit_factor, const std::shared_ptr<Multi_path>& paths);
+    normalize_multi_path_gcs(const Geodetic_context& context, Geodetic_curve::Type curve,
+                             const std::shared_ptr<Multi_path>& paths);
 
     // The curve between two points in radians, at most half a turn apart, as it must be drawn in
     // longitude and latitude: without jumps, and running along a pole that it touches or crosses.

@@ -38,7 +38,7 @@ public:
         if (is_polygon)
             rings = as_paths(Projection_utils::by_short_way(rings, *context_.input_sr));
         if (is_polygon && goes_round_pole_(*rings))
-            rings = Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, rings);
+            rings = Geodetic_densify::normalize_multi_path_gcs(context_, curve_, rings);
         if (context_.input_sr->is_pannable())
             rings = into_one_world_(rings);
         rings = to_gcs_(simple_rings(context_, rings, tracker_));
@@ -94,7 +94,7 @@ private:
                 context_.input_sr->get_SR_to_GCS_transform(), *rings, *vertices, tracker_))
             return vertices;
         if (const auto bare = context_.bare_rings_to_gcs(*rings))
-            return Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, bare);
+            return Geodetic_densify::normalize_multi_path_gcs(context_, curve_, bare);
         return as_paths(context_.to_gcs(rings, tracker_));
     }
 

@@ -1,4 +1,5 @@
 #include "core/geometry/geodesic/geodetic_utils.h"
+#include "core/geometry/geodesic/operator_geodesic_buffer.h"
 #include "core/geometry/geodesic/tests/support.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
@@ -66,6 +67,55 @@ TEST(Geodetic_measures, polygons_of_a_polar_map_agree_with_it_too) {
         const auto measures =
             true_measures<GeographicLib::PolygonArea, GeographicLib::Geodesic>(ring);
         EXPECT_NEAR(area / measures.second, 1, 1e-4) << center << " radius " << radius;
+    }
+}
+
+// Wherever the ring around the pole begins, and whatever lies there.
+TEST(Geodetic_measures, areas_around_a_pole_keep_their_holes) {
+    using namespace GeographicLib;
+    Random random;
+    for (int round = 0; round < 20; ++round) {
+        const double pole = round % 2 ? 90 : -90, start = random.between(-180, 180);
+        const auto ring_at = [&](double distance_to_pole, double first, int count) {
+            Points ring;
+            for (int i = 0; i < count; ++i)
+                ring.push_back({std::remainder(first + i * 360.0 / count, 360),
+                                std::copysign(90 - distance_to_pole, pole)});
+            return ring;
+        };
+        std::vector<Points> rings{ring_at(40, start, 9)};
+        const int hole_count = round % 5;
+        for (int hole = 0; hole < hole_count; ++hole) {
+            const Point_2D center{start + hole * 360.0 / hole_count + random.between(-9, 9),
+                                  std::copysign(65, pole)};
+            Points& ring = rings.emplace_back();
+            for (int i = 0; i < 5; ++i)
+                ring.push_back(truly_moved(center, i * -72, 9e5));
+        }
+        if (round % 3 == 0) {
+            rings.push_back(ring_at(9, random.between(-180, 180), 6));
+            std::ranges::reverse(rings.back());
+        }
+        double perimeter = 0, area = 0;
+        for (const Points& ring : rings) {
+            const auto measures = true_measures<PolygonArea, Geodesic>(ring);
+            perimeter += measures.first;
+            area += &ring == &rings.front() ? measures.second : -measures.second;
+        }
+        SCOPED_TRACE(testing::Message() << "round " << round << ", from " << start);
+
+        const auto polygon = make<Polygon>(rings);
+        EXPECT_NEAR(area_of(*polygon) / area, 1, 1e-9);
+        const auto buffer = Operator_geodesic_buffer::local()->execute(
+            polygon, sr(), Curve::geodesic, 5000, 100, false, nullptr);
+        EXPECT_NEAR((area_of(*buffer) - area) / (5000 * perimeter), 1, 0.02);
+
+        for (Points ring : std::vector(rings)) { // and around the other pole
+            for (Point_2D& point : ring)
+                point = {std::remainder(point.x + 50, 360), -point.y};
+            rings.push_back(ring);
+        }
+        EXPECT_NEAR(area_of(*make<Polygon>(rings)) / (2 * area), 1, 1e-9);
     }
 }
 
