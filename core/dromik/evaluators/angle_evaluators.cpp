@@ -79,12 +79,16 @@ bool Turn_angle_evaluator::changes_road_(int record) const {
     return get_record_(record - 1).edge_eid >= 0 && get_name(record - 1) != get_name(record);
 }
 
-// One query then reads the names of all that meets the route where it changes roads.
+// One query then reads the names of all side streets that directions are likely to mention: where
+// the route changes roads or turns, and at its first crossing.
 void Turn_angle_evaluator::announce_side_streets_() const {
     if (std::exchange(has_announced_side_streets_, true))
         return;
+    bool has_crossed = false;
     for (int record = 1; record < get_record_count_(); ++record) {
-        if (changes_road_(record))
+        const bool crosses = adjacencies_.at_edge<std::int32_t>(record - 1) > 1;
+        if (crosses && (!std::exchange(has_crossed, true) || changes_road_(record) ||
+                        !seems_straight_on(get_angle_at_junction_(record))))
             get_path_().add_adjacent_records(record - 1, false);
     }
     adjacencies_.announce_forks();

@@ -62,8 +62,11 @@ public:
         : Evaluator_observer(std::move(key), Value_type::string), generator_(generator),
           position_(position), component_(component) {}
 
+    const std::string* find_edge_text(int record) const override {
+        return &generator_.generate_road_name(position_, record).get_component(component_);
+    }
     void get_edge_info(int record, std::string& text) const override {
-        text = generator_.generate_road_name(position_, record).get_component(component_);
+        text = *find_edge_text(record);
     }
     void get_adjacent_info(int record, int adjacent, std::string& text) const override {
         text = generator_.generate_adjacent_road_name(position_, record, adjacent)

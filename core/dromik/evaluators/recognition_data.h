@@ -81,6 +81,9 @@ public:
             return value;
         }
 
+        // An edge's text where it is kept for the whole leg, which spares a copy; otherwise null.
+        virtual const std::string* find_edge_text(int /*record*/) const { return nullptr; }
+
         virtual void get_table_info(std::int32_t&) const { refuse_(); }
         virtual bool get_fact(int /*from_record*/, int /*to_record*/) const { refuse_(); }
 

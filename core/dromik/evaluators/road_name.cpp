@@ -14,7 +14,8 @@ Road_names::iterator find_like_alternate(Road_names& names, const Road_name& wan
 // Gives a record its neighbour's primary name if it has that or nearly that, but not if the road
 // goes on as `next` under the record's own name alone.
 void follow_primary_name(const Road_name& primary, Road_names& names, Road_names* next) {
-    if (primary.compare(names[0]) >= 2) {
+    int difference = primary.compare(names[0]);
+    if (difference >= 2) {
         const auto alternate = find_like_alternate(names, primary);
         if (alternate == names.end() || alternate->is_empty())
             return;
@@ -22,8 +23,9 @@ void follow_primary_name(const Road_name& primary, Road_names& names, Road_names
             find_like_alternate(*next, *alternate) == next->end())
             return;
         std::swap(names[0], *alternate);
+        difference = primary.compare(names[0]);
     }
-    if (primary.compare(names[0]) == 1)
+    if (difference == 1)
         names[0] = primary;
 }
 

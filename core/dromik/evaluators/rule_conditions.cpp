@@ -80,9 +80,21 @@ struct Access_double {
 
 struct Access_string {
     static std::string parse(const std::string& text) { return text == "eNull" ? "" : text; }
-    std::string operator()(int record) const { return source->at_edge<std::string>(record); }
+    explicit Access_string(const Evaluator_base* evaluator) : source(evaluator) {}
+
+    // Two of its texts can be compared, and no more.
+    std::string_view operator()(int record) const {
+        if (const std::string* kept = source->find_edge_text(record))
+            return *kept;
+        std::string& copy = copies[last_copy ^= 1];
+        copy.clear();
+        source->get_edge_info(record, copy);
+        return copy;
+    }
 
     const Evaluator_base* source;
+    mutable std::string copies[2];
+    mutable int last_copy = 0;
 };
 
 // Reads the name of an evaluator, and calls `create` with the accessor for its type.

@@ -163,8 +163,10 @@ void Traversal_result::add_record(Traversal_result_record record) {
     const Source_object& object = record.edge_source.source_object;
     if (object.source_index >= 0 && object.object_id >= 0) {
         Listed_ids& listed = listed_[object.source_index];
-        listed.shapes.push_back(object.object_id);
-        listed.fields.push_back(object.object_id);
+        if (listed.fields.empty() || listed.fields.back() != object.object_id) {
+            listed.shapes.push_back(object.object_id);
+            listed.fields.push_back(object.object_id);
+        }
     }
     records.push_back(std::move(record));
 }

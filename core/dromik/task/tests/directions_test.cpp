@@ -581,6 +581,38 @@ TEST(Directions, KeepOneLanguageThroughASolveWhileOthersChangeIt) {
         EXPECT_THAT(solve.get(), testing::AnyOf(english, german));
 }
 
+TEST(Directions, OweNothingToTheSolvesBefore) {
+    Sketch sketch = c_motorway;
+    sketch.push_back({.name = "Track", .points = {{200, 900}, {0, 900}}, .is_avoided = true});
+    const Written_network roads(describe_sketch(sketch));
+    Route_task task(roads.network);
+    const auto run = [&](Route_task& solver, bool avoids, bool tells_time, double end) {
+        Route_settings settings = make_directions_settings(
+            solver,
+            {place_in_sketch({0, -800}), place_in_sketch({200, end}), place_in_sketch({100, 900})});
+        if (!avoids)
+            settings.restriction_attributes = {"Oneway"};
+        if (!tells_time)
+            settings.directions_time_attribute.clear();
+        const Route_result route = solve_with_directions(solver, settings);
+        std::string text = list_instructions(route);
+        for (const auto& maneuver : route.maneuvers)
+            text += find_string(maneuver.strings, String_type::summary) + '\n';
+        return text;
+    };
+    std::set<std::string> texts;
+    for (const double end : {800, 300}) {
+        for (const auto& [avoids, tells_time] :
+             {std::pair(true, true), {false, true}, {true, false}, {true, true}}) {
+            Route_task fresh(roads.network);
+            const std::string text = run(task, avoids, tells_time, end);
+            EXPECT_EQ(text, run(fresh, avoids, tells_time, end));
+            texts.insert(text);
+        }
+    }
+    EXPECT_EQ(texts.size(), 6u);
+}
+
 TEST(Directions, CoverAnyRouteThroughTheTown) {
     namespace Osm = Sample_data::Osm;
     const Written_network town(
