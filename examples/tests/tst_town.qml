@@ -1256,6 +1256,11 @@ TestCase {
         follow(x + 150, y + 150)
         compare([router.hasArrived, router.isLeft], [true, false]) // as there is no way to leave
         compare([texts("remaining"), texts("route")], [[""], ["New route"]])
+
+        lookUp("53.5421 13.2452", "53.542100") // in the lake
+        click("route")
+        tryCompare(router, "hasArrived", false)
+        tryVerify(() => texts("doubt")[0] === "The way by car ends 710\u00a0m from the goal.", patience, texts("doubt")[0])
     }
 
     function test_enterOpensWhatWasTypedLast() {

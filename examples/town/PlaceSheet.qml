@@ -16,6 +16,8 @@ Sheet {
     readonly property var steps: isDestination ? router.steps : []
     readonly property bool isLeft: isDestination && router.isLeft
     property string lack // why it may be the wrong place
+    readonly property string gap: router.gap > 100 ? qsTr("The way by car ends %1 from the goal.").arg(lengthText(router.gap)) : ""
+    readonly property string arrival: gap || qsTr("You have arrived") // what one hears at the end of the way
     // Why the directions cannot follow, if they cannot.
     readonly property string positionLack: map.hasPosition ? map.positionDoubt
         : map.positionDisplay.positionSource.active
@@ -56,7 +58,8 @@ Sheet {
     }
 
     // Without the position, the distances stand still.
-    doubt: steps.length > 0 && !router.hasArrived && positionLack || (isLeft ? qsTr("You are off the route") : lack)
+    doubt: steps.length > 0 && !router.hasArrived && positionLack ||
+           (isLeft ? qsTr("You are off the route") : steps.length > 0 && gap || lack)
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
@@ -81,7 +84,7 @@ Sheet {
         Note {
             objectName: "remaining"
             visible: sheet.steps.length > 0
-            text: sheet.isLeft || sheet.router.hasGoneOn ? "" : sheet.router.hasArrived ? qsTranslate("main", "You have arrived")
+            text: sheet.isLeft || sheet.router.hasGoneOn ? "" : sheet.router.hasArrived ? sheet.gap ? "" : sheet.arrival
                 : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
                                             .arg(sheet.lengthText(sheet.remaining("length")))
             color: "#1a73e8"

@@ -24,6 +24,7 @@ LocalRouteTask {
     property int done: -1
     property bool isLeft: false
     property bool hasArrived: false
+    property real gap: 0 // how many metres there are from the end of the way to the destination, which may lie off all roads
     property bool hasGoneOn: false // well past the end of the way, or away from there again
     // How far beside the way one usually is. It begins at a road, which may be some way off, and receivers differ.
     property real usual: Infinity
@@ -191,6 +192,7 @@ LocalRouteTask {
             steps = stepsOf(route)
             corners = cornersOf(steps)
             unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
+            gap = corners.length > 1 ? unit * distanceOf(corners[corners.length - 1], destination) : 0
             usual = Infinity
             astray = 0
             misfits = 0

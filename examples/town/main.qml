@@ -120,7 +120,7 @@ App {
         database: app.folder.filePath("data/town_network.geodatabase")
         onFound: map.showRoute(route, isAnew)
         onIsLeftChanged: if (isLeft && !(placeSheet.visible && placeSheet.isDestination)) notice.show(qsTr("You are off the route"))
-        onHasArrivedChanged: if (hasArrived) notice.show(qsTr("You have arrived"))
+        onHasArrivedChanged: if (hasArrived) notice.show(placeSheet.arrival)
         onFailed: notice.show(qsTr("No way there was found"))
     }
 

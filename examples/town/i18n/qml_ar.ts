@@ -50,6 +50,8 @@
     <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
     <message><source>New route</source><translation>مسار جديد</translation></message>
     <message><source>Near %1</source><translation>بالقرب من %1</translation></message>
+    <message><source>You have arrived</source><translation>لقد وصلت</translation></message>
+    <message><source>The way by car ends %1 from the goal.</source><translation>ينتهي الطريق بالسيارة على بُعد %1 من الوجهة.</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -139,7 +141,6 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>تم الاحتفاظ بتعديلك. للمتابعة، انقر على «تعديل» هناك.</translation></message>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
-    <message><source>You have arrived</source><translation>لقد وصلت</translation></message>
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
     <message><source>The team gets it with the next sync</source><translation>سيحصل عليها الفريق عند المزامنة التالية</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «الفريق».</translation></message>

@@ -50,6 +50,8 @@
     <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
     <message><source>New route</source><translation>Neue Route</translation></message>
     <message><source>Near %1</source><translation>Nahe %1</translation></message>
+    <message><source>You have arrived</source><translation>Sie sind am Ziel</translation></message>
+    <message><source>The way by car ends %1 from the goal.</source><translation>Der Weg mit dem Auto endet %1 vor dem Ziel.</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -139,7 +141,6 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>Ihre Änderung bleibt erhalten. Tippen Sie dort auf „Ändern“, um sie fortzusetzen.</translation></message>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
-    <message><source>You have arrived</source><translation>Sie sind am Ziel</translation></message>
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
     <message><source>The team gets it with the next sync</source><translation>Das Team bekommt sie beim nächsten Abgleich</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „Team“, um sie fortzusetzen.</translation></message>

@@ -50,6 +50,8 @@
     <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
     <message><source>New route</source><translation>新しいルート</translation></message>
     <message><source>Near %1</source><translation>%1 付近</translation></message>
+    <message><source>You have arrived</source><translation>目的地に到着しました</translation></message>
+    <message><source>The way by car ends %1 from the goal.</source><translation>車で行けるのは、目的地から%1の地点までです。</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -139,7 +141,6 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>変更は残っています。続けるには、その観察記録で「変更」をタップしてください。</translation></message>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
-    <message><source>You have arrived</source><translation>目的地に到着しました</translation></message>
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
     <message><source>The team gets it with the next sync</source><translation>次回の同期でチームに送られます</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “Team”.</source><translation>観察記録は保持されています。続けるには「チーム」をタップしてください。</translation></message>
