@@ -179,6 +179,8 @@ TestCase {
                 keyClick(Qt.Key_Return)
                 return app.sheet && app.sheet.feature.uniqueId === id
             }, patience)
+            if (id === "2")
+                map.forceActiveFocus() // from where the key closes the sheet, too
             keyClick(Qt.Key_Escape)
             verify(!app.sheet && map.activeFocus)
         }

@@ -33,7 +33,6 @@ Card {
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items
     border.color: activeFocus ? "#1a73e8" : "#30000000"
-    Keys.onEscapePressed: app.sheet = null
     Keys.onUpPressed: scrollTo(flickable.contentY - 60)
     Keys.onDownPressed: scrollTo(flickable.contentY + 60)
 

@@ -293,9 +293,13 @@ Map {
         source: "icons/pin.svg"
     }
     onPinChanged: pinImage.move()
+    // Whether one has come here by Tab, so that the arrows move the map. The key is released where it has led to.
+    property bool isTabbedTo: false
+    Keys.onReleased: if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) isTabbedTo = true
+    onActiveFocusChanged: isTabbedTo = false
     Rectangle {
         anchors.fill: parent
-        visible: map.isPlacing && map.activeFocus
+        visible: map.activeFocus && (map.isPlacing || map.isTabbedTo)
         color: "transparent"
         border { color: "#0b4fb0"; width: 2 }
     }

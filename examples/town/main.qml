@@ -23,6 +23,10 @@ App {
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
 
+    Keys.onEscapePressed: {
+        event.accepted = !!sheet
+        sheet = null
+    }
     Keys.onReleased: if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) hasKeyboard = true
     onSheetChanged: {
         takeFocus()
@@ -390,6 +394,7 @@ App {
 
         anchors.fill: parent
         onPressed: {
+            map.isTabbedTo = false
             app.hasKeyboard = mouse.source === Qt.MouseEventNotSynthesized && !app.isNarrow && !app.isLow
             mouse.accepted = change.running && Math.abs(mouse.x - last.x) < 20 && Math.abs(mouse.y - last.y) < 20
             if (!mouse.accepted)
