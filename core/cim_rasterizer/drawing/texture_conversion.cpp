@@ -150,22 +150,31 @@ Layer_ptr convert_dash(std::size_t index, const Symbol_layer& layer, std::size_t
                               layer, index, position);
 }
 
-Layer_ptr convert_stroke_wave(const Stroke_layer& layer, std::size_t position) {
+// The texture holds one period of the wave at that index, with what later effects do to it.
+Layer_ptr convert_stroke_wave(std::size_t index, const Stroke_layer& layer, std::size_t position) {
     using namespace Properties::Wave;
-    const auto& wave = layer.get_effects().back();
+    const auto& wave = layer.get_effect(index);
     const auto form = wave->get_as_enum<Waveform>(waveform);
     if (form < Waveform::sinus || form >= Waveform::random)
         return nullptr;
 
     const Stroke& stroke = *layer.stroke_;
-    const double reach = std::abs(wave->get_as_double(amplitude)) / 2 +
-                         (stroke.join_ == Join_type::miter ? stroke.width_ : stroke.width_ / 2);
     const double length = 2 * std::abs(wave->get_as_double(period));
     const auto content = std::make_shared<Stroke_layer>(layer.stroke_);
-    content->add_effect(wave);
-    return to_textured_stroke(create_line_texture({0, -reach, length, reach}, -length, 2 * length,
-                                                  Symbol::create(content)),
-                              layer, layer.get_effect_count() - 1, position);
+    for (std::size_t i = index; i < layer.get_effect_count(); ++i)
+        content->add_effect(layer.get_effect(i));
+    const auto symbol = Symbol::create(content);
+    Envelope_2D band = get_layer_width(*content);
+    if (stroke.join_ == Join_type::miter)
+        band.inflate(0, stroke.width_ / 2);
+    if (content->get_effect_count() > 1) { // the corners of a steep wave's parallel reach far out
+        const auto line = std::make_shared<Geometry::Polyline>();
+        line->add_path(std::vector<Point_2D>{{-length, 0}, {2 * length, 0}});
+        band.merge(symbol->get_graphic_envelope(line));
+    }
+    return to_textured_stroke(
+        create_line_texture({0, band.ymin, length, band.ymax}, -length, 2 * length, symbol), layer,
+        index, position);
 }
 
 // The index of the first effect that is null or makes dashes.
@@ -173,6 +182,18 @@ std::optional<std::size_t> find_dashes(const Symbol_layer& layer) {
     for (std::size_t i = 0; i < layer.get_effect_count(); ++i)
         if (!layer.get_effect(i) || layer.get_effect(i)->type_ == Property_set_type::dashes)
             return i;
+    return {};
+}
+
+// The index of a wave that no later effect measures.
+std::optional<std::size_t> find_last_wave(const Symbol_layer& layer) {
+    for (std::size_t i = layer.get_effect_count(); i-- > 0;) {
+        const auto& effect = layer.get_effect(i);
+        if (effect && effect->type_ == Property_set_type::wave)
+            return i;
+        if (!acts_on_stretches(effect))
+            break;
+    }
     return {};
 }
 
@@ -241,8 +262,8 @@ Layer_ptr convert_stroke_layer(const Stroke_layer& layer, std::size_t position) 
         return nullptr;
     if (const auto index = find_dashes(layer))
         return layer.get_effect(*index) ? convert_dash(*index, layer, position) : nullptr;
-    const bool ends_with_wave = layer.get_effects().back()->type_ == Property_set_type::wave;
-    return ends_with_wave ? convert_stroke_wave(layer, position) : nullptr;
+    const auto wave = find_last_wave(layer);
+    return wave ? convert_stroke_wave(*wave, layer, position) : nullptr;
 }
 
 Layer_ptr convert_marker_layer(const Marker_layer& layer, std::size_t position) {
@@ -278,10 +299,9 @@ double get_period_along_line(const Symbol_layer& layer) {
             get_lengths(*marker->placement_, Properties::Along_line::placement_template);
         return std::accumulate(steps.begin(), steps.end(), 0.0);
     }
-    const auto* effect = layer.get_effects().empty() ? nullptr : layer.get_effects().back().get();
-    return effect && effect->type_ == Property_set_type::wave &&
-                   layer.get_symbol_layer_type() == Symbol_layer_type::stroke
-               ? 2 * std::abs(effect->get_as_double(Properties::Wave::period))
+    const auto wave = find_last_wave(layer);
+    return wave && layer.get_symbol_layer_type() == Symbol_layer_type::stroke
+               ? 2 * std::abs(layer.get_effect(*wave)->get_as_double(Properties::Wave::period))
                : 0;
 }
 

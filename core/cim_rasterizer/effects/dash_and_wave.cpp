@@ -27,6 +27,8 @@ public:
         if (!(pattern_.length() >= Dash_pattern::finest_length && input.scale > 0))
             pattern_.set_empty();
         pattern_.scale(input.scale);
+        if (!window_.is_empty()) // a rotation may swing a dash into it
+            window_.inflate(pattern_.length(), pattern_.length());
     }
 
 private:

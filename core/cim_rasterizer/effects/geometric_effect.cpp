@@ -139,8 +139,9 @@ struct Effect {
     double (*get_reach)(const Geometric_effect&) = [](const Geometric_effect&) { return 0.0; };
 
     // See geometric_effect.h. Jogs alternate from dash to dash, and a rotation can swing a long
-    // dash into view.
+    // dash far to the side.
     bool acts_locally = true;
+    bool acts_on_stretches = false; // only asked if there is an operator
 };
 
 constexpr Geometry_type none = Geometry_type::GEOMETRY_UNKNOWN;
@@ -177,7 +178,8 @@ constexpr Effect effects[] = {
     {.def = {Property_set_type::add_control_points, "CIMGeometricEffectAddControlPoints",
              s_CIM_add_control_points},
      .run = Carto_operator::add_control_points,
-     .get_type = change_type<polyline, polygon>},
+     .get_type = change_type<polyline, polygon>,
+     .acts_on_stretches = true},
     {.def = {Property_set_type::arrow, "CIMGeometricEffectArrow", s_CIM_arrow},
      .run = Carto_operator::arrow,
      .get_type = change_type<polyline, none>,
@@ -207,14 +209,17 @@ constexpr Effect effects[] = {
     {.def = {Property_set_type::offset, "CIMGeometricEffectOffset", s_CIM_offset},
      .run = Carto_operator::offset_curve,
      .get_type = change_type<polyline, polygon>,
-     .get_reach = offset_reach},
+     .get_reach = offset_reach,
+     .acts_on_stretches = true},
     {.def = {Property_set_type::offset, "CIMGeometricEffectOffsetCurve", s_CIM_offset_curve},
      .run = Carto_operator::offset_curve,
      .get_type = change_type<polyline, polygon>,
-     .get_reach = offset_reach},
+     .get_reach = offset_reach,
+     .acts_on_stretches = true},
     {.def = {Property_set_type::reverse, "CIMGeometricEffectReverse", s_CIM_reverse},
      .run = Carto_operator::reverse,
-     .get_type = change_type<polyline, none>},
+     .get_type = change_type<polyline, none>,
+     .acts_on_stretches = true},
     {.def = {Property_set_type::rotate, "CIMGeometricEffectRotate", s_CIM_rotate},
      .run = Carto_operator::rotate,
      .get_type = keep_type,
@@ -242,6 +247,24 @@ const Effect* find_effect(Property_set_type type) {
     return found == std::end(effects) ? nullptr : found;
 }
 
+// Whether it would take seconds to follow the whole path. A line across the world has millions of
+// dashes on the map of a street, and shows better without them than not at all. With a window, most
+// of a wave is measured but not drawn.
+bool repeats_too_often(const Geometric_effect& effect, const Geometry::Geometry& geometry,
+                       double units_per_point, bool has_window) {
+    double period = 0;
+    double most = 50'000;
+    if (effect.type_ == Property_set_type::dashes) {
+        for (const double length : effect.get_as_double_array(Dashes::dash_template))
+            period += std::abs(length);
+    } else if (effect.type_ == Property_set_type::wave) {
+        period = std::abs(effect.get_as_double(Wave::period));
+        most = has_window ? 100'000 : 10'000;
+    }
+    return period > 0 && geometry.get_dimension() > 0 &&
+           geometry.calculate_length_2D() > most * period * units_per_point;
+}
+
 } // namespace
 
 constinit const Property_set_defs s_CIM_geometric_effects = effect_defs;
@@ -249,6 +272,11 @@ constinit const Property_set_defs s_CIM_geometric_effects = effect_defs;
 bool acts_locally(const std::shared_ptr<Geometric_effect>& effect) {
     const Effect* row = effect ? find_effect(effect->type_) : nullptr;
     return !row || row->acts_locally;
+}
+
+bool acts_on_stretches(const std::shared_ptr<Geometric_effect>& effect) {
+    const Effect* row = effect ? find_effect(effect->type_) : nullptr;
+    return !row || !row->run || row->acts_on_stretches;
 }
 
 double Geometric_effect::get_inflate_size() const {
@@ -280,13 +308,20 @@ std::shared_ptr<Geometry_cursor> Effect_chain::execute_effects(const Geometry_pt
                                                                double units_per_point,
                                                                const Envelope_2D& window) const {
     std::shared_ptr<Geometry_cursor> cursor;
+    bool lacks_dashes = false;
     for (auto at = effects_.begin(); at != effects_.end(); ++at) {
-        if (!*at)
+        if (!*at || (lacks_dashes && !acts_on_stretches(*at)))
             continue;
-        const bool may_omit = (*at)->type_ == Property_set_type::dashes
-                                  ? std::all_of(at, effects_.end(), acts_locally)
-                                  : at + 1 == effects_.end() && paints_results_();
+        const bool makes_dashes = (*at)->type_ == Property_set_type::dashes;
+        const bool may_omit =
+            makes_dashes ||
+            (paints_results_() && std::all_of(at + 1, effects_.end(), acts_on_stretches));
         const Envelope_2D needed = may_omit ? window : Envelope_2D{};
+        if (needed.is_empty() &&
+            repeats_too_often(**at, *geometry, units_per_point, !window.is_empty())) {
+            lacks_dashes |= makes_dashes;
+            continue;
+        }
         cursor = cursor ? (*at)->execute(std::move(cursor), units_per_point, needed)
                         : (*at)->execute(geometry, units_per_point, needed);
     }

@@ -102,7 +102,8 @@ void Geometry_walker::skip_unseen(std::vector<Point_2D>* passed) {
     while (!seen_.empty() && seen_.back().vmax < position_)
         seen_.pop_back();
     const double target = seen_.empty() ? walked_length_ : to_walked_(seen_.back().vmin);
-    const double periods = std::floor((target - walked_) / period_) - 1;
+    // Of pairs, as jogs alternate from dash to dash.
+    const double periods = 2 * std::floor(((target - walked_) / period_ - 1) / 2);
     const std::size_t old_segment = segment_;
     const double old_position = position_;
     if (periods >= 1 && next_position(periods * period_) && passed)

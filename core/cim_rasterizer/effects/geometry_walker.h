@@ -55,8 +55,8 @@ public:
     // Lets `skip_unseen` pass over what lies outside the box, until the next `init`.
     void set_window(const Envelope_2D& window);
 
-    // Jumps by whole periods to shortly before the path next enters the window, or ends. The
-    // vertices on the way are appended to `passed`, if given.
+    // Jumps by an even number of periods to shortly before the path next enters the window, or
+    // ends. The vertices on the way are appended to `passed`, if given.
     void skip_unseen(std::vector<Point_2D>* passed = nullptr);
 
     // Steps fail once the end is reached; one that fails moves nothing.

@@ -1,5 +1,6 @@
 #include "core/cim_rasterizer/model/symbol.h"
 
+#include "core/cim_rasterizer/effects/geometric_effect.h"
 #include "core/cim_rasterizer/model/checks.h"
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -315,6 +316,13 @@ const std::shared_ptr<Symbol_layer>& Symbol::get_layer(std::size_t index) const 
 
 void Symbol::remove_layer(std::size_t index) {
     checked_erase(layers_, index, bad_layer_index);
+}
+
+bool Symbol::paints_results_() const {
+    return std::ranges::all_of(layers_, [](const auto& layer) {
+        return !layer || !layer->enabled_ ||
+               (!layer->as_boxed() && std::ranges::all_of(layer->get_effects(), acts_on_stretches));
+    });
 }
 
 Envelope_2D Symbol::get_inflate_envelope() const {

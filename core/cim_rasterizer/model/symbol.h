@@ -274,6 +274,8 @@ public:
     bool is_reference_ = false; // it is written as a reference with its name
 
 private:
+    bool paints_results_() const override;
+
     Symbol_layers layers_;
 };
 

@@ -53,11 +53,12 @@ Tile_stroke stroke_of_tile(const Cim_rasterizer::Marker& marker) {
     const auto* layer = content && content->get_layer_count() == 1
                             ? dynamic_cast<const Cim::Stroke_layer*>(content->get_layer(0).get())
                             : nullptr;
-    if (!layer || !layer->stroke_ || layer->get_effect_count() != 1)
+    if (!layer || !layer->stroke_ || layer->get_effect_count() == 0)
         return {};
     if (layer->get_effect(0)->type_ == Cim::Property_set_type::wave)
         return {{.fits_whole_tiles = true}};
-    if (layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
+    if (layer->get_effect_count() > 1 ||
+        layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
         return {};
     const Cim::Geometric_effect& effect = *layer->get_effect(0);
     const auto ending = effect.get_as_enum<Dashes::Ending>(Dashes::ending);
@@ -85,6 +86,21 @@ Tile_stroke stroke_of_tile(const Cim_rasterizer::Marker& marker) {
             layer->stroke_->get_color()};
 }
 
+// Lets the layers of an own copy begin with the symbol's effects if these repeat something. Only a
+// layer's dashes and waves are drawn as tiles, which spares a sequence for every dash.
+void move_repeats_to_layers(Cim_rasterizer::Symbol& symbol) {
+    const auto repeats = [](const auto& effect) {
+        return effect && (effect->type_ == Cim_rasterizer::Property_set_type::dashes ||
+                          effect->type_ == Cim_rasterizer::Property_set_type::wave);
+    };
+    if (std::ranges::none_of(symbol.get_effects(), repeats))
+        return;
+    for (const auto& layer : symbol.get_layers())
+        for (std::size_t i = 0; layer && i < symbol.get_effect_count(); ++i)
+            layer->insert_effect(i, Cim_rasterizer::clone_of(symbol.get_effect(i)));
+    symbol.remove_effects();
+}
+
 // This back end makes a sequence of each drawing call. Its device unit is the point.
 //
 // Every call takes the next place in the drawing order, also one that the factory's mode skips: so
@@ -110,8 +126,10 @@ public:
             alignment_ = part.alignment;
             part_scale_ = is_point_ ? part.size_scale : 1;
             // Drawing writes into symbols and their markers, which other threads may be drawing.
-            draw(Cim_rasterizer::clone_of(part.symbol), geometry_,
-                 Cim_rasterizer::clone_of(part.overrides));
+            const auto symbol = Cim_rasterizer::clone_of(part.symbol);
+            if (symbol)
+                move_repeats_to_layers(*symbol);
+            draw(symbol, geometry_, Cim_rasterizer::clone_of(part.overrides));
         }
         return result_;
     }

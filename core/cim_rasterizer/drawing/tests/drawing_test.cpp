@@ -22,6 +22,8 @@ struct Recorder final : Symbol_draw_helper {
     void draw_stroke(const Multi_path& path, double width, Cap_type, Join_type,
                      Color_RGBA) override {
         strokes.emplace_back(path.get_path_count(), width);
+        for (const Point_2D point : path.get_points())
+            vertices.push_back(to_dev_transfo().transform(point));
     }
     void draw_text(const std::string& text, const Font_info&, const Text_info&,
                    const Placement& place) override {
@@ -43,6 +45,7 @@ struct Recorder final : Symbol_draw_helper {
     bool renders = false;
     std::vector<Envelope_2D> fills;
     std::vector<std::pair<std::int64_t, double>> strokes; // paths and width
+    std::vector<Point_2D> vertices;                       // of the strokes
     std::vector<std::pair<std::string, Point_2D>> texts;
     std::vector<std::shared_ptr<Image>> images;
 };
@@ -135,6 +138,48 @@ TEST(Drawing, hatches_cover_the_area_or_what_is_seen_of_it) {
     recorder.set_visible_area({0, 0, 10, 10});
     recorder.draw(symbol, std::make_shared<Geometry::Envelope>(-1e9, -1e9, 1e9, 1e9));
     EXPECT_EQ(recorder.strokes.at(1).first, 7);
+}
+
+TEST(Drawing, a_chain_of_effects_looks_the_same_through_a_window_and_costs_what_is_seen) {
+    const auto effect = [](const std::string& text) {
+        return R"({"type":"CIMGeometricEffect)" + text + "}";
+    };
+    const std::string dashes = effect(R"(Dashes","dashTemplate":[14,3,5])");
+    const std::string wave = effect(R"(Wave","period":4,"amplitude":3,"waveform":"Random")");
+    const std::string chains[] = {dashes + "," + effect(R"(Jog","length":6,"angle":30)"),
+                                  dashes + "," + effect(R"(Rotate","angle":70)"),
+                                  dashes + "," + effect(R"(Offset","offset":3)"),
+                                  effect(R"(Offset","offset":3)") + "," + dashes + "," + wave,
+                                  wave + "," + effect(R"(Reverse","reverse":true)")};
+    const auto line_to = [](double end) {
+        auto line = std::make_shared<Polyline>();
+        line->add_path(std::vector<Point_2D>{{-3001, -900}, {10, 20}, {60, 25}, {end, end / 7}});
+        return line;
+    };
+    for (const std::string& chain : chains)
+        for (const bool in_layer : {true, false}) {
+            const std::string effects = R"(,"effects":[)" + chain + "]";
+            const auto symbol = import_symbol_from_JSON(
+                R"({"type":"CIMLineSymbol","symbolLayers":[{"type":"CIMSolidStroke","width":1,"color":-1)" +
+                (in_layer ? effects + "}]}" : "}]" + effects + "}"));
+            const Envelope_2D window{0, 0, 50, 50};
+            const auto seen_by = [&](Recorder& recorder, double end) {
+                recorder.draw(symbol, line_to(end));
+                std::vector<std::pair<double, double>> seen;
+                for (const Point_2D point : recorder.vertices)
+                    if (window.contains(point))
+                        seen.emplace_back(std::round(point.x * 1e4), std::round(point.y * 1e4));
+                std::ranges::sort(seen);
+                return seen;
+            };
+            Recorder whole, part, endless;
+            part.set_visible_area(window);
+            endless.set_visible_area(window);
+            EXPECT_EQ(seen_by(part, 4000), seen_by(whole, 4000)) << chain;
+            EXPECT_LT(part.vertices.size(), whole.vertices.size() / 4) << chain;
+            EXPECT_GT(seen_by(endless, 1e9).size(), 4u) << chain;
+            EXPECT_LT(endless.vertices.size(), 2000u) << chain;
+        }
 }
 
 TEST(Drawing, markers_within_markers_end_at_the_drawing_limit) {

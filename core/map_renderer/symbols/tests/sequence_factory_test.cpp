@@ -197,6 +197,39 @@ TEST_F(Sequence_factory_test, markers_at_the_ends_of_a_line_are_whole) {
     EXPECT_NEAR(ink.xmax, 158, 1.5);
 }
 
+// A street's map must not wait for the millions of dashes of a line across the world.
+TEST_F(Sequence_factory_test, endless_lines_repeat_a_tile_or_go_without_their_dashes) {
+    const auto line = std::make_shared<Geometry::Polyline>();
+    line->add_path(std::vector<Point_2D>{{-1e7, 100}, {1e7, 100}});
+    const auto effect = [](const std::string& text) {
+        return R"({"type":"CIMGeometricEffect)" + text + "}";
+    };
+    const std::string dashes = effect(R"(Dashes","dashTemplate":[4,3])") + ",";
+    const std::string offset = effect(R"(Offset","offset":15)");
+    const struct {
+        std::string effects;
+        double middle, height; // of what shows, in pixels
+    } cases[] = {
+        {dashes + offset, 120, 4},
+        {effect(R"(Wave","period":30,"amplitude":12,"waveform":"Triangle")") + "," + offset, 120,
+         20},
+        {dashes + effect(R"(Jog","length":9,"angle":30)"), 100, 4},
+        {effect(R"(Wave","period":6,"amplitude":12,"waveform":"Random")"), 100, 4}};
+    for (const auto& [effects, middle, height] : cases)
+        for (const std::string end : {"}]", ""}) { // effects of the layer, and of the symbol
+            const auto sequences = build(
+                cim_symbol(
+                    R"({"type":"CIMLineSymbol","symbolLayers":[{"type":"CIMSolidStroke","width":3,"color":-1)" +
+                    std::string(end.empty() ? "}]" : "") + R"(,"effects":[)" + effects + "]" + end +
+                    "}"),
+                line);
+            ASSERT_EQ(sequences->sequences().size(), 1u) << effects;
+            const Geometry::Envelope_2D ink = ink_of(sequences);
+            EXPECT_NEAR(ink.get_center().y, middle, 1.5) << effects;
+            EXPECT_NEAR(ink.get_height(), height, 3) << effects;
+        }
+}
+
 TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
     Vector_pipeline::set_text_rendering_mode(Text_rendering_mode::whole_image);
     const auto text =
