@@ -2,7 +2,6 @@
 
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/geometry/geometry_engine.h"
-#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -39,13 +38,8 @@ QVariantMap GP_rows::write() const {
         return {};
     QVariantList features;
     for (const Graphic* graphic : graphics) {
-        if (!graphic)
-            continue;
-        QVariantMap feature = graphic->Feature::toVariantMap();
-        if (const auto shape = feature.find("geometry"); shape != feature.end())
-            *shape = Service_json::parse(GeometryEngine::geometryToJson(
-                Wrap_around_util::within_world(graphic->geometry())));
-        features.append(feature);
+        if (graphic)
+            features.append(graphic->Feature::toVariantMap());
     }
     return {{"features", features}};
 }

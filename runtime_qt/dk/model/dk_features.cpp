@@ -7,15 +7,6 @@
 
 namespace VorlRuntimeQt {
 
-namespace {
-
-QVariant json_within_world(const Geometry& geometry) {
-    return Service_json::parse(
-        GeometryEngine::geometryToJson(Wrap_around_util::within_world(geometry)));
-}
-
-} // namespace
-
 QString DKFeatures::toJson() const {
     const QVariant value = request_value();
     return value.userType() == QMetaType::QString ? value.toString()
@@ -45,12 +36,8 @@ QVariant DKFeaturesAsFeature::request_value() const {
     if (!features_.isEmpty()) {
         QVariantList written;
         for (const Graphic* const graphic : features_) {
-            if (!graphic)
-                continue;
-            QVariantMap feature = graphic->toVariantMap();
-            if (const auto shape = feature.find("geometry"); shape != feature.end())
-                *shape = json_within_world(graphic->geometry());
-            written.append(feature);
+            if (graphic)
+                written.append(graphic->toVariantMap());
         }
         json["features"] = written;
     }
@@ -66,7 +53,8 @@ QVariant DKFeaturesAsLayer::request_value() const {
     if (!where_.isEmpty())
         json["where"] = where_;
     if (!filter_.isEmpty()) {
-        json["geometry"] = json_within_world(filter_.geometry());
+        json["geometry"] = Service_json::parse(
+            GeometryEngine::geometryToJson(Wrap_around_util::within_world(filter_.geometry())));
         json["spatialRel"] = Query::fromSpatialRelationshipType(filter_.spatialRelationship());
     }
     if (avoidsRestricted_)
