@@ -149,13 +149,16 @@ public:
     void add(Table& table, const Database::Id_changes& id_changes, const Table::Ids& failed_ids,
              bool has_outcome_of_attachments = false) {
         const Table_definition& definition = table.describe();
-        const bool sent_deletes =
-            table.get_deleted_rows_count(Difference_from::last_acknowledged_upload) > 0;
+        const bool sent_deletes = has_sent_deletes_(table);
         free_new_ids(database_, table, id_changes);
         rewrite_object_ids(database_, definition, id_changes);
         const auto raise = [&](Sync_state& state) {
             state.client_acknowledge_upload_gen =
                 std::max(state.client_acknowledge_upload_gen, generation_);
+            // The service's own deletions are dated by its answer. One that is later than the
+            // upload would count as an edit, and be sent.
+            state.client_upload_gen =
+                std::max(state.client_upload_gen, state.client_acknowledge_upload_gen);
         };
         if (replica_.is_per_layer())
             replica_.alter_sync_dataset(definition.get_name(), raise);
@@ -174,6 +177,18 @@ public:
     void store() { database_.update_replica_definition_(replica_); }
 
 private:
+    // Rows that were deleted while the upload was on its way have yet to be sent.
+    bool has_sent_deletes_(const Table& table) const {
+        return sql_of(database_)
+            .query(
+                "select 1 from " + quote_name(table.describe().get_name()) + " A where " +
+                    change_condition(table.describe(), Difference_type::deleted) +
+                    " and A.gdb_to_date <= ?2",
+                table.get_query_moment(Difference_from::last_acknowledged_upload).to_julian_date(),
+                julian_day_of(generation_))
+            .step();
+    }
+
     // The service deletes the attachments of the features that it deletes. In the per-layer model
     // it has heard of no other edit of the attachment table, so those must stay pending.
     void add_attachments_(const Table_definition& parents, const Attachment_manager& manager,

@@ -249,6 +249,26 @@ TEST_F(History, keeps_new_photos_pending_when_other_features_are_deleted) {
     EXPECT_THAT(ids_of(attachments->get_deleted_rows()), ElementsAre(kept)) << gone;
 }
 
+// A feature that the service sends anew takes its photos along, and brings none.
+TEST_F(History, deletes_no_photo_for_a_deletion_that_was_made_during_an_upload) {
+    add_photo(1);
+    database->acknowledge_upload(database->start_upload(photos), photos, {}, {});
+    const std::int64_t unsent = add_photo(2);
+    table->update(2, {{"Depth", 21}});
+    const std::int64_t generation = database->start_upload(wells);
+    table->delete_rows({3});
+    database->acknowledge_upload(generation, wells, {}, {});
+
+    table->use_last_upload_as_transaction_time(true);
+    table->delete_rows({1});
+    table->insert(row(1, 10), true);
+    table->use_last_upload_as_transaction_time(false);
+    const auto attachments = database->open<Table>(photos);
+    EXPECT_THAT(ids_of(attachments->get_deleted_rows()), IsEmpty());
+    EXPECT_THAT(ids_of(attachments->get_inserted_rows()), ElementsAre(unsent));
+    EXPECT_THAT(ids_of(table->get_deleted_rows()), ElementsAre(3));
+}
+
 // The service's users may have worked on the row too, and then it returns.
 TEST_F(History, keeps_an_edit_that_is_followed_at_once_by_a_deletion) {
     table->update(1, {{"Depth", 11}});

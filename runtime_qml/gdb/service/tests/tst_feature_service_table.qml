@@ -712,6 +712,25 @@ MapTestCase {
         compare(serviceNotes().slice(3), ["first, amended", "second"])
     }
 
+    // The answer to an upload that had no deletion says nothing of attachments.
+    function test_whatIsDeletedDuringAnUploadTakesNoOtherPhotoAlong() {
+        const table = filledTable()
+        attach(table, "2", "photo.txt", "photo")
+        run(table, "applyAttachmentEdits", completed)
+        attach(table, "1", "waiting.txt", "waiting")
+        verify(table.updateFeature("2", { attributes: { Note: "checked" } }))
+        service.troubleNext("ApplyEdits", "Hold", "After")
+        table.applyFeatureEdits()
+        tryVerify(() => service.requestCount("ApplyEdits") > 0, 30000)
+        verify(table.deleteFeature("3"))
+        service.release()
+        tryCompare(table, "applyFeatureEditsStatus", completed)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "photo", "waiting"])
+        compare([service.requestCount("DeleteAttachments"), pending(table)], [0, [0, 0, 1]])
+    }
+
     function test_clearEditsGivesUpAPhotoDuringAnUpload() {
         const table = filledTable()
         attach(table, "2", "photo.txt", "photo")
