@@ -78,10 +78,10 @@ public:
     const Geodatabase::Row_value&
     get_adjacent_edge_field_value(std::size_t record, std::size_t adjacency,
                                   const std::string& field_name) const;
+    bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
 
     // Whether the restriction holds on the edge or on the turn into it. Throws std::runtime_error
     // for an attribute that is not boolean.
-    bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
     bool get_is_adjacent_edge_element_restricted(std::size_t record, std::size_t adjacency,
                                                  std::int32_t attribute) const;
 
@@ -127,7 +127,6 @@ private:
         std::vector<std::int64_t> fields;
     };
 
-    void add_adjacent_edges_(std::int64_t junction, std::int64_t edge, bool outgoing) const;
     // What is travelled of one edge: a piece of `points_`.
     struct Stretch {
         std::size_t first;
@@ -136,6 +135,7 @@ private:
         bool has_heights;
     };
 
+    void add_adjacent_edges_(std::int64_t junction, std::int64_t edge, bool outgoing) const;
     const Stretch& get_stretch_(std::size_t record) const;
     Stretch read_stretch_(const Traversal_result_record& record) const;
     const Adjacent_edge& get_adjacent_edge_(std::size_t record, std::size_t adjacency) const;

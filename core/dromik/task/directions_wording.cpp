@@ -62,10 +62,10 @@ Directions_wording::take_stages(const Transportation_network_view& view,
 
 void Directions_wording::keep_stages(std::unique_ptr<Directions_stages> stages) const {
     const std::lock_guard lock(mutex_);
-    if (idle_stages_.size() == idle_stages_.capacity())
-        idle_stages_.front().swap(stages); // the oldest, which goes when the lock is free
-    else
-        idle_stages_.push_back(std::move(stages));
+    if (idle_stages_.size() < idle_stages_.capacity())
+        return idle_stages_.push_back(std::move(stages));
+    std::ranges::rotate(idle_stages_, idle_stages_.begin() + 1);
+    idle_stages_.back().swap(stages); // the oldest, which goes when the lock is free
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -309,6 +309,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     if (shown->is_changed()) {
         last_moved_.restart();
         may_draw_ahead_ = true;
+        rest_seconds_ = 0;
     }
     const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
     last_prepared_.restart();
@@ -351,7 +352,6 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
         return;
     }
     rest_seconds_ = 0;
-    cancel_drawing_ahead_();
     for (Layer_state& state : states_)
         state.redraw_pending = false;
     if (shows_nothing) {
@@ -371,7 +371,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     std::vector<bool> is_drawn;
     for (const Layer_state& state : states_)
         is_drawn.push_back(state.is_drawn);
-    Draw_request request = create_request_(*display, resolution, is_drawn);
+    Draw_request request = create_request_(*display, resolution, is_drawn, false);
     request.pass->symbol_scale = symbol_scale;
     request.pass->detail = detail;
     request.pass->envelopes = std::move(areas);
@@ -380,33 +380,38 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     add_request_(std::move(request));
 }
 
-// Of a wider view than the one at rest, for when the map zooms out. Whatever is due for what shows
-// cancels it.
+// Of a wider view than the one at rest, for when the map zooms out. Whatever is drawn for what
+// shows cancels it. A map that follows somebody rests after each step and may never need such a
+// picture, so these take only a small share of the time for as long as it doesn't zoom.
 void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double idle_seconds) {
     constexpr double rest_before = 0.5; // seconds
     constexpr double longest_step = 0.2;
     constexpr double most_seconds = 5;
+    constexpr double least_pause = 20; // times as long as the last one took
     constexpr double growth = 4;
     constexpr double usual_growth = 2; // for which symbols have their right size
     constexpr double least_growth = 1.2;
     constexpr double usual_pixels_per_inch = 96;
 
-    {
-        const std::lock_guard lock(pass_mutex_);
-        if (ahead_ && !ahead_->is_over() && since_begin_ahead_.elapsed() > most_seconds)
-            ahead_->cancel();
-    }
+    std::unique_lock lock(pass_mutex_);
+    const bool is_drawing_ahead = ahead_ && !ahead_->is_over();
+    const double since_last = since_begin_ahead_.elapsed();
+    const bool is_too_soon = is_drawing_ahead || since_last < least_pause * seconds_ahead_;
+    lock.unlock();
+    if (is_drawing_ahead && since_last > most_seconds)
+        cancel_drawing_ahead_();
     if (is_drawing_() || is_fading_() || display->is_interacting() || display->is_animating())
         rest_seconds_ = 0;
     else // a thread that was held up has not seen a rest
         rest_seconds_ += std::min(idle_seconds, longest_step);
-    if (rest_seconds_ < rest_before || !std::exchange(may_draw_ahead_, false) ||
-        !layers_.front()->continuous_render())
+    const double resolution = display->units_per_pixel();
+    const bool has_zoomed = !is_same_resolution(resolution, resolution_ahead_);
+    if (rest_seconds_ < rest_before || (is_too_soon && !has_zoomed) ||
+        !std::exchange(may_draw_ahead_, false) || !layers_.front()->continuous_render())
         return;
 
     const auto map = drawable_map_();
     const double farthest = map ? map->maximum_units_per_pixel() : 0;
-    const double resolution = display->units_per_pixel();
     if (farthest > 0 && farthest < least_growth * resolution)
         return;
     const auto nearer = display->copy();
@@ -423,27 +428,29 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
         return;
     const double detail = std::min(1.0, usual_pixels_per_inch / pixels_per_inch());
     const double image_resolution = farther->units_per_pixel() / image_scale_(detail);
-    const Draw_request request = create_request_(*farther, image_resolution, is_drawn);
+    const Draw_request request = create_request_(*farther, image_resolution, is_drawn, true);
     Pass& pass = *request.pass;
-    pass.is_for_later = true;
     pass.symbol_scale = usual_growth / growth;
     pass.detail = detail;
     pass.envelopes = {snapped_to_cells(farther->visible_bounds(), image_resolution)};
     pass.world_width = world_width_of_(*display);
     pass.set_image_extent_(pass.envelopes.front());
     pass.begin();
-    {
-        const std::lock_guard lock(pass_mutex_);
-        ahead_ = request.pass;
-        since_begin_ahead_.restart();
-    }
+    cancel_drawing_ahead_();
+    lock.lock();
+    ahead_ = request.pass;
+    since_begin_ahead_.restart();
+    lock.unlock();
+    resolution_ahead_ = resolution;
     start_layers_(request);
 }
 
 void Canvas_drawable::cancel_drawing_ahead_() {
     const std::lock_guard lock(pass_mutex_);
-    if (ahead_)
+    if (ahead_ && !ahead_->is_over()) {
         ahead_->cancel();
+        seconds_ahead_ = since_begin_ahead_.elapsed();
+    }
     ahead_.reset();
 }
 
@@ -503,9 +510,10 @@ std::vector<Envelope_2D> Canvas_drawable::chop_envelope_(const Envelope_2D& exte
     return strips;
 }
 
-Canvas_drawable::Draw_request
-Canvas_drawable::create_request_(const Display_properties& display, double resolution,
-                                 const std::vector<bool>& is_drawn) const {
+Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_properties& display,
+                                                               double resolution,
+                                                               const std::vector<bool>& is_drawn,
+                                                               bool is_for_later) const {
     Draw_request request{std::make_shared<Pass>(), {}};
     Pass& pass = *request.pass;
     if (const auto map = drawable_map_())
@@ -515,12 +523,14 @@ Canvas_drawable::create_request_(const Display_properties& display, double resol
     pass.scale = display.scale() * layers_.front()->render_scale_factor();
     pass.time_extent = display.time_extent();
     pass.merge_into_image = layers_.front()->continuous_render();
+    pass.is_for_later = is_for_later;
 
     std::vector<float> opacities;
     for (const Canvas_layer_ptr& layer : layers_)
         opacities.push_back(layer->effective_opacity());
     pass.sandwich = std::make_shared<Pass::Image_sandwich>(
-        opacities, std::ranges::any_of(layers_, &Canvas_layer::progressive_update));
+        opacities,
+        !is_for_later && std::ranges::any_of(layers_, &Canvas_layer::progressive_update));
     for (std::size_t i = 0; i < layers_.size(); ++i) {
         if (is_drawn[i])
             request.layers.push_back(i);
@@ -658,10 +668,12 @@ void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
     const std::lock_guard lock(publish_mutex_);
     if (pass.is_over())
         return;
-    if (pass.is_for_later)
+    if (pass.is_for_later) {
         keep_wider_image_(*image, pass.extent, pass.units_per_pixel,
-                          pass.symbol_scale * pass.detail);
-    else if (pass.merge_into_image)
+                          pass.symbol_scale * pass.detail, pass.stop_token());
+        const std::lock_guard pass_lock(pass_mutex_);
+        seconds_ahead_ = since_begin_ahead_.elapsed();
+    } else if (pass.merge_into_image)
         merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices,
                      pass.symbol_scale * pass.detail);
     else

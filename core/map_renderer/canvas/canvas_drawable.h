@@ -89,7 +89,7 @@ private:
     double world_width_of_(const Display_properties& display) const;
     double image_scale_(double detail) const;
     Draw_request create_request_(const Display_properties& display, double resolution,
-                                 const std::vector<bool>& is_drawn) const;
+                                 const std::vector<bool>& is_drawn, bool is_for_later) const;
 
     // On any thread.
     void cancel_drawing_(const Geometry::Envelope_2D& unless_within);
@@ -122,9 +122,10 @@ private:
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;
-    Timer last_moved_;           // the view
-    double rest_seconds_ = 0;    // since anything was due
-    bool may_draw_ahead_ = true; // once for each view
+    Timer last_moved_;                              // the view
+    double rest_seconds_ = 0;                       // since the view moved or anything was due
+    bool may_draw_ahead_ = true;                    // once for each view
+    double resolution_ahead_ = Geometry::quiet_nan; // of the last such view
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 
@@ -134,7 +135,8 @@ private:
     Pass_ptr ahead_; // runs beside the others, until one of them begins
     Timer since_begin_;
     Timer since_begin_ahead_;
-    double pass_seconds_ = 0; // of the last that was finished
+    double pass_seconds_ = 0;  // of the last that was finished
+    double seconds_ahead_ = 0; // of the last ahead, also if it was canceled
 
     std::mutex publish_mutex_; // only tasks take it
 };

@@ -193,12 +193,26 @@ void Image_drawable::hand_over_images_(std::span<const Image_drawable* const> fo
     if (pictures.empty())
         return;
     const auto succession = std::make_shared<Image_succession>(std::move(pictures), map);
-    for (const auto& [drawable, takes_over] : successors) {
+    std::vector<Successor> heirs;
+    for (const Successor& successor : successors) {
+        const std::lock_guard lock(successor.drawable->image_mutex_);
+        if (successor.takes_over ||
+            std::ranges::find(unfinished, successor.drawable->succession_) != unfinished.end()) {
+            succession->add_heir(*successor.drawable);
+            heirs.push_back(successor);
+        }
+    }
+    // Those that stay may be drawn meanwhile. With only some of the heirs, the succession would
+    // seem to be due.
+    for (const auto& [drawable, takes_over] : heirs) {
         const std::lock_guard lock(drawable->image_mutex_);
         auto& own = drawable->succession_;
-        if (!takes_over && std::ranges::find(unfinished, own) == unfinished.end())
+        if (!own && !takes_over) { // its own image shows by now
+            succession->remove_heir(*drawable);
             continue;
-        succession->add_heir(*drawable, own && own->has_image_of(*drawable));
+        }
+        if (own && own->has_image_of(*drawable))
+            succession->note_image_of(*drawable);
         if (own) // which some of those that leave may still show
             own->remove_heir(*drawable);
         own = succession;
@@ -305,14 +319,14 @@ void Image_drawable::drop_widest_image_(std::vector<std::shared_ptr<Image_contai
 
 void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
                                        const Geometry::Envelope_2D& extent, double resolution,
-                                       double symbol_scale) {
+                                       double symbol_scale, const std::stop_token& canceled) {
     const auto image = Image_container::create(extent, resolution, 1);
     if (!image || !image->create_chunks(bitmap))
         return;
     image->symbol_scale = symbol_scale;
     const auto map = drawable_map_();
     const std::lock_guard lock(image_mutex_);
-    if (!map || !current_ || current_->resolution() >= resolution)
+    if (canceled.stop_requested() || !map || !current_ || current_->resolution() >= resolution)
         return;
     // One that shows less at nearly the same resolution has had its time.
     std::vector<std::shared_ptr<Image_container>> dropped;

@@ -6,6 +6,7 @@
 
 #include <mutex>
 #include <span>
+#include <stop_token>
 #include <vector>
 
 namespace Vorl_runtimecore::Raster {
@@ -97,9 +98,10 @@ protected:
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
 
     // Two images that show more than the view are kept, to fill the window while one for a wider
-    // view is being made: those from before the last zooms in, and what this adds.
+    // view is being made: those from before the last zooms in, and what this adds unless it is
+    // `canceled` by then.
     void keep_wider_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
-                           double resolution, double symbol_scale);
+                           double resolution, double symbol_scale, const std::stop_token& canceled);
 
     // Drops them, since something that they show has changed.
     void forget_wider_images_();

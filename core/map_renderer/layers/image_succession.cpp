@@ -12,9 +12,9 @@ Image_succession::~Image_succession() {
                 image->dispose_chunks(map.get());
 }
 
-void Image_succession::add_heir(const Image_drawable& heir, bool has_image) {
+void Image_succession::add_heir(const Image_drawable& heir) {
     const std::lock_guard lock(mutex_);
-    heirs_.push_back({&heir, has_image});
+    heirs_.push_back({&heir, false});
 }
 
 std::vector<Image_succession::Heir>::const_iterator

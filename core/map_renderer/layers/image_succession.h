@@ -28,8 +28,8 @@ public:
 
     const Pictures& pictures() const { return pictures_; }
 
-    // From the bottom up.
-    void add_heir(const Image_drawable& heir, bool has_image);
+    // From the bottom up. It has no image yet.
+    void add_heir(const Image_drawable& heir);
 
     // Has no effect on one that has left.
     void note_image_of(const Image_drawable& heir);

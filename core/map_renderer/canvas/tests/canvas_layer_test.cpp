@@ -194,6 +194,30 @@ TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
     go_on.set_value();
 }
 
+TEST_F(Canvas_map, seldom_draws_ahead_while_it_follows_somebody) {
+    const auto layer = List_layer::create({box_in(in_red, {-3000, -3000, 3000, 3000})});
+    std::atomic<int> pictures = 0;
+    layer->on_load = [&, &layer = *layer] {
+        if (layer.symbol_scale == 1)
+            return;
+        ++pictures;
+        std::this_thread::sleep_for(std::chrono::milliseconds(900));
+    };
+    map->add_layer(layer);
+    map.settle();
+    map.step_until([&] { return pictures == 1; });
+    for (const double step : {1, 2000}) {
+        map->pan(step, 0);
+        for (int i = 0; i < 140; ++i) {
+            map.step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+    EXPECT_EQ(pictures, 1);
+    map->set_units_per_pixel(1.5);
+    map.step_until([&] { return pictures == 2; });
+}
+
 // Each is 40 pixels to the right of its point if it is upright, else to the left.
 TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
     constexpr Color_RGBA red{255, 0, 0, 255};
