@@ -53,16 +53,10 @@ void QmlGraphicsLayer::connectSignals() {
     QmlLayer::connectSignals();
     connect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
             &QmlGraphicsLayer::onGraphicIdsComplete, Qt::UniqueConnection);
-    connect(rtGraphicsLayer(), &GraphicsLayer::displayChanged, this,
-            &QmlGraphicsLayer::onDisplayChanged, Qt::UniqueConnection);
-}
-
-void QmlGraphicsLayer::onDisplayChanged(Graphic::DisplayParts parts) {
-    const QPointer<QObject> alive(this);
-    if (parts & Graphic::DrawOrder)
-        emit graphicsChanged();
-    if (alive && (parts & Graphic::Selection))
-        emit selectionIdsChanged();
+    connect(rtGraphicsLayer(), &GraphicsLayer::graphicsReordered, this,
+            &QmlGraphicsLayer::graphicsChanged, Qt::UniqueConnection);
+    connect(rtGraphicsLayer(), &GraphicsLayer::selectionChanged, this,
+            &QmlGraphicsLayer::selectionIdsChanged, Qt::UniqueConnection);
 }
 
 // What has left the layer is not selected there either.

@@ -166,7 +166,6 @@ private:
     bool hasContent(const QmlGraphic& graphic);
     void tellLeftOut(const QString& leftOut);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
-    void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
     void onGraphicsChanged();
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     // Whose runtime graphic it is; null for one that was added as JSON.

@@ -2,27 +2,33 @@
 
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/layers/qml_layer.h"
+#include "utility_qt/plugin_utility.h"
 
 // Knows which wrapper class belongs to which kind of layer. The registration function of each group
 // of types tells it of its own.
 class QmlLayerFactory {
 public:
-    // Runtime layers of this type are wrapped by `Wrapper(Runtime*, parent)`.
+    // Makes `Wrapper(Runtime*, parent)` the QML type of the runtime's layers of this type. If there
+    // is also a `Wrapper(json, parent)`, layers can be made from the type's name.
     template <class Runtime, class Wrapper>
-    static void addWrapper(VorlRuntimeQt::LayerType type) {
-        addWrapper(type, [](VorlRuntimeQt::Layer* layer, QObject* parent) -> QmlLayer* {
-            return QmlObject::createNewWrapper<Runtime, Wrapper>(qobject_cast<Runtime*>(layer),
-                                                                 parent);
-        });
+    static void registerType(const char* uri, VorlRuntimeQt::LayerType type) {
+        addWrapper<Runtime, Wrapper>(type);
+        PluginUtility::registerType<Wrapper>(uri, Wrapper::staticMetaObject.className() + 3);
+        if constexpr (std::is_constructible_v<Wrapper, QVariantMap, QObject*>) {
+            s_byName[QmlObjectFactory::typeName(Wrapper::staticMetaObject)] =
+                [](const QVariantMap& json, QObject* parent) -> QmlLayer* {
+                return QmlObject::newScriptObject<Wrapper>(json, parent);
+            };
+        }
     }
 
-    // The class's QML name makes a `Wrapper(json, parent)`.
-    template <class Wrapper>
-    static void addTypeName() {
-        addTypeName(QmlObjectFactory::typeName(Wrapper::staticMetaObject),
-                    [](const QVariantMap& json, QObject* parent) -> QmlLayer* {
-                        return QmlObject::newScriptObject<Wrapper>(json, parent);
-                    });
+    // The same without a QML type.
+    template <class Runtime, class Wrapper>
+    static void addWrapper(VorlRuntimeQt::LayerType type) {
+        s_byType[type] = [](VorlRuntimeQt::Layer* layer, QObject* parent) -> QmlLayer* {
+            return QmlObject::createNewWrapper<Runtime, Wrapper>(qobject_cast<Runtime*>(layer),
+                                                                 parent);
+        };
     }
 
     // Whether a layer can be made from this name.
@@ -39,9 +45,6 @@ public:
 private:
     using Wrap = QmlLayer* (*)(VorlRuntimeQt::Layer*, QObject* parent);
     using Make = QmlLayer* (*)(const QVariantMap& json, QObject* parent);
-
-    static void addWrapper(VorlRuntimeQt::LayerType type, Wrap wrap) { s_byType[type] = wrap; }
-    static void addTypeName(const QString& typeName, Make make) { s_byName[typeName] = make; }
 
     static QMap<VorlRuntimeQt::LayerType, Wrap> s_byType;
     static QMap<QString, Make> s_byName;

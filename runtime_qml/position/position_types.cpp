@@ -8,8 +8,6 @@
 void registerPositionTypes(const char* uri) {
     using namespace PluginUtility;
     registerUncreatableType<QmlPositionDisplay>(uri, "PositionDisplay");
-    registerType<QmlPositionLayer>(uri, "PositionLayer");
-    QmlLayerFactory::addWrapper<VorlRuntimeQt::PositionLayer, QmlPositionLayer>(
-        VorlRuntimeQt::LayerType::Position);
-    QmlLayerFactory::addTypeName<QmlPositionLayer>();
+    QmlLayerFactory::registerType<VorlRuntimeQt::PositionLayer, QmlPositionLayer>(
+        uri, VorlRuntimeQt::LayerType::Position);
 }

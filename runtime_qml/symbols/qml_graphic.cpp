@@ -101,9 +101,8 @@ QString QmlGraphic::leftOut(const QVariantMap& json, const Graphic& graphic) {
         return "A graphic's geometry cannot be read: " + described(json["geometry"]);
     if (isMissing("symbol", !graphic.symbol().isNull()))
         return "A graphic's symbol cannot be read: " + described(json["symbol"]);
-    static const QStringList others{"symbol", "attributes", "drawOrder", "visible", "selected"};
     for (auto member = json.begin(); !json.contains("geometry") && member != json.end(); ++member) {
-        if (!others.contains(member.key()))
+        if (staticMetaObject.indexOfProperty(member.key().toUtf8()) < 0)
             return "A graphic has its place in `geometry`, not in " + member.key();
     }
     return attributesLeftOut(json.value("attributes").toMap(), graphic);
@@ -184,14 +183,14 @@ void QmlGraphic::setSelected(bool selected) {
 }
 
 // Another wrapper or the layer may have made the change.
-void QmlGraphic::onDisplayChanged(Graphic::DisplayParts parts) {
+void QmlGraphic::onDisplayChanged(const Graphic::Display& former, const Graphic::Display& present) {
     if (m_readsJson)
         return;
-    if (parts & Graphic::DrawOrder)
+    if (former.draw_index != present.draw_index)
         emit drawOrderChanged();
-    if (parts & Graphic::Visibility)
+    if (former.visible != present.visible)
         emit visibleChanged();
-    if (parts & Graphic::Selection)
+    if (former.selected != present.selected)
         emit selectedChanged();
 }
 

@@ -119,7 +119,8 @@ private:
     bool inLayerCheck();
     void onReturned();
     void letCollectorTakeIt() { m_keptForLayer = {}; }
-    void onDisplayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
+    void onDisplayChanged(const VorlRuntimeQt::Graphic::Display& former,
+                          const VorlRuntimeQt::Graphic::Display& present);
     void onContentChanged(VorlRuntimeQt::Feature::Content content);
 
     QPointer<QObject> m_layer;

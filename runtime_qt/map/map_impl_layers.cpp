@@ -20,26 +20,10 @@ QList<QPointer<Layer>> guarded_layers(const QList<Layer*>& layers) {
     return {layers.begin(), layers.end()};
 }
 
-// Whether the layer hears of no request of its own. Such layers are there as soon as they are
-// drawn.
-bool is_local(const Layer& layer) {
-    switch (layer.layerType()) {
-    case LayerType::KartixLocalTiled:
-    case LayerType::Feature:
-    case LayerType::Graphics:
-    case LayerType::Group:
-    case LayerType::MessageGroup:
-    case LayerType::Position:
-        return true;
-    default:
-        return false;
-    }
-}
-
 int progress_when(bool drawn, const Layer& layer) {
-    if (!is_local(layer))
-        return layer.progress();
     const Layer_impl& impl = *layer.getImpl();
+    if (impl.tells_progress())
+        return layer.progress();
     return drawn && impl.is_ready() && !impl.is_fetching() ? 100 : 0;
 }
 

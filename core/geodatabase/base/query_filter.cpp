@@ -11,9 +11,10 @@ namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
 
-// In the order of Statistic, and then the other aggregates.
-constexpr std::string_view statistic_functions[] = {"avg", "count", "group_concat", "max", "min",
-                                                    "sum", "total", "stddev",       "var"};
+// In the order of Statistic. Beside any other aggregate, the added fields do no harm: there is one
+// row all the same.
+constexpr std::string_view statistic_functions[] = {"avg", "count", "group_concat", "max",
+                                                    "min", "sum",   "total"};
 
 bool is_aggregate(std::string_view piece) {
     const std::size_t parenthesis = piece.find('(');
@@ -52,7 +53,7 @@ void Query_filter::add_statistics_field(Statistic kind, std::string_view field,
                                         std::string_view alias) {
     if (!subfields_.empty())
         subfields_ += ',';
-    if (const auto index = std::size_t(kind); index <= std::size_t(Statistic::total))
+    if (const auto index = std::size_t(kind); index < std::size(statistic_functions))
         subfields_ += statistic_functions[index];
     subfields_.append("(").append(field).append(")");
     if (!alias.empty())

@@ -184,7 +184,7 @@ void Graphics_canvas_layer::load_items_for_display_(
         const std::lock_guard lock(mutex_);
         for (const Graphic_2D_ptr* found : find_in_order_(envelopes, pass->world_width)) {
             const Graphic_2D& graphic = **found;
-            if (!shows_at_(graphic, pass->time_extent))
+            if (!graphic.is_drawn())
                 continue;
             Look look = look_of_(*found);
             look.rotation += graphic.orientation_angle();

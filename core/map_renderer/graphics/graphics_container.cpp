@@ -284,15 +284,51 @@ bool Graphics_container::is_graphic_visible(int id) const {
     return get_graphic_by_id_(id)->visible();
 }
 
-void Graphics_container::set_graphic_visibility(int id, bool visible) {
+void Graphics_container::set_graphic_display(int id, const Graphic::Display& display) {
     const std::lock_guard lock(mutex_);
     const Graphic_2D_ptr& graphic = get_graphic_by_id_(id);
-    if (graphic->visible() == visible)
+    if (graphic->selected() != display.selected)
+        check_selectable_();
+    change_display_(graphic, display);
+}
+
+void Graphics_container::change_display_(const Graphic_2D_ptr& graphic,
+                                         const Graphic::Display& display) {
+    const Graphic::Display former = graphic->display();
+    if (former == display)
         return;
-    graphic->set_visible(visible);
-    on_graphic_changed_(graphic, Change::display);
+    const int id = graphic->id();
+    if (former.draw_index != display.draw_index) {
+        Position& position = position_of_(id);
+        auto node = graphics_.extract(position);
+        node.key().first = display.draw_index;
+        position = graphics_.insert(std::move(node)).position;
+        ++order_revision_;
+    }
+    if (former.selected != display.selected) {
+        if (display.selected)
+            selection_.insert(id);
+        else
+            selection_.erase(id);
+        selected_count_ = selection_.size();
+    }
+    graphic->set_display(display);
+    on_graphic_changed_(graphic,
+                        former.selected != display.selected ? Change::selection : Change::display);
     observe_(graphic);
-    graphic_updated_(id);
+    if (former.visible != display.visible)
+        graphic_updated_(id);
+}
+
+bool Graphics_container::is_graphic_drawn(int id) const {
+    const std::lock_guard lock(mutex_);
+    const Graphic_2D_ptr graphic = try_get_graphic_by_id_(id);
+    return graphic && graphic->is_drawn();
+}
+
+void Graphics_container::set_graphic_visibility(int id, bool visible) {
+    const std::lock_guard lock(mutex_);
+    change_display_(get_graphic_by_id_(id), &Graphic::Display::visible, visible);
 }
 
 int Graphics_container::graphic_draw_index(int id) const {
@@ -302,16 +338,7 @@ int Graphics_container::graphic_draw_index(int id) const {
 
 void Graphics_container::set_graphic_draw_index(int id, int index) {
     const std::lock_guard lock(mutex_);
-    Position& position = position_of_(id);
-    if (position->first.first == index)
-        return;
-    auto node = graphics_.extract(position);
-    node.key().first = index;
-    position = graphics_.insert(std::move(node)).position;
-    ++order_revision_;
-    position->second->set_draw_index(index);
-    on_graphic_changed_(position->second, Change::display);
-    observe_(position->second);
+    change_display_(get_graphic_by_id_(id), &Graphic::Display::draw_index, index);
 }
 
 std::optional<int> Graphics_container::highest_draw_index_in_use() const {
@@ -347,24 +374,15 @@ void Graphics_container::check_selectable_() const {
                                                Common::Library::map_renderer);
 }
 
-void Graphics_container::select_graphic_(const Graphic_2D_ptr& graphic, bool select) {
-    const int id = graphic->id();
-    if (select ? !selection_.insert(id).second : selection_.erase(id) == 0)
-        return;
-    selected_count_ = selection_.size();
-    graphic->set_selected(select);
-    on_graphic_changed_(graphic, Change::selection);
-}
-
 void Graphics_container::clear_selection_() {
-    while (!selection_.empty())
-        select_graphic_(get_graphic_by_id_(*selection_.begin()), false);
+    for (const int id : std::set(selection_))
+        change_display_(get_graphic_by_id_(id), &Graphic::Display::selected, false);
 }
 
 void Graphics_container::select_graphic(int id, bool select) {
     check_selectable_();
     const std::lock_guard lock(mutex_);
-    select_graphic_(get_graphic_by_id_(id), select);
+    change_display_(get_graphic_by_id_(id), &Graphic::Display::selected, select);
 }
 
 void Graphics_container::select_graphics(const Ids& ids, bool append) {
@@ -378,7 +396,7 @@ void Graphics_container::select_graphics(const Ids& ids, bool append) {
     }
     for (const int id : ids) {
         if (const Graphic_2D_ptr graphic = try_get_graphic_by_id_(id))
-            select_graphic_(graphic, true);
+            change_display_(graphic, &Graphic::Display::selected, true);
     }
 }
 
@@ -570,13 +588,6 @@ void Graphics_container::on_min_scale_changed_() {
     on_label_source_change_(Source_change_type::scale_range);
 }
 
-bool Graphics_container::shows_at_(const Graphic& graphic,
-                                   const Values::Time_extent& extent) const {
-    return graphic.visible() && !is_null_or_empty(graphic.geometry()) &&
-           (!is_time_aware() || extent.is_unbounded() ||
-            graphic.is_in_time_extent(extent, start_time_field_, end_time_field_, time_offset_));
-}
-
 // `make_helper` takes the factor by which a graphic's symbol is enlarged.
 std::vector<std::int64_t>
 Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
@@ -590,7 +601,7 @@ Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
         if (request.skip)
             return {};
         const Graphic_2D& graphic = **candidate;
-        if (graphic.id() < 0 || !shows_at_(graphic, display->time_extent()))
+        if (graphic.id() < 0 || !graphic.is_drawn())
             continue;
         const Look look = look_of_(*candidate);
         const auto is_hit = [&](auto&& helper) {

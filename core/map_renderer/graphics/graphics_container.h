@@ -100,6 +100,12 @@ public:
 
     // Visibility and order.
 
+    // All that an application sets of how the graphic shows, at once.
+    void set_graphic_display(int id, const Graphic::Display& display);
+
+    // Whether the layer draws it, as far as the graphic is concerned. False for an unknown id.
+    bool is_graphic_drawn(int id) const;
+
     virtual bool is_graphic_visible(int id) const;
     virtual void set_graphic_visibility(int id, bool visible);
     int graphic_draw_index(int id) const;
@@ -262,9 +268,6 @@ protected:
     // The graphic's own, or else the renderer's.
     Symbol_ptr symbol_for_(const Graphic_2D_ptr& graphic) const;
 
-    // Whether it is visible, has a geometry, and meets the extent if the layer is time aware.
-    bool shows_at_(const Graphic& graphic, const Values::Time_extent& extent) const;
-
     // Tests the graphics in their order until the request has its results.
     std::vector<std::int64_t> pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
                                     const Hit_test_request_details& request,
@@ -304,7 +307,14 @@ private:
     Graphic_2D_ptr storable_(const Graphic_ptr& graphic) const;
     void notify_(Notification notification, const Ids& ids);
     void check_selectable_() const;
-    void select_graphic_(const Graphic_2D_ptr& graphic, bool select);
+    void change_display_(const Graphic_2D_ptr& graphic, const Graphic::Display& display);
+    template <class Value>
+    void change_display_(const Graphic_2D_ptr& graphic, Value Graphic::Display::*part,
+                         Value value) {
+        Graphic::Display changed = graphic->display();
+        changed.*part = value;
+        change_display_(graphic, changed);
+    }
     void place_graphic_(const Graphic_2D_ptr& graphic, Geometry::Point_2D target);
     void renew_dictionary_symbol_(const Graphic_2D_ptr& graphic);
     void settle_dictionary_symbol_(const Graphic_2D_ptr& graphic);

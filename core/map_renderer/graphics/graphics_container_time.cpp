@@ -60,10 +60,16 @@ void Graphics_container::filter_by_time_(Graphic_2D& graphic) {
 
 void Graphics_container::filter_for_time_extent_() {
     const bool ages = engine_ && engine_->set_time(time_extent_, start_time_field_);
+    Ids changed;
     for (const auto& [order, graphic] : graphics_) {
+        const bool was_drawn = graphic->is_drawn();
         filter_by_time_(*graphic);
         observe_(graphic);
+        if (graphic->is_drawn() != was_drawn)
+            changed.push_back(graphic->id());
     }
+    if (!changed.empty())
+        notify_(&Content_changed_callback::on_graphics_updated, changed);
     if (ages)
         on_all_looks_changed_();
     on_time_filtered_();

@@ -39,7 +39,7 @@ public:
         while (container && next_ < graphic_ids_.size()) {
             const int id = graphic_ids_[next_++];
             try {
-                if (container->has_graphic(id) && get_feature_(*container, id, record))
+                if (container->is_graphic_drawn(id) && get_feature_(*container, id, record))
                     return true;
             } catch (const std::exception&) {
                 if (container->has_graphic(id)) // or else it has just been removed
@@ -61,8 +61,7 @@ private:
         };
         const auto geometry = container.get_geometry(id);
         const Labeling::Where_clause& where = label_class_->get_where_clause_evaluator();
-        if (!container.is_graphic_visible(id) || !geometry || geometry->is_empty() ||
-            !where.eval(attributes(where.attribute_names())))
+        if (is_null_or_empty(geometry) || !where.eval(attributes(where.attribute_names())))
             return false;
 
         record.set_id({get_data_source_id(), id});

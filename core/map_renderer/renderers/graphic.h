@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/geometry/model/geometry.h"
+#include "core/map_renderer/renderers/graphic_display.h"
 #include "core/map_renderer/symbols/symbol.h"
 #include "core/values/attribute_map.h"
 #include "core/values/time_extent.h"
@@ -57,6 +58,17 @@ public:
 
     virtual std::shared_ptr<Graphic> clone() const = 0;
 
+    using Display = Graphic_display;
+    const Display& display() const { return settings_.display; }
+    virtual void set_display(const Display& display) = 0;
+
+    int draw_index() const { return display().draw_index; }
+    bool visible() const { return display().visible; }
+    bool selected() const { return display().selected; }
+    void set_draw_index(int index) { change_display_(&Display::draw_index, index); }
+    void set_visible(bool visible) { change_display_(&Display::visible, visible); }
+    void set_selected(bool selected) { change_display_(&Display::selected, selected); }
+
     // Given by the container; -1 outside of one.
     int id() const { return settings_.id; }
     void set_id(int id) { settings_.id = id; }
@@ -71,22 +83,12 @@ public:
     void set_geometry(std::shared_ptr<Geometry::Geometry> value) { geometry_ = std::move(value); }
     Geometry::Geometry_type geometry_type() const;
 
-    // Higher ones are drawn later.
-    int draw_index() const { return settings_.draw_index; }
-    virtual void set_draw_index(int index) = 0;
-
-    bool visible() const { return settings_.visible; }
-    virtual void set_visible(bool visible) = 0;
-
     // Of the symbol's texts.
     bool text_visible() const { return settings_.text_visible; }
     virtual void set_text_visible(bool visible) = 0;
 
     std::uint8_t alpha() const { return settings_.alpha; }
     virtual void set_alpha(std::uint8_t alpha) = 0;
-
-    bool selected() const { return settings_.selected; }
-    void set_selected(bool selected) { settings_.selected = selected; }
 
     // Degrees clockwise, and a factor on the symbol's size.
     float orientation_angle() const { return settings_.orientation_angle; }
@@ -129,12 +131,10 @@ public:
 protected:
     struct Settings {
         int id = -1;
-        int draw_index = 0;
+        Display display;
         std::string info_template_name;
         std::string info_template_string;
-        bool visible = true;
         bool text_visible = true;
-        bool selected = false;
         std::uint8_t alpha = 255;
         float orientation_angle = 0;
         float scale_factor = 1;
@@ -145,6 +145,13 @@ protected:
     Graphic& operator=(const Graphic& other);
 
     std::string attributes_to_JSON_() const;
+
+    template <class Value>
+    void change_display_(Value Display::*part, Value value) {
+        Display changed = display();
+        changed.*part = value;
+        set_display(changed);
+    }
 
     Settings settings_;
     bool scale_dependent_ = false; // belongs to the sequences, and so is not copied

@@ -41,7 +41,7 @@ Graphic_2D& Graphic_2D::operator=(const Graphic& other) {
 }
 
 void Graphic_2D::apply_visibility_(Multi_sequence& sequences) const {
-    const bool shows = visible() && in_time_;
+    const bool shows = is_drawn();
     sequences.for_each([&](const Sequence_ptr& sequence) {
         const bool is_text = sequence->type() == Sequence_type::text && sequence->is_symbol_text();
         sequence->set_visible(shows && (text_visible() || !is_text));
@@ -53,19 +53,20 @@ void Graphic_2D::set_alpha(std::uint8_t alpha) {
         sequences_->apply_alpha(alpha);
 }
 
-void Graphic_2D::set_visible(bool visible) {
-    if (std::exchange(settings_.visible, visible) != visible && sequences_)
+void Graphic_2D::set_display(const Display& display) {
+    const Display former = std::exchange(settings_.display, display);
+    if (!sequences_)
+        return;
+    if (former.visible != display.visible)
         apply_visibility_(*sequences_);
+    if (former.draw_index != display.draw_index)
+        sequences_->set_z_order(display.draw_index, Multi_sequence::keep_graphic_z,
+                                Multi_sequence::keep_sub_z);
 }
 
 void Graphic_2D::set_text_visible(bool visible) {
     if (std::exchange(settings_.text_visible, visible) != visible && sequences_)
         apply_visibility_(*sequences_);
-}
-
-void Graphic_2D::set_draw_index(int index) {
-    if (std::exchange(settings_.draw_index, index) != index && sequences_)
-        sequences_->set_z_order(index, Multi_sequence::keep_graphic_z, Multi_sequence::keep_sub_z);
 }
 
 bool Graphic_2D::is_near(Point_2D location, double distance) const {

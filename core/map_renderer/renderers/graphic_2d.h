@@ -47,9 +47,11 @@ public:
     void set_symbol(Symbol_ptr symbol) override { symbol_.symbol = std::move(symbol); }
 
     void set_alpha(std::uint8_t alpha) override;
-    void set_visible(bool visible) override;
+    void set_display(const Display& display) override;
     void set_text_visible(bool visible) override;
-    void set_draw_index(int index) override;
+
+    // Drawing, hit tests and labels all go by this: it is visible, has a geometry, and is in time.
+    bool is_drawn() const { return visible() && in_time_ && has_geometry_(); }
 
     // Only a point can be.
     bool is_near(Point_2D location, double distance) const;

@@ -76,7 +76,9 @@ private slots:
 
             run("edit", QVariant::fromValue(taken.data()));
             delete taken->rtGraphic();
-            QCOMPARE(layer.calls.join(", "), "no symbol 4, selected 4, back 4, move 4, release 4");
+            QCOMPARE(
+                layer.calls.join(", "),
+                "no symbol 4, order 0, visible 1, selected 1 for 4, back 4, move 4, release 4");
             QVERIFY(!taken->layer() && !taken->clone() && taken->uniqueId() == "-1");
             collect();
             QVERIFY(!taken);

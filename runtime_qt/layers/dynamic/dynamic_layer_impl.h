@@ -54,6 +54,7 @@ public:
     double resolution() const override { return is_ready() ? Layer_impl::resolution() : 0; }
     SpatialReference default_spatial_reference() const override;
     void initialize_native_layer() override;
+    bool tells_progress() const override { return true; }
 
     // For a view in WGS 84 or Web Mercator, `width` pixels wide, that may lie in any repetition of
     // the world. Across the antimeridian it gets a projection of its own, centred on it.

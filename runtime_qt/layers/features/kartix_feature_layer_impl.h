@@ -27,6 +27,7 @@ public:
 
     bool create_from_layer_definition(const QString& json, FeatureSet* features);
     bool is_feature_collection() const { return feature_collection_; }
+    bool tells_progress() const override { return true; }
 
     // Empty until `has_layer_info`.
     const FeatureLayerInfo& layer_info() const { return *layer_info_; }

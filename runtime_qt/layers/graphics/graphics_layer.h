@@ -136,8 +136,9 @@ public:
 
 signals:
     void graphicIdsComplete(const QList<qint64>& graphicIDs);
-    // After every change of graphics that the layer holds, once for all that change together.
-    void displayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
+    // Once for all graphics that change together.
+    void graphicsReordered();
+    void selectionChanged();
 
 protected:
     // Owns `impl`.

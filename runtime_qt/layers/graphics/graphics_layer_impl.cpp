@@ -223,27 +223,34 @@ void Graphics_layer_impl::change_display(const Core_map::Graphics_container::Ids
     std::vector<std::pair<int, Graphic::Display>> former;
     for (const int id : ids) {
         if (const Core_map::Graphic_ptr core = container_->find_graphic_(id))
-            former.emplace_back(id, Graphic::Display(*core));
+            former.emplace_back(id, core->display());
     }
     change();
 
-    Graphic::DisplayParts all_parts;
-    std::vector<std::pair<QPointer<Graphic>, Graphic::DisplayParts>> changed;
+    struct Changed {
+        QPointer<Graphic> graphic;
+        Graphic::Display former;
+        Graphic::Display present;
+    };
+    std::vector<Changed> changed;
     for (const auto& [id, display] : former) {
         const Core_map::Graphic_ptr core = container_->find_graphic_(id);
-        const auto parts =
-            core ? display.differenceTo(Graphic::Display(*core)) : Graphic::DisplayParts();
-        all_parts |= parts;
-        if (parts)
-            changed.emplace_back(graphics_.value(id), parts);
+        if (core && core->display() != display)
+            changed.push_back({graphics_.value(id), display, core->display()});
     }
     const QPointer<GraphicsLayer> layer = graphics_layer(); // a receiver may delete it
-    for (const auto& [graphic, parts] : changed) {
-        if (graphic)
-            emit graphic->displayChanged(parts);
+    for (const Changed& one : changed) {
+        if (one.graphic)
+            emit one.graphic->displayChanged(one.former, one.present);
     }
-    if (layer && all_parts)
-        emit layer->displayChanged(all_parts);
+    const auto differs = [&](auto part) {
+        return std::ranges::any_of(
+            changed, [part](const Changed& one) { return one.former.*part != one.present.*part; });
+    };
+    if (layer && differs(&Graphic::Display::draw_index))
+        emit layer->graphicsReordered();
+    if (layer && differs(&Graphic::Display::selected))
+        emit layer->selectionChanged();
 }
 
 void Graphics_layer_impl::set_graphic_alpha(qint64 id, unsigned char alpha) {
@@ -317,18 +324,6 @@ void Graphics_layer_impl::set_held_symbol(int id, const Symbol& symbol) {
 void Graphics_layer_impl::set_held_attributes(int id,
                                               Vorl_runtimecore::Values::Attribute_map attributes) {
     container_->set_attributes(id, std::move(attributes), {}, true);
-}
-
-void Graphics_layer_impl::set_held_draw_order(int id, int order) {
-    container_->set_graphic_draw_index(id, order);
-}
-
-void Graphics_layer_impl::set_held_visible(int id, bool visible) {
-    container_->set_graphic_visibility(id, visible);
-}
-
-void Graphics_layer_impl::set_held_selected(int id, bool selected) {
-    container_->select_graphic(id, selected);
 }
 
 void Graphics_layer_impl::move_held(int id, const Point& target) {

@@ -58,8 +58,8 @@ public:
     // The ids that the layer holds, each once.
     Core_map::Graphics_container::Ids known_ids(const QList<qint64>& ids) const;
 
-    // Runs `change`, then has the public graphics among `ids`, and the layer, tell which parts of
-    // their display it has changed. All such changes come through here.
+    // Runs `change`, then has the public graphics among `ids`, and the layer, tell how it has
+    // changed their display. All such changes come through here.
     void change_display(const Core_map::Graphics_container::Ids& ids,
                         const std::function<void()>& change);
 
@@ -90,9 +90,9 @@ private:
     void set_held_geometry(int id, const Geometry& geometry) override;
     void set_held_symbol(int id, const Symbol& symbol) override;
     void set_held_attributes(int id, Vorl_runtimecore::Values::Attribute_map attributes) override;
-    void set_held_draw_order(int id, int order) override;
-    void set_held_visible(int id, bool visible) override;
-    void set_held_selected(int id, bool selected) override;
+    void set_held_display(int id, const Graphic::Display& display) override {
+        container_->set_graphic_display(id, display);
+    }
     void change_held_display(int id, const std::function<void()>& change) override {
         change_display({id}, change);
     }

@@ -32,6 +32,7 @@ public:
               const float& opacity) override;
     void initialize_native_layer() override;
     void recycle() override;
+    bool tells_progress() const override { return true; }
 
 signals:
     void request_tile_async(int level, int col, int row);

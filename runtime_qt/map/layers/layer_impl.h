@@ -80,6 +80,10 @@ public:
     bool is_initialized() const { return is_ready(); }
     int progress() const { return progress_; }
 
+    // Whether `layer_progress` follows the requests of the layer. Any other is there as soon as it
+    // is drawn, and the map says so.
+    virtual bool tells_progress() const { return false; }
+
     // Whether it is getting data of which the core layer does not know yet.
     virtual bool is_fetching() const { return status() == LayerStatus::Initializing; }
 

@@ -40,54 +40,17 @@ void Graphic::setSymbol(const Symbol& symbol) {
     told(Content::Symbol);
 }
 
-int Graphic::drawOrder() const {
-    return core()->draw_index();
+const Graphic::Display& Graphic::display() const {
+    return core()->display();
 }
 
-void Graphic::setDrawOrder(int order) {
+void Graphic::setDisplay(const Display& display) {
     changeDisplay([&] {
         if (holder_)
-            holder_->set_held_draw_order(core()->id(), order);
+            holder_->set_held_display(core()->id(), display);
         else
-            core()->set_draw_index(order);
+            core()->set_display(display);
     });
-}
-
-bool Graphic::isVisible() const {
-    return core()->visible();
-}
-
-void Graphic::setVisible(bool visible) {
-    changeDisplay([&] {
-        if (holder_)
-            holder_->set_held_visible(core()->id(), visible);
-        else
-            core()->set_visible(visible);
-    });
-}
-
-bool Graphic::isSelected() const {
-    return core()->selected();
-}
-
-void Graphic::setSelected(bool selected) {
-    changeDisplay([&] {
-        if (holder_)
-            holder_->set_held_selected(core()->id(), selected);
-        else
-            core()->set_selected(selected);
-    });
-}
-
-Graphic::Display::Display(const Core_renderer::Graphic& core)
-    : drawOrder(core.draw_index()), visible(core.visible()), selected(core.selected()) {}
-
-Graphic::DisplayParts Graphic::Display::differenceTo(const Display& other) const {
-    DisplayParts parts;
-    parts.setFlag(DrawOrder, drawOrder != other.drawOrder);
-    parts.setFlag(Visibility, visible != other.visible);
-    parts.setFlag(Selection, selected != other.selected);
-    return parts;
 }
 
 void Graphic::changeDisplay(const std::function<void()>& change) {
@@ -95,27 +58,26 @@ void Graphic::changeDisplay(const std::function<void()>& change) {
         return change();
     if (holder_)
         return holder_->change_held_display(core()->id(), change);
-    const Display former(*core());
+    const Display former = display();
     change();
-    if (const DisplayParts parts = former.differenceTo(Display(*core())))
-        emit displayChanged(parts);
+    if (const Display present = display(); present != former)
+        emit displayChanged(former, present);
 }
 
 void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference,
                              const QString& objectIdFieldName) {
     const Symbol symbol =
         Symbol::symbolFromVariantMap(json.value(QStringLiteral("symbol")).toMap());
+    Display read = display();
+    read.draw_index = json.value(QStringLiteral("drawOrder"), read.draw_index).toInt();
+    read.visible = json.value(QStringLiteral("visible"), read.visible).toBool();
+    read.selected = json.value(QStringLiteral("selected"), read.selected).toBool();
     const QPointer<Graphic> alive(this);
     changeDisplay([&] {
         const QSignalBlocker untilAllIsRead(this);
         Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
         setSymbol(symbol);
-        if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
-            setDrawOrder(order->toInt());
-        if (const auto visible = json.find(QStringLiteral("visible")); visible != json.end())
-            setVisible(visible->toBool());
-        if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
-            setSelected(selected->toBool());
+        setDisplay(read);
     });
     if (alive)
         tellContent();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/map_renderer/renderers/graphic_display.h"
 #include "runtime_qt/symbols/graphics/feature.h"
 
 #include <QPointer>
@@ -46,26 +47,25 @@ public:
     Symbol symbol() const override;
     void setSymbol(const Symbol& symbol);
 
-    // Higher ones are drawn later.
-    int drawOrder() const;
-    void setDrawOrder(int order);
-
-    bool isVisible() const;
-    void setVisible(bool visible);
-    bool isSelected() const;
-    void setSelected(bool selected);
-
     // Draw order, visibility and selection: what a layer may change as well.
-    enum DisplayPart { DrawOrder = 1, Visibility = 2, Selection = 4 };
-    Q_DECLARE_FLAGS(DisplayParts, DisplayPart)
-    struct Display {
-        explicit Display(const Core_renderer::Graphic& core);
-        DisplayParts differenceTo(const Display& other) const;
+    using Display = Core_renderer::Graphic_display;
+    const Display& display() const;
+    void setDisplay(const Display& display);
+    template <class Value>
+    void setDisplayPart(Value Display::*part, Value value) {
+        Display changed = display();
+        changed.*part = value;
+        setDisplay(changed);
+    }
 
-        int drawOrder;
-        bool visible;
-        bool selected;
-    };
+    // Higher ones are drawn later.
+    int drawOrder() const { return display().draw_index; }
+    void setDrawOrder(int order) { setDisplayPart(&Display::draw_index, order); }
+
+    bool isVisible() const { return display().visible; }
+    void setVisible(bool visible) { setDisplayPart(&Display::visible, visible); }
+    bool isSelected() const { return display().selected; }
+    void setSelected(bool selected) { setDisplayPart(&Display::selected, selected); }
 
     // Also takes "symbol", "drawOrder", "visible" and "selected", as far as they are there. For a
     // symbol that the core refuses it throws, before anything has changed.
@@ -92,7 +92,8 @@ public:
 
 signals:
     // After every change, which its layer may have made. A receiver may delete the graphic.
-    void displayChanged(VorlRuntimeQt::Graphic::DisplayParts parts);
+    void displayChanged(const VorlRuntimeQt::Graphic::Display& former,
+                        const VorlRuntimeQt::Graphic::Display& present);
 
     // After each time that one of its own setters has set it.
     void contentChanged(VorlRuntimeQt::Feature::Content content);
@@ -107,7 +108,7 @@ protected:
     Graphic(const Graphic& other, QObject* parent) : Feature(other, parent) {}
 
 private:
-    // Runs `change`, and tells which parts of the display it has changed. So does the layer then.
+    // Runs `change`, and tells how it has changed the display. So does the layer then.
     void changeDisplay(const std::function<void()>& change);
     void tellContent();
 

@@ -32,12 +32,10 @@ public:
     virtual void set_held_attributes(int id,
                                      Vorl_runtimecore::Values::Attribute_map attributes) = 0;
 
-    virtual void set_held_draw_order(int id, int order) = 0;
-    virtual void set_held_visible(int id, bool visible) = 0;
-    virtual void set_held_selected(int id, bool selected) = 0;
+    virtual void set_held_display(int id, const Core_renderer::Graphic::Display& display) = 0;
 
-    // Runs `change`, which may call the others. Then the graphic and the layer tell which parts of
-    // the display it has changed.
+    // Runs `change`, which may call the others. Then the graphic and the layer tell how it has
+    // changed the display.
     virtual void change_held_display(int id, const std::function<void()>& change) = 0;
 
     virtual void bring_held_to_front(int id) = 0;

@@ -114,8 +114,8 @@ TEST(Graphics, in_a_layer_leave_every_write_to_it) {
     std::unique_ptr<Graphic>(graphic->clone())->setVisible(false);
     graphic.reset();
     EXPECT_EQ(layer.calls.join(", ").toStdString(),
-              "2 attributes 5, 0 attributes 5, 0 attributes 5, geometry 5, symbol 5, order 5, "
-              "visible 5, selected 5, release 5");
+              "2 attributes 5, 0 attributes 5, 0 attributes 5, geometry 5, symbol 5, "
+              "order 1, visible 0, selected 1 for 5, release 5");
 }
 
 } // namespace

@@ -26,9 +26,13 @@ public:
     void set_held_attributes(int id, Vorl_runtimecore::Values::Attribute_map attributes) override {
         note_(QString("%1 attributes").arg(attributes.size()), id);
     }
-    void set_held_draw_order(int id, int) override { note_("order", id); }
-    void set_held_visible(int id, bool) override { note_("visible", id); }
-    void set_held_selected(int id, bool) override { note_("selected", id); }
+    void set_held_display(int id, const Graphic::Display& display) override {
+        note_(QString("order %1, visible %2, selected %3 for")
+                  .arg(display.draw_index)
+                  .arg(display.visible)
+                  .arg(display.selected),
+              id);
+    }
     void change_held_display(int, const std::function<void()>& change) override { change(); }
     void bring_held_to_front(int id) override { note_("front", id); }
     void send_held_to_back(int id) override { note_("back", id); }

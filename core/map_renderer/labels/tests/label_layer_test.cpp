@@ -123,6 +123,12 @@ TEST_F(Labelled_graphics, follow_their_graphics_and_their_layer) {
         layer->set_graphic_visibility(oak, visible);
         EXPECT_EQ(lettered_area().is_empty(), !visible);
     }
+    layer->set_time_aware(true);
+    layer->set_start_time_field("Rank");
+    for (const std::int64_t rank : {2, 1}) {
+        map->set_time_extent({rank, rank});
+        EXPECT_EQ(lettered_area().is_empty(), rank != 1);
+    }
     for (const bool visible : {false, true}) {
         layer->set_visible(visible);
         map.step_until([&] { return label_texts_of(map).empty() != visible; });

@@ -830,6 +830,9 @@ private slots:
         QCOMPARE(column(*groups, "spread"), QVariantList({16, 16}));
         QCOMPARE(column(*groups, "latest \"one\"")[0], 6 * 86'400'000);
         QCOMPARE(column(*groups, "middle")[0], 4 * 86'400'000);
+        query = Query();
+        query.setOutStatistics({{StatisticsTypeVariance, "Kind", "spread"}});
+        QCOMPARE(column(*resultOf(*m_trees, query), "spread").size(), 1);
 
         query = Query();
         query.setOutFields({"Kind"});
