@@ -111,7 +111,7 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     map.settle();
     layer->take_drawn_areas();
     std::promise<void> go_on;
-    layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+    layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
     std::vector<double> widths;
     const auto count_passes = [&] {
         for (const Geometry::Envelope_2D& area : layer->take_drawn_areas())
@@ -153,7 +153,7 @@ TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_d
             map.settle();
         }
         std::promise<void> go_on;
-        layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
         map->set_units_per_pixel(4);
         for (int i = 0; i < 20; ++i)
             map.step();
@@ -168,16 +168,17 @@ TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
     map->add_layer(layer);
     map.settle();
     layer->take_drawn_areas();
-    map.step_until([&] { return !layer->take_drawn_areas().empty(); });
+    map.step_until([&] { return layer->passes_ahead == 1; });
     EXPECT_FALSE(map->is_drawing());
     for (int i = 0; i < 100; ++i) { // while that picture is being made
         map.step();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_TRUE(layer->take_drawn_areas().empty());
+    EXPECT_EQ(layer->passes_ahead, 1);
 
     std::promise<void> go_on;
-    layer->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+    layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
     for (const double resolution : {1.3, 2.0, 3.5}) {
         map->set_units_per_pixel(resolution);
         map.step();
@@ -196,16 +197,16 @@ TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
 
 TEST_F(Canvas_map, seldom_draws_ahead_while_it_follows_somebody) {
     const auto layer = List_layer::create({box_in(in_red, {-3000, -3000, 3000, 3000})});
-    std::atomic<int> pictures = 0;
-    layer->on_load = [&, &layer = *layer] {
-        if (layer.symbol_scale == 1)
+    std::atomic<int> delayed = 0;
+    layer->set_on_load([&, &layer = *layer] {
+        if (layer.passes_ahead == delayed)
             return;
-        ++pictures;
+        ++delayed;
         std::this_thread::sleep_for(std::chrono::milliseconds(900));
-    };
+    });
     map->add_layer(layer);
     map.settle();
-    map.step_until([&] { return pictures == 1; });
+    map.step_until([&] { return delayed == 1; });
     for (const double step : {1, 2000}) {
         map->pan(step, 0);
         for (int i = 0; i < 140; ++i) {
@@ -213,9 +214,9 @@ TEST_F(Canvas_map, seldom_draws_ahead_while_it_follows_somebody) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         }
     }
-    EXPECT_EQ(pictures, 1);
+    EXPECT_EQ(delayed, 1);
     map->set_units_per_pixel(1.5);
-    map.step_until([&] { return pictures == 2; });
+    map.step_until([&] { return delayed == 2; });
 }
 
 // Each is 40 pixels to the right of its point if it is upright, else to the left.
@@ -380,10 +381,10 @@ TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::promise<void> go_on;
     std::atomic<int> loads = 0;
-    layer->on_load = [&] {
+    layer->set_on_load([&] {
         if (loads++ == 0)
             go_on.get_future().wait();
-    };
+    });
     map->add_layer(layer);
     map.step_until([&] { return loads == 1; });
     layer->set_features({box_in(in_green, {10, 10, 20, 20})});
@@ -401,7 +402,7 @@ TEST_F(Canvas_map, shows_a_progressive_layer_while_another_still_draws) {
     const auto quick = List_layer::create({box_in(in_red, {10, 10, 40, 40})});
     const auto slow = List_layer::create({box_in(in_green, {10, 10, 20, 20})});
     std::promise<void> go_on;
-    slow->on_load = [&] { go_on.get_future().wait(); };
+    slow->set_on_load([&] { go_on.get_future().wait(); });
     quick->set_progressive_update(true);
     map->add_layer(quick);
     map->add_layer(slow);
@@ -464,8 +465,9 @@ TEST_F(Canvas_map, shows_the_other_layers_in_each_frame_while_layers_come_go_and
 
     const auto watch = [&](const char* change, const std::function<void()>& make, bool has_guest) {
         std::promise<void> go_on;
-        guest->on_load = lower->on_load =
-            upper->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        const auto gate = go_on.get_future().share();
+        for (const auto& layer : {guest, lower, upper})
+            layer->set_on_load([gate] { gate.wait(); });
         make();
         for (int i = 0; i < 5; ++i) {
             map->draw(map.device);
@@ -536,7 +538,7 @@ TEST_F(Canvas_map, shows_half_transparent_areas_once_while_layers_come_go_and_ch
                                }}};
     for (const Change& change : changes) {
         std::promise<void> go_on;
-        change.slow->on_load = [gate = go_on.get_future().share()] { gate.wait(); };
+        change.slow->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
         change.make();
         std::vector<std::pair<Raster::Pixel, Raster::Pixel>> seen;
         for (int i = 0; i < 20; ++i) {
@@ -552,17 +554,17 @@ TEST_F(Canvas_map, shows_half_transparent_areas_once_while_layers_come_go_and_ch
             EXPECT_TRUE(shade == before || shade == after)
                 << change.name << std::hex << ": " << shade.first << ' ' << shade.second;
         before = after;
-        change.slow->on_load = nullptr;
+        change.slow->set_on_load(nullptr);
     }
 }
 
 TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_next_move) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::atomic<bool> fails = true;
-    layer->on_load = [&] {
+    layer->set_on_load([&] {
         if (fails)
             throw std::runtime_error("as the test wants it");
-    };
+    });
     map->add_layer(layer);
     map.settle();
     EXPECT_EQ(at(15, 15), bare);

@@ -66,9 +66,14 @@ public:
     void load_items_for_display_(Item::Queue& queue, const Pass_ptr& pass,
                                  const std::vector<Geometry::Envelope_2D>&) override {
         std::unique_lock lock(mutex_);
-        std::ranges::copy(pass->envelopes, std::back_inserter(drawn_areas_));
-        symbol_scale = pass->symbol_scale;
+        if (pass->is_for_later) {
+            ++passes_ahead;
+        } else {
+            std::ranges::copy(pass->envelopes, std::back_inserter(drawn_areas_));
+            symbol_scale = pass->symbol_scale;
+        }
         const std::vector<Feature> features = features_;
+        const std::function<void()> on_load = on_load_;
         lock.unlock();
         if (on_load)
             on_load();
@@ -87,12 +92,20 @@ public:
         load_items_for_display_(queue, pass, {});
     }
 
-    std::function<void()> on_load;        // on a task thread
+    // It is called on task threads.
+    void set_on_load(std::function<void()> on_load) {
+        const std::lock_guard lock(mutex_);
+        on_load_ = std::move(on_load);
+    }
+
+    // A map at rest makes passes ahead at any time; the others are counted without them.
+    std::atomic<int> passes_ahead = 0;
     std::atomic<double> symbol_scale = 1; // of the last pass
 
 private:
     std::mutex mutex_;
     std::vector<Feature> features_;
+    std::function<void()> on_load_;
     std::vector<Geometry::Envelope_2D> drawn_areas_;
 };
 
