@@ -184,6 +184,7 @@ public:
     Service::RowStore store{folder.file("rows")};
     Service::ReplicaDesk desk;
     int rowLimit = 1000;
+    bool keepsGlobalIds = true;
     std::optional<std::pair<QString, QString>> login;
     QStringList tokens;
     std::map<Request, std::deque<Trouble>> troubles;
@@ -272,7 +273,7 @@ private:
         case Request::QueryRelated:
             return json(Service::queryRelated(store, layer(), request));
         case Request::ApplyEdits:
-            return json(Service::applyEdits(store, layer(), request));
+            return json(Service::applyEdits(store, layer(), request, keepsGlobalIds));
         case Request::AttachmentInfos:
             return json(attachments().infos());
         case Request::AttachmentData: {
@@ -366,6 +367,11 @@ void FeatureService::addRows(int layer, int count, const std::function<Row(int)>
 void FeatureService::setRowLimit(int rows) {
     const std::lock_guard lock(d->mutex);
     d->rowLimit = rows;
+}
+
+void FeatureService::setKeepsGlobalIds(bool does) {
+    const std::lock_guard lock(d->mutex);
+    d->keepsGlobalIds = does;
 }
 
 void FeatureService::setJobPolls(int polls) {

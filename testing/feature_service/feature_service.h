@@ -33,8 +33,7 @@ namespace Testing {
 // once, however often it is named. A sync that only uploads is told the latest generation all the
 // same. It has no delta to list refusals in, and so ends "CompletedWithErrors" if there are any.
 //
-// Spatial filters compare envelopes, where clauses are SQLite's, and there are no statistics. An
-// add keeps the global id that it comes with.
+// Spatial filters compare envelopes, where clauses are SQLite's, and there are no statistics.
 //
 // Rows and files are kept on disk. Any thread may call any function.
 class FeatureService {
@@ -124,6 +123,8 @@ public:
 
     // The most rows in the answer to a query; 1000 at first.
     void setRowLimit(int rows);
+    // Whether an add keeps the global id that it comes with, as it does at first.
+    void setKeepsGlobalIds(bool does);
     // How often each new job says "InProgress" first; 0 at first.
     void setJobPolls(int polls);
     // Makes the replicas to come larger by about so much.

@@ -181,7 +181,8 @@ QVariantMap queryRelated(RowStore& store, const Dataset& layer, const HttpReques
     return reply;
 }
 
-QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request) {
+QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request,
+                       bool keepsGlobalIds) {
     const QList<Row> adds = featuresParameter(request, "adds");
     const QList<Row> updates = featuresParameter(request, "updates");
     QList<qint64> deletes;
@@ -189,8 +190,11 @@ QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest&
         deletes.append(parseId(id));
 
     QVariantList added;
-    for (const Row& row : adds)
+    for (Row row : adds) {
+        if (!keepsGlobalIds)
+            row.remove(layer.globalIdColumn());
         added.append(resultOf(store, layer, -1, [&] { return store.put(layer, row, byClient); }));
+    }
     QVariantList updated;
     for (Row row : updates) {
         const qint64 id = row.value(layer.idColumn(), -1).toLongLong();

@@ -9,7 +9,8 @@ namespace Testing::Service {
 
 QVariantMap query(RowStore& store, const Dataset& layer, const HttpRequest& request, int rowLimit);
 QVariantMap queryRelated(RowStore& store, const Dataset& layer, const HttpRequest& request);
-QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request);
+QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request,
+                       bool keepsGlobalIds);
 
 // An Attachments object stands for those of one feature.
 class Attachments {

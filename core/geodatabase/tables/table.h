@@ -207,6 +207,7 @@ public:
 
     // Pairs of a provisional id and the id that the service gave the row.
     void row_ids_changed_(const std::vector<std::pair<std::int64_t, std::int64_t>>& ids);
+    const std::map<std::int64_t, std::int64_t>& get_changed_row_ids_() const { return row_id_map_; }
     void update_definition_(Table_definition definition);
 
     // Lets go of the statements that it keeps prepared.

@@ -97,6 +97,10 @@ public:
         if (table_->describe().get_change_tracked())
             asked_ = asked.value_or(
                 table_->get_query_moment(Geodatabase::Difference_from::last_acknowledged_upload));
+        if (table_->describe().get_attachments_enabled() && !source_.global_id_field_.empty()) {
+            for (const auto& [former_id, id] : table_->get_changed_row_ids_())
+                made_here_.insert(id);
+        }
     }
 
     void add(const Common::JSON_object& feature) {
@@ -111,6 +115,7 @@ public:
             if (replaced_.contains(id))
                 flush_();
             replaced_.insert(id);
+            note_global_id_(id, values);
         }
         block_.push_back(std::move(values));
         if (block_.size() == block_size)
@@ -165,10 +170,33 @@ private:
         return values;
     }
 
+    // Many services give a new feature a global id of their own, which comes with the next answer.
+    // Its attachments, which may have yet to be sent, go by the former one.
+    void note_global_id_(std::int64_t id, const Geodatabase::Row_values& values) {
+        const auto given = values.find(source_.global_id_field_);
+        if (given == values.end() || !made_here_.contains(id))
+            return;
+        Sqlite_rs::Statement stored =
+            Geodatabase::sql_of(*table_->open_database_())
+                .cached("select " + quote_identifier(source_.global_id_field_) + " from " +
+                        quote_identifier(source_.table_name_) + " where " +
+                        quote_identifier(source_.oid_field_) +
+                        " = ? and gdb_to_date = " + Geodatabase::infinite_date);
+        const std::string present = Geodatabase::to_string(given->second.as<Geodatabase::Guid>(),
+                                                           Geodatabase::Guid_option::registry);
+        if (stored.bind_all(id).step() && stored[0].text() != present)
+            renamed_[std::string(stored[0].text())] = present;
+    }
+
     void flush_() {
         source_.delete_rows_({replaced_.begin(), replaced_.end()}, true);
         for (const Geodatabase::Row_values& values : block_)
             stored_ids_.push_back(last_id_ = source_.insert_row_(values, true));
+        for (const auto& [former, present] : std::exchange(renamed_, {}))
+            Geodatabase::sql_of(*table_->open_database_())
+                .run("update " + quote_identifier(table_->get_attachment_table_name()) +
+                         " set REL_GLOBALID = ? where REL_GLOBALID = ?",
+                     present, former);
         replaced_.clear();
         block_.clear();
     }
@@ -182,6 +210,8 @@ private:
     Common::Date_time asked_;
     std::vector<Geodatabase::Row_values> block_;
     std::unordered_set<std::int64_t> replaced_;
+    std::unordered_set<std::int64_t> made_here_; // features that the service has learned from here
+    std::map<std::string, std::string> renamed_; // their new global ids, by the former ones
     Ids stored_ids_;
     std::int64_t last_id_ = -1;
 };

@@ -306,6 +306,8 @@ Pending_attachments collect_attachments(Data_source_ptr source, Lost_attachments
         lost.erase(added.attachmentObjectId());
     }
     for (const auto& [id, deleted] : lost) {
+        if (version_of(source->check_attachment_table_(), id) != 0)
+            continue; // nobody has deleted it
         GeodatabaseEditError edit = edit_of_feature(EditOperationDelete, deleted.feature_id);
         edit.setIsAttachment(true);
         edit.setGlobalId(deleted.feature_global_id);

@@ -731,6 +731,28 @@ MapTestCase {
         compare([service.requestCount("DeleteAttachments"), pending(table)], [0, [0, 0, 1]])
     }
 
+    // As most services do: they give each new feature a global id of their own.
+    function test_aPhotoFollowsItsFeatureToTheServicesGlobalId_data() {
+        return [{ tag: "waiting" }, { tag: "sent without an answer", isLost: true }]
+    }
+    function test_aPhotoFollowsItsFeatureToTheServicesGlobalId(row) {
+        const table = filledTable()
+        service.setKeepsGlobalIds(false)
+        const id = add(table, "new")
+        attach(table, id, "photo.txt", "photo")
+        run(table, "applyFeatureEdits", completed)
+        if (row.isLost) {
+            service.troubleNext("AddAttachment", "Cut", "After")
+            run(table, "applyAttachmentEdits", errored)
+        }
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare(table.feature(id).attributes.GlobalID, service.rows(0)[3].GlobalID)
+        run(table, "queryAttachmentInfos", completed, id)
+        compare(table.attachmentInfos.map(info => info.name), ["photo.txt"])
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "photo"])
+    }
+
     function test_clearEditsGivesUpAPhotoDuringAnUpload() {
         const table = filledTable()
         attach(table, "2", "photo.txt", "photo")
