@@ -78,12 +78,14 @@ public:
         path_.emplace(line, start_, start_ + widest_row_, spec.anchor, unit,
                       spec.smoothing_reach());
 
-        // A text may lean five degrees past the vertical before it is turned over.
-        constexpr double sine_of_lean = 0.08715574274765824;
+        // Whichever way their lines run, texts within five degrees of the vertical read upwards.
+        constexpr Point_2D middle_of_upright{0.9961946980917455, 0.08715574274765824};
         const Point_2D way =
             (path_->at(start_ + widest_row_).point - path_->at(start_).point).get_unit_vector();
         const Point_2D turn = view.map_orientation;
-        const bool is_upright = way.x * turn.x - way.y * turn.y >= -sine_of_lean;
+        const Point_2D way_on_screen{way.x * turn.x - way.y * turn.y,
+                                     way.x * turn.y + way.y * turn.x};
+        const bool is_upright = way_on_screen.dot_product(middle_of_upright) >= 0;
         if (!is_upright && (label_class.get_keep_upright() || station == Line_station::along))
             reading_sign_ = -1;
         if (is_above_line(spec.position))

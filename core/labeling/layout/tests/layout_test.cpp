@@ -177,6 +177,24 @@ TEST(Label_text_layout, reads_from_left_to_right_however_the_line_and_the_map_tu
     }
 }
 
+TEST(Label_text_layout, reads_upwards_near_the_vertical_whichever_way_the_line_runs) {
+    const auto unit_at = [](double degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return Point_2D{std::cos(angle), std::sin(angle)};
+    };
+    for (const double map : {0, 30, 180}) {
+        for (const double lean : {-4, 0, 4}) {
+            for (const double way : {0, 180}) {
+                const Trial_layout trial(
+                    line_center_along, {{0, 0}, unit_at(90 - map + lean + way) * 99}, "Main", map);
+                EXPECT_GT(
+                    trial.drawn.grapheme_positions[0].direction.dot_product(unit_at(90 - map)), 0.9)
+                    << map << ' ' << lean << ' ' << way;
+            }
+        }
+    }
+}
+
 // Each letter turns by that many degrees at most against the one before.
 double greatest_turn(const Trial_layout& trial) {
     const auto& letters = trial.drawn.grapheme_positions;
