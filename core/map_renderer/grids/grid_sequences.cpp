@@ -40,6 +40,16 @@ std::shared_ptr<Simple_line_symbol> grid_line_symbol(const Grid_sequences::Line&
         line.color, float(std::clamp(points, 0.0, widest / pixels_per_point())), line.style);
 }
 
+// Black or white, whichever stands out more against the letters.
+Cim_rasterizer::Color_RGBA halo_color_for(Cim_rasterizer::Color_RGBA letters) {
+    const auto light_of = [](std::uint8_t part) { return std::pow(part / 255.0, 2.2); };
+    const double luminance = 0.2126 * light_of(letters.red) + 0.7152 * light_of(letters.green) +
+                             0.0722 * light_of(letters.blue);
+    constexpr double as_far_from_both = 0.179; // by the contrast ratio of WCAG 2
+    return luminance < as_far_from_both ? Cim_rasterizer::Color_RGBA{255, 255, 255, 255}
+                                        : Cim_rasterizer::Color_RGBA::black();
+}
+
 std::shared_ptr<Texture_font_symbol> grid_text_symbol() {
     using Font = Cim_rasterizer::Font_info;
     Cim_rasterizer::Text_info info;
@@ -166,8 +176,9 @@ Multi_sequence_ptr Grid_sequences::create_label_sequences(const Sequence_factory
 
         const auto& [point, text, placement, color] = *group.front();
         Cim_rasterizer::Text_info info = symbol->text_info();
-        // The dark halo lies under the letters, too, and would shine through them.
+        // The halo lies under the letters, too, and would shine through them.
         info.color = color.is_transparent() ? color : color.with_alpha(255);
+        info.border_line_color = halo_color_for(color);
         info.horizontal_alignment = placement.horizontal;
         info.vertical_alignment = placement.vertical;
         const Multi_sequence_ptr texts = factory.create_with_overrides(
