@@ -58,7 +58,8 @@ public:
 
     // Changes of the renderer show on the map. With null, as at first, the features have the
     // symbols that their table brings. One that reads a field which the table lacks raises an
-    // error.
+    // error. Where the table's CIM symbols draw all casings below all roads, so that these join,
+    // those of another renderer do so too if they and their layers keep the table's names.
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
 

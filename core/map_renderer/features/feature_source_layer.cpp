@@ -173,6 +173,8 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
         if (description_has(*levels, "useSymbolLayerDrawing"))
             set_use_display_list(levels->get_bool("useSymbolLayerDrawing"));
         renderer->set_symbol_layer_drawing_info(levels);
+        const std::lock_guard lock(content_mutex_);
+        shown_.symbol_levels = levels;
     }
     set_described_renderer(renderer);
 }
@@ -283,7 +285,9 @@ void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
     if (renderer) {
         std::vector<std::string> names;
         renderer->query_required_fields(names);
-        content_().fields->verify_fields_(names);
+        const Content content = content_();
+        content.fields->verify_fields_(names);
+        renderer = Renderer::with_symbol_layer_drawing_info(renderer, content.symbol_levels);
     }
     const Geometry::Envelope_2D reach = reach_of_renderer(renderer);
     {

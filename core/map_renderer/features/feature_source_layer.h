@@ -150,6 +150,7 @@ private:
         Source_ptr source;
         std::shared_ptr<const Field_vocabulary> fields = std::make_shared<Field_vocabulary>();
         Renderer_ptr renderer;
+        JSON_ptr symbol_levels;                  // the table's own, for all renderers; may be null
         bool is_plain = false;                   // while there is no renderer
         Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the symbols, in points
         Time_info time_info;

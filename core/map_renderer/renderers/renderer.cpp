@@ -4,6 +4,7 @@
 #include "core/common/ascii.h"
 #include "core/common/json_object.h"
 #include "core/map_renderer/renderers/row_attributes.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/rest_json.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -122,24 +123,52 @@ void Renderer::write_rotation_(Common::JSON_string_writer& json) const {
     json.add_pair("rotationExpression", std::string_view(rotation_expression_));
 }
 
-void Renderer::set_symbol_layer_drawing_info(const std::shared_ptr<Common::JSON_object>& info) {
-    if (!info || !info->has_pair("symbolLayers"))
-        return;
+std::vector<Renderer::Level_of_layer>
+Renderer::listed_layers_(const Common::JSON_object& info) const {
+    if (!info.has_pair("symbolLayers"))
+        return {};
     const std::map<std::string, int> levels =
-        drawing_levels_of(*info->get_JSON_array("symbolLayers"));
+        drawing_levels_of(*info.get_JSON_array("symbolLayers"));
 
     std::vector<Symbol_ptr> symbols;
-    query_symbols_(symbols);
+    get_symbols_(symbols);
     Cim_symbol_list drawn;
     for (const Symbol_ptr& symbol : symbols)
         symbol->push_symbols(drawn, 0, Symbol::Internal_symbol_use_case::drawing);
+    std::vector<Level_of_layer> listed;
     for (const auto& [symbol, overrides] : drawn) {
         for (const auto& layer : symbol->get_layers()) {
             const auto level = layer ? levels.find(symbol->name_ + layer->name_) : levels.end();
             if (level != levels.end())
-                layer->index_ = level->second;
+                listed.emplace_back(layer, level->second);
         }
     }
+    return listed;
+}
+
+void Renderer::set_symbol_layer_drawing_info(const std::shared_ptr<Common::JSON_object>& info) {
+    if (!info)
+        return;
+    for (const auto& [layer, level] : listed_layers_(*info))
+        layer->index_ = level;
+}
+
+std::shared_ptr<Renderer>
+Renderer::with_symbol_layer_drawing_info(const std::shared_ptr<Renderer>& renderer,
+                                         const std::shared_ptr<Common::JSON_object>& info) {
+    const auto has_level = [](const Level_of_layer& listed) {
+        return listed.first->index_ == listed.second;
+    };
+    if (!renderer || !info || std::ranges::all_of(renderer->listed_layers_(*info), has_level))
+        return renderer;
+    std::shared_ptr<Renderer> copy = renderer->clone();
+    std::vector<Symbol_ptr> symbols;
+    copy->query_symbols_(symbols);
+    for (const Symbol_ptr& symbol : symbols)
+        if (auto* cim = dynamic_cast<CIM_symbol*>(symbol.get()))
+            cim->own_parts();
+    copy->set_symbol_layer_drawing_info(info);
+    return copy;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

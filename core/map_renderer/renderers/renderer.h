@@ -4,6 +4,10 @@
 
 #include <unordered_set>
 
+namespace Vorl_runtimecore::Cim_rasterizer {
+class Symbol_layer;
+}
+
 namespace Vorl_runtimecore::Common {
 class JSON_object;
 class JSON_string_writer;
@@ -101,6 +105,11 @@ public:
     // which the first one listed is on top.
     void set_symbol_layer_drawing_info(const std::shared_ptr<Common::JSON_object>& info);
 
+    // The renderer with these levels: itself if it has them, or else a copy.
+    static std::shared_ptr<Renderer>
+    with_symbol_layer_drawing_info(const std::shared_ptr<Renderer>& renderer,
+                                   const std::shared_ptr<Common::JSON_object>& info);
+
 protected:
     explicit Renderer(Renderer_type type) : type_(type) {}
     Renderer(const Renderer&) = default;
@@ -115,7 +124,10 @@ protected:
     static const Symbol_ptr& no_symbol_();
 
 private:
+    using Level_of_layer = std::pair<std::shared_ptr<Cim_rasterizer::Symbol_layer>, int>;
+
     float symbol_angle_(float value) const;
+    std::vector<Level_of_layer> listed_layers_(const Common::JSON_object& info) const;
 
     Renderer_type type_;
     Rotation_type rotation_type_ = Rotation_type::geographic;

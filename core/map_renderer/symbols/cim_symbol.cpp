@@ -178,6 +178,11 @@ std::string CIM_symbol::to_JSON() const {
     return Rest_json::end_object(json);
 }
 
+void CIM_symbol::own_parts() {
+    for (Symbol_part& part : parts_)
+        part.symbol = Cim::clone_of(part.symbol);
+}
+
 void CIM_symbol::push_symbols(Cim_symbol_list& out, float angle,
                               Internal_symbol_use_case use_case) const {
     const bool is_hit_test = use_case == Internal_symbol_use_case::hit_testing;

@@ -42,6 +42,9 @@ public:
     // Throws Internal_error_exception for a standard symbol.
     void append_symbol_part(Symbol_part part);
 
+    // Clones share their parts. This one gets its own, which may then be changed.
+    void own_parts();
+
     // For hit tests, patterns and effects give way to solid fills and strokes.
     void push_symbols(Cim_symbol_list& out, float angle,
                       Internal_symbol_use_case use_case) const override;

@@ -1,3 +1,4 @@
+#include "core/cim_rasterizer/model/symbol.h"
 #include "core/common/json_object.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
@@ -157,6 +158,31 @@ TEST_F(Feature_source_layer_test, shows_with_plain_symbols_what_has_no_usable_re
         EXPECT_NE(color_at(50), no_post) << drawing;
         EXPECT_EQ(plain->hit_test(Hit_testable::construct_circle(50, 50, 2), 0).size(), 1u);
     }
+}
+
+TEST_F(Feature_source_layer_test, keeps_the_levels_of_its_symbols_with_another_renderer) {
+    const auto roads = Feature_source_layer::create(nullptr);
+    roads->initialize(source, nullptr, std::make_shared<Common::JSON_object>(R"({"drawingInfo":{
+        "renderer":{"type":"simple","symbol":{"type":"CIMSymbolReference","name":"road",
+            "symbol":{"type":"CIMLineSymbol","symbolLayers":[
+                {"type":"CIMSolidStroke","name":"core","width":3,"color":[255,255,255,255]},
+                {"type":"CIMSolidStroke","name":"casing","width":5,"color":[0,0,0,255]}]}}},
+        "symbolLayerDrawing":{"useSymbolLayerDrawing":true,"symbolLayers":[
+            {"symbolReferenceName":"road","symbolLayerName":"core"},
+            {"symbolReferenceName":"road","symbolLayerName":"casing"}]}}})"));
+    const auto level_of = [](const Renderer& renderer, const std::string& name) {
+        std::vector<Symbol_ptr> symbols;
+        renderer.get_symbols_(symbols);
+        Cim_symbol_list drawn;
+        symbols.at(0)->push_symbols(drawn, 0, Symbol::Internal_symbol_use_case::drawing);
+        const auto& layers = drawn.at(0).first->get_layers();
+        return (*std::ranges::find(layers, name, [](auto& layer) { return layer->name_; }))->index_;
+    };
+    const auto own = Renderer::create(roads->renderer()->to_JSON());
+    roads->set_renderer(own);
+    EXPECT_EQ(level_of(*roads->renderer(), "core"), 2);
+    EXPECT_EQ(level_of(*roads->renderer(), "casing"), 1);
+    EXPECT_EQ(level_of(*own, "core"), -1); // other layers may have it, too
 }
 
 TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {
