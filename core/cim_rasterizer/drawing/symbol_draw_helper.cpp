@@ -108,6 +108,21 @@ double get_arrow_width(const Symbol& symbol) {
     return width;
 }
 
+// Whether pieces that lie over each other would show, were they drawn one by one.
+bool is_translucent_stroke(const Symbol_layer& layer) {
+    const auto* line = dynamic_cast<const Stroke_layer*>(&layer);
+    if (!line || !line->stroke_ || line->stroke_->marker_)
+        return false;
+    Color_RGBA color = opaque_black;
+    line->stroke_->pattern()->get_color(color);
+    return color.alpha < 255;
+}
+
+bool is_hatch(const Symbol_layer& layer) {
+    const auto* fill = dynamic_cast<const Fill_layer*>(&layer);
+    return fill && fill->pattern_ && fill->pattern_->get_pattern_type() == Pattern_type::hatch;
+}
+
 } // namespace
 
 void Symbol_draw_helper::set_device_scale(double x, double y) {
@@ -170,7 +185,12 @@ void Symbol_draw_helper::draw(const std::shared_ptr<Symbol>& symbol, const Geome
         applied.apply(symbol->get_layers(), *overrides);
         overrides->get_override("", Overrides::rotation_index, rotation);
     }
-    const Scoped_value rotated(rotation_override_, std::isfinite(rotation) ? rotation : 0);
+    rotation = std::isfinite(rotation) ? rotation : 0;
+    double hatch_rotation = rotation;
+    if (overrides)
+        overrides->get_override("", Overrides::hatch_rotation_index, hatch_rotation);
+    const Scoped_value rotated(rotation_override_, rotation);
+    const Scoped_value hatch_rotated(hatch_rotation_, hatch_rotation);
     const Scoped_value overridden(markers_overridden_, applied.changes_markers());
     draw(symbol, adjust_arrow_width_(*symbol, geometry));
 }
@@ -255,12 +275,25 @@ void Symbol_draw_helper::draw_layers_(const Symbol& symbol, const Geometry_ptr& 
         const Symbol_layer* layer = symbol.get_layer(i).get();
         if (!layer || !layer->enabled_)
             continue;
+        const bool turns_apart = hatch_rotation_ != rotation_override_ && is_hatch(*layer);
+        const Scoped_value rotated(rotation_override_,
+                                   turns_apart ? hatch_rotation_ : rotation_override_);
         if (is_outermost) {
             current_layer_index_ = layer->index_;
             layer = &choose_layer_(*layer, i, geometry);
         }
-        for_each_result(*layer, geometry, units_per_point_(), window_,
-                        [&](const Geometry_ptr& result) { draw_layer_(*layer, result); });
+        const auto pieces = layer->get_effect_count() > 0 && is_translucent_stroke(*layer)
+                                ? std::make_shared<Polyline>()
+                                : nullptr;
+        for_each_result(
+            *layer, geometry, units_per_point_(), window_, [&](const Geometry_ptr& result) {
+                if (!pieces || result->get_geometry_type() != Geometry_type::GEOMETRY_POLYLINE)
+                    draw_layer_(*layer, result);
+                else if (Drawing_limit::spend(1))
+                    pieces->add(static_cast<const Polyline&>(*result), false);
+            });
+        if (pieces && !pieces->is_empty())
+            draw_layer_(*layer, pieces);
     }
 }
 

@@ -156,6 +156,7 @@ protected:
     double ref_scale_ratio_ = 1;
     Envelope_2D visible_area_;
     double rotation_override_ = 0; // degrees, clockwise
+    double hatch_rotation_ = 0;    // the same for hatches
 
     // Whether overrides change a marker just now, so that no image of it may be kept or reused.
     bool markers_overridden_ = false;

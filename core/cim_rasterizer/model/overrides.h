@@ -15,6 +15,7 @@ public:
     static constexpr std::int32_t marker_index = 1;   // a marker layer's marker
     static constexpr std::int32_t rotation_index = 2; // the symbol's clockwise degrees, a double
     static constexpr std::int32_t size_index = 3;     // a marker layer's size in points, a double
+    static constexpr std::int32_t hatch_rotation_index = 4; // the rotation for hatches, if another
 
     struct Override {
         std::string primitive_name;

@@ -103,6 +103,28 @@ void Canvas_draw_helper::set_late_target(Raster::Size size, std::function<void()
     prepare_target_ = std::move(prepare);
 }
 
+void Canvas_draw_helper::fit_hatch(const Cim::Marker& tile) {
+    const auto* lines = dynamic_cast<const Cim::Vector_marker*>(&tile);
+    if (!lines || lines->get_graphic_count() != 1)
+        return;
+    const auto& line = lines->get_graphic_geometry(0);
+    const auto& symbol = lines->get_graphic_symbol(0);
+    const auto* layer = symbol && symbol->get_layer_count() == 1
+                            ? dynamic_cast<const Cim::Stroke_layer*>(symbol->get_layer(0).get())
+                            : nullptr;
+    if (!line || !layer || !layer->stroke_)
+        return;
+    const Geometry::Envelope_2D box = line->get_envelope_2D();
+    if (box.xmin != 0 || box.ymin != 0 || box.ymax != 0) // where the one line of a hatch lies
+        return;
+
+    const int height = size_().height;
+    const double width = std::abs(layer->stroke_->width_ * device_scale_y_ * ref_scale_ratio_);
+    const double pixels = std::round(std::max(width, thinnest_stroke_));
+    if (pixels < height && (height - int(pixels)) % 2 != 0)
+        set_device_anchor(device_anchor_.x, device_anchor_.y + 0.5);
+}
+
 void Canvas_draw_helper::set_highlight(Color_RGBA color, float width) {
     highlight_color_ = color;
     highlight_width_ = width;
@@ -437,7 +459,11 @@ Canvas_draw_helper::rasterize_marker(const std::shared_ptr<Cim::Marker>& marker)
     return create_image_(rasterizing_pattern_ ? marker->get_envelope()
                                               : envelope_with_lettering(marker),
                          is_upright_picture(marker.get()),
-                         [&](Canvas_draw_helper& painter) { painter.draw_marker(marker); });
+                         [&, is_tile = rasterizing_pattern_](Canvas_draw_helper& painter) {
+                             if (is_tile)
+                                 painter.fit_hatch(*marker);
+                             painter.draw_marker(marker);
+                         });
 }
 
 Canvas_draw_helper::Image_ptr Canvas_draw_helper::rasterize_symbol(const Cim_symbol_ptr& symbol) {

@@ -35,6 +35,9 @@ public:
     // For a picture of one marker: it is drawn stroke by stroke, not from an image of its own.
     void set_rasterizing() { rasterizing_ = true; }
 
+    // For the tile of a hatch that fills the target: moves its lines between the edges of pixels.
+    void fit_hatch(const Cim_rasterizer::Marker& tile);
+
     // The glow around what is selected; its width is in points.
     void set_highlight(Color_RGBA color, float width);
 

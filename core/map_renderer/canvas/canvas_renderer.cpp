@@ -230,8 +230,8 @@ private:
     std::vector<std::shared_ptr<Geometry::Geometry>> copies_;
 };
 
-// Whether it fills areas with more than a colour.
-bool has_pattern(const Symbol& symbol) {
+// Whether it fills areas with markers or pictures. Lines of a hatch turn with the map.
+bool has_marker_pattern(const Symbol& symbol) {
     namespace Cim = Cim_rasterizer;
     Cim_symbol_list parts;
     symbol.push_symbols(parts, 0, Symbol::Internal_symbol_use_case::drawing);
@@ -239,7 +239,7 @@ bool has_pattern(const Symbol& symbol) {
         if (const auto* fill = dynamic_cast<const Cim::Fill_layer*>(layer.get())) {
             using enum Cim::Pattern_type;
             const auto type = fill->pattern_ ? fill->pattern_->get_pattern_type() : solid;
-            return type != solid && type != gradient;
+            return type == marker || type == tiled;
         }
         const auto* markers = dynamic_cast<const Cim::Marker_layer*>(layer.get());
         return markers && markers->placement_ &&
@@ -278,10 +278,10 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
                             marker->xoffset() == 0 && marker->yoffset() == 0;
         return marker->alignment() == Marker_angle_alignment::screen && !is_dot;
     }
-    if (dynamic_cast<const Fill_symbol*>(&symbol))
-        return has_pattern(symbol); // as on the GPU
+    if (dynamic_cast<const Picture_fill_symbol*>(&symbol))
+        return true; // the pictures, as on the GPU
     return dynamic_cast<const CIM_symbol*>(&symbol) &&
-           (type == Geometry::Geometry::GEOMETRY_POINT || has_pattern(symbol));
+           (type == Geometry::Geometry::GEOMETRY_POINT || has_marker_pattern(symbol));
 }
 
 bool counts_from_north(const Symbol& symbol) {
@@ -316,7 +316,15 @@ void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
         const Geometry::Point_2D offset = turn.transform({text->xoffset(), text->yoffset()});
         drawn->set_offset(float(offset.x), float(offset.y));
     }
+    const std::size_t first = out.size();
     (drawn ? drawn : symbol)->push_symbols(out, float(angle + map_rotation), use_case);
+    if (!Geometry::Geometry::is_area(type))
+        return;
+    using Cim_rasterizer::Overrides;
+    for (auto& [part, overrides] : std::span(out).subspan(first)) { // hatches turn with the map
+        overrides = overrides ? overrides->clone() : std::make_unique<Overrides>();
+        overrides->add_override("", Overrides::hatch_rotation_index, angle);
+    }
 }
 
 bool Canvas_renderer::draw_pass(Raster::Bitmap& bitmap, Canvas_layer& layer,

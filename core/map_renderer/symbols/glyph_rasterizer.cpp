@@ -16,7 +16,8 @@ constexpr double largest_glyph_side = 4096;
 
 // `box` is the part of the marker's plane that the bitmap shows, in whole pixels with y upwards.
 Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
-                         const Geometry::Envelope_2D& box, Geometry::Point_2D scale) {
+                         const Geometry::Envelope_2D& box, Geometry::Point_2D scale,
+                         bool is_fill = false) {
     const double width = std::round(box.get_width());
     const double height = std::round(box.get_height());
     const auto bitmap = std::max(width, height) <= largest_glyph_side
@@ -30,6 +31,8 @@ Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
     painter.set_rasterizing();
     painter.set_device_scale(scale.x, -scale.y);
     painter.set_device_anchor(-box.xmin, box.ymax);
+    if (is_fill)
+        painter.fit_hatch(*marker);
     painter.draw_marker(marker);
     painter.finish();
     return {bitmap, {-box.xmin, box.ymax}};
@@ -71,8 +74,9 @@ Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double 
     const Geometry::Envelope_2D box = envelope_in_pixels(marker->get_envelope(), scale);
     const double x = stretch_to_pixels(box.get_width());
     const double y = stretch_to_pixels(box.get_height());
-    Glyph_image tile = paint_marker(
-        marker, {box.xmin * x, box.ymin * y, box.xmax * x, box.ymax * y}, {scale * x, scale * y});
+    Glyph_image tile =
+        paint_marker(marker, {box.xmin * x, box.ymin * y, box.xmax * x, box.ymax * y},
+                     {scale * x, scale * y}, true);
     // Whole texels on whole pixels keep a fine hatch even, which matters more than its exact step.
     if (std::max(box.get_width(), box.get_height()) > largest_glyph_side)
         tile.period = {box.get_width(), box.get_height()};

@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <numbers>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -283,7 +284,7 @@ TEST_F(Canvas_map, keeps_the_pictures_of_a_fill_upright_while_the_map_turns) {
     }
 }
 
-TEST_F(Canvas_map, keeps_the_patterns_of_a_fill_upright_while_the_map_turns) {
+TEST_F(Canvas_map, turns_hatches_with_the_map_and_keeps_patterns_of_markers_upright) {
     const auto cim_fill = [](const std::string& layer) {
         const auto symbol = CIM_symbol::create();
         symbol->from_JSON(R"({"type":"CIMPolygonSymbol","symbolLayers":[)" + layer + "]}");
@@ -294,36 +295,47 @@ TEST_F(Canvas_map, keeps_the_patterns_of_a_fill_upright_while_the_map_turns) {
         "fillColor":[255,0,0,255]}]})";
     const std::string rows = R"({"type":"CIMFillPlacementInsidePolygon","stepX":6,"stepY":18})";
     // Each consists of horizontal bars.
-    const std::pair<const char*, Symbol_ptr> symbols[] = {
+    const struct {
+        const char* name;
+        Symbol_ptr symbol;
+        bool turns;
+    } cases[] = {
         {"simple",
-         Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::horizontal)},
+         Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::horizontal), true},
         {"hatch", cim_fill(R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern",
             "separation":18,"lineSymbol":{"type":"CIMLineSymbol","symbolLayers":[{
-                "type":"CIMSolidStroke","width":6,"color":[255,0,0,255]}]}}})")},
+                "type":"CIMSolidStroke","width":6,"color":[255,0,0,255]}]}}})"),
+         true},
         {"marker pattern",
          cim_fill(R"({"type":"CIMFill","pattern":{"type":"CIMMarkerPattern","symbol":)" + dot +
-                  R"(,"markerPlacement":)" + rows + "}}")},
-        {"markers", cim_fill(R"({"type":"CIMPlacedPointSymbols","pointSymbol":)" + dot +
-                             R"(,"pointSymbolPlacementEffect":)" + rows + "}")}};
-    for (const auto& [name, symbol] : symbols) {
+                  R"(,"markerPlacement":)" + rows + "}}"),
+         false},
+        {"markers",
+         cim_fill(R"({"type":"CIMPlacedPointSymbols","pointSymbol":)" + dot +
+                  R"(,"pointSymbolPlacementEffect":)" + rows + "}"),
+         false}};
+    for (const auto& [name, symbol, turns] : cases) {
         const auto layer = List_layer::create({{area_of({-300, -300, 300, 300}), symbol}});
         map->add_layer(layer);
         for (const double degrees : {0, 90, 30}) {
             map->set_orientation(degrees);
             map.settle();
             const auto picture = map.picture();
-            const auto changes_along = [&](int dx, int dy) {
+            const double angle = turns ? -degrees * std::numbers::pi / 180 : 0;
+            const double x = std::cos(angle), y = std::sin(angle);
+            const auto changes_along = [&](double dx, double dy) {
                 int count = 0;
                 for (int i = -70; i < 70; ++i) {
                     const auto is_red = [&](int k) {
-                        return (picture->pixel(400 + dx * k, 150 + dy * k) >> 16 & 255) > 100;
+                        return (picture->pixel(int(400 + dx * k), int(150 + dy * k)) >> 16 & 255) >
+                               100;
                     };
                     count += is_red(i) != is_red(i + 1);
                 }
                 return count;
             };
-            EXPECT_LE(changes_along(1, 0), 2) << name << " at " << degrees;
-            EXPECT_GE(changes_along(0, 1), 10) << name << " at " << degrees;
+            EXPECT_LE(changes_along(x, y), 2) << name << " at " << degrees;
+            EXPECT_GE(changes_along(-y, x), 10) << name << " at " << degrees;
         }
         map->remove_layer(0);
     }

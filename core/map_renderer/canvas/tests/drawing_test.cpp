@@ -350,6 +350,38 @@ TEST(Canvas_drawing, paints_by_levels_only_when_asked_to) {
     }
 }
 
+TEST(Canvas_drawing, hatches_with_equally_sharp_lines_at_any_distance) {
+    for (const double width : {0.7, 1.0, 2.0}) {
+        for (int separation = 4; separation < 12; ++separation) {
+            const auto symbol = CIM_symbol::create();
+            symbol->from_JSON(R"({"type":"CIMPolygonSymbol","symbolLayers":[{"type":"CIMFill",
+                "pattern":{"type":"CIMHatchPattern","separation":)" +
+                              std::to_string(separation) +
+                              R"(,"lineSymbol":{"type":"CIMLineSymbol","symbolLayers":[{
+                "type":"CIMSolidStroke","color":[0,0,0,255],"width":)" +
+                              std::to_string(width) + "}]}}}]}");
+            Sheet sheet(100, 1);
+            const auto& picture = sheet.draw(symbol, area_of({-60, -60, 60, 60})).finish();
+            int inked = 0;
+            for (int y = 0; y < 10 * separation && y < 100; ++y)
+                inked += picture.pixel(50, y) != 0;
+            const int lines = std::min(10, 100 / separation);
+            EXPECT_NEAR(inked, lines * std::ceil(width), 2) << width << ' ' << separation;
+        }
+    }
+}
+
+TEST(Canvas_drawing, paints_crossing_dashes_of_a_translucent_line_once) {
+    const auto line = Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash);
+    Sheet sheet(100, 1);
+    sheet.draw(line, path_through({{-40, 0}, {40, 0}, {40, 2}, {-40, 2}, {0, -40}, {0, 40}}));
+    const auto& picture = sheet.finish();
+    unsigned darkest = 0;
+    for (int i = 0; i < 100 * 100; ++i)
+        darkest = std::max(darkest, picture.pixel(i % 100, i / 100) >> 24);
+    EXPECT_EQ(darkest, 128u);
+}
+
 TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that) {
     const auto line = Simple_line_symbol::create(ink, 4, Line_style::null);
     const auto fill = Simple_fill_symbol::create();
