@@ -136,6 +136,15 @@ QStringList unheeded_choices_of(const char* property, const DKFeatures* features
 
 } // namespace
 
+// A further unit begins with a case here. It also needs:
+// - if apps cannot name it yet, an enumerator in dk_enums.h and qml_enums.h, behind the last one
+//   since apps see the numbers, and its text in dk_task_parameters.cpp;
+// - a value at the end of Distance_units and, with its size, of Attribute_units; the compiler then
+//   asks for the case that joins the two;
+// - its name in enums_converter.cpp and a row in built_in_styles.cpp;
+// - a string in skeleton.txt, and a word in every `unit` of the tables beside it;
+// - a mention at `directionsLengthUnit` in qml_route_task_parameters.h.
+// A row among the distances in text_generator_test.cpp shows whether the core has it all.
 std::optional<Dromik::Distance_units> distance_units_of(DirectionsLengthUnit unit) {
     switch (unit) {
     case DirectionsLengthUnitFeet:
