@@ -35,6 +35,18 @@ std::int64_t Adjacencies_evaluator::get_way_back_(int record) const {
     return edge < 0 ? edge : get_view_().get_edge_in_other_direction(edge);
 }
 
+// A feature is there twice where a hyperedge lies over its edges. But where it meets itself, as at
+// the neck of a loop, the ways that leave at several places along it are several.
+bool Adjacencies_evaluator::is_same_(const Known_edge& a, const Known_edge& b) const {
+    if (a.is_outgoing != b.is_outgoing || a.feature != b.feature || a.direction != b.direction)
+        return false;
+    const auto get_start = [&](const Known_edge& edge) {
+        const Geodatabase::Transportation_network_view::Edge_position start{edge.eid, 0};
+        return get_view_().get_source_object_for_edge(start).position;
+    };
+    return !a.is_outgoing || std::abs(get_start(a) - get_start(b)) < 1e-6;
+}
+
 const Adjacencies_evaluator::Junction& Adjacencies_evaluator::get_adjacencies_(int record) const {
     std::optional<Junction>& known = junctions_.at(record);
     if (known)
@@ -51,12 +63,12 @@ const Adjacencies_evaluator::Junction& Adjacencies_evaluator::get_adjacencies_(i
         ++adjacent;
         if (range.eid == (outgoing ? back : back_next))
             continue;
-        // A feature is there twice where a hyperedge lies over its edges.
-        const std::tuple way(outgoing, get_view_().get_source_object_for_edge(range.eid),
-                             get_view_().get_edge_direction(range.eid));
-        if (std::ranges::find(seen_, way) != seen_.end())
+        const Known_edge edge{outgoing, get_view_().get_source_object_for_edge(range.eid),
+                              get_view_().get_edge_direction(range.eid), range.eid};
+        if (std::ranges::any_of(seen_,
+                                [&](const Known_edge& other) { return is_same_(edge, other); }))
             continue;
-        seen_.push_back(way);
+        seen_.push_back(edge);
         ways_.push_back({adjacent});
         ++(outgoing ? junction.outgoing_count : junction.incoming_count);
     }

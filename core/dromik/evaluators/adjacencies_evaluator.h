@@ -40,7 +40,15 @@ private:
         std::size_t incoming_count;
     };
 
+    struct Known_edge {
+        bool is_outgoing;
+        Source_object feature;
+        Geodatabase::Edge_direction direction;
+        std::int64_t eid;
+    };
+
     void reset_() override;
+    bool is_same_(const Known_edge& a, const Known_edge& b) const;
     const Junction& get_adjacencies_(int record) const;
     std::int64_t get_way_back_(int record) const;
     Numbers select_(int record, std::size_t first, std::size_t count, bool unrestricted) const;
@@ -51,7 +59,7 @@ private:
     mutable bool has_announced_forks_ = false;
     mutable std::vector<std::optional<Junction>> junctions_; // by record
     mutable std::vector<Way> ways_;
-    mutable std::vector<std::tuple<bool, Source_object, Geodatabase::Edge_direction>> seen_;
+    mutable std::vector<Known_edge> seen_;
 };
 
 // The attribute numbers of the restrictions that a leg's settings name.

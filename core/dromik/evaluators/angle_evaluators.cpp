@@ -121,6 +121,30 @@ std::optional<double> Turn_angle_evaluator::get_angle_between_branches_(int reco
     return std::nullopt;
 }
 
+bool Turn_angle_evaluator::leaves_own_road(int record) const {
+    const int before = record - 1;
+    const double own = record > 0 ? normalize_angle(get_angle_at_junction_(record), -180) : 0;
+    if (seems_straight_on(normalize_angle(own)) || changes_road_(record) ||
+        names_.has_lent_name(record))
+        return false;
+    const Numbers ways = adjacencies_.get_outgoing_adjacents(before, true);
+    if (ways.size() < 2)
+        return false;
+    announce_side_streets_();
+    const double entered = calculator_.get_from_to_azimuth(before).second;
+    return std::ranges::any_of(ways, [&](int way) {
+        if (get_path_().get_adjacent_edge_element_info(before, way).eid ==
+                get_record_(record).edge_eid ||
+            !goes_on_(before, way))
+            return false;
+        const double other =
+            normalize_angle(calculator_.get_from_to_azimuth(before, way).first - entered, -180);
+        const double apart = own < 0 ? other - own : own - other;
+        return apart > Turn_angles::straight_on &&
+               std::abs(other) < std::abs(own) + Turn_angles::straight_on;
+    });
+}
+
 // Whether an adjacent edge bears a name of the record's road.
 bool Turn_angle_evaluator::goes_on_(int record, int adjacent) const {
     const std::size_t count = names_.get_names().size();

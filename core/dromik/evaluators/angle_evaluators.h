@@ -43,6 +43,10 @@ public:
     void get_edge_info(int record, double& angle) const override;
     void get_adjacent_info(int record, int adjacent, double& angle) const override;
 
+    // Whether the route bends off where the road forks, and another arm that bears its name goes on
+    // at least about as straight.
+    bool leaves_own_road(int record) const;
+
 private:
     void reset_() override {
         angles_.assign(get_record_count_(), std::nullopt);
@@ -59,6 +63,20 @@ private:
     Directions_name_generator& names_;
     mutable std::vector<std::optional<double>> angles_;
     mutable bool has_announced_side_streets_ = false;
+};
+
+// An Own_fork_evaluator says whether a driver who just follows the road's name could miss the way
+// where a record starts.
+class Own_fork_evaluator final : public Evaluator_observer {
+public:
+    explicit Own_fork_evaluator(const Turn_angle_evaluator& turn_angle)
+        : Evaluator_observer(Recognition_data::s_own_fork_evaluator, Value_type::null),
+          turn_angle_(turn_angle) {}
+
+    bool get_fact(int, int record) const override { return turn_angle_.leaves_own_road(record); }
+
+private:
+    const Turn_angle_evaluator& turn_angle_;
 };
 
 // A Curve_angle_evaluator gives the angle by which a record bends between its ends.

@@ -1,7 +1,9 @@
 #include "core/dromik/evaluators/directions_name_generator.h"
 
 #include "core/common/string_utils.h"
+#include "core/dromik/model/turn_angles.h"
 
+#include <ranges>
 #include <stdexcept>
 
 namespace Vorl_runtimecore::Dromik {
@@ -43,12 +45,29 @@ std::vector<std::string> list_name_keys(const Style_attributes& attributes) {
     return keys;
 }
 
+bool share_a_name(const Road_names& some, const Road_names& others) {
+    return std::ranges::any_of(some, [&](const Road_name& name) {
+        const std::string& full = name.get_component(Road_name::full_name);
+        return !full.empty() && std::ranges::any_of(others, [&](const Road_name& other) {
+            return other.get_component(Road_name::full_name) == full;
+        });
+    });
+}
+
+bool is_turned_into(int record, Azimuth_calculator& azimuths) {
+    const double angle = normalize_angle(azimuths.get_from_to_azimuth(record).first -
+                                         azimuths.get_from_to_azimuth(record - 1).second);
+    return angle >= Turn_angles::bear_right && angle <= Turn_angles::turn_left;
+}
+
 } // namespace
 
 Directions_name_generator::Directions_name_generator(const Style_attributes& attributes,
                                                      const std::vector<Source_directions>& sources,
-                                                     std::optional<Fix_unnamed_plugin> plugin)
-    : names_(list_name_keys(attributes)), fields_(names_.size()), plugin_(plugin) {
+                                                     std::optional<Fix_unnamed_plugin> plugin,
+                                                     double widest_road)
+    : names_(list_name_keys(attributes)), fields_(names_.size()), plugin_(plugin),
+      widest_road_(widest_road) {
     for (std::size_t position = 0; position < names_.size(); ++position) {
         const std::string& missing =
             find_style_attribute(attributes, names_[position])->default_value;
@@ -113,10 +132,12 @@ void Directions_name_generator::reorder_local_names_(Road_names& names) const {
 }
 
 void Directions_name_generator::update(const Traversal_result& path, const Evaluator_base& length,
-                                       const Evaluator_base& road_class) {
+                                       const Evaluator_base& road_class,
+                                       Azimuth_calculator& azimuths) {
     path_ = &path;
     adjacent_names_.clear();
     record_names_.clear();
+    are_nameless_.clear();
     std::vector<double> lengths;
     std::vector<bool> are_ramps;
     record_names_.reserve(path.records.size());
@@ -128,13 +149,49 @@ void Directions_name_generator::update(const Traversal_result& path, const Evalu
         const bool repeats = record > 0 && is_same_road(path.records[record - 1].edge_source,
                                                         path.records[record].edge_source);
         record_names_.push_back(repeats ? record_names_.back() : read_record_names_(record));
+        are_nameless_.push_back(std::ranges::all_of(record_names_.back(), &Name::is_empty));
         lengths.push_back(length.at_edge<double>(record));
         are_ramps.push_back(Road_class(road_class.at_edge<std::int32_t>(record)) ==
                             Road_class::ramp);
     }
-    if (plugin_)
-        plugin_->update_names(record_names_, lengths);
+    unname_crossings_(lengths, azimuths);
+    if (plugin_) {
+        plugin_->update_names(record_names_, lengths,
+                              [&](int record) { return is_turned_into(record, azimuths); });
+    }
     sort_road_names(record_names_, are_ramps);
+}
+
+// Where the route turns off a divided road and crosses its other carriageway, the crossing may bear
+// the name of a street on the near side. It goes without where the road beyond has no name.
+void Directions_name_generator::unname_crossings_(const std::vector<double>& lengths,
+                                                  Azimuth_calculator& azimuths) {
+    for (int beyond = 2; beyond < std::ssize(record_names_); ++beyond) {
+        if (!are_nameless_[beyond] || are_nameless_[beyond - 1])
+            continue;
+        int crossing = beyond - 1;
+        double length = lengths[crossing];
+        while (crossing > 1 && length <= widest_road_ && !is_turned_into(crossing, azimuths))
+            length += lengths[--crossing];
+        if (length <= widest_road_ && is_turned_into(crossing, azimuths) &&
+            !is_turned_into(beyond, azimuths) &&
+            !share_a_name(record_names_[crossing - 1], record_names_[crossing]) &&
+            is_met_(beyond, crossing - 1))
+            std::fill(record_names_.begin() + crossing, record_names_.begin() + beyond,
+                      record_names_[beyond]);
+    }
+}
+
+// Whether one of the roads that meet the route where a record starts has a name of another record's
+// road.
+bool Directions_name_generator::is_met_(int record, int road) {
+    const int count = int(path_->get_adjacent_edge_count(record - 1));
+    return std::ranges::any_of(std::views::iota(0, count), [&](int adjacent) {
+        Road_names names;
+        for (std::size_t i = 0; i < fields_.size(); ++i)
+            names.push_back(generate_adjacent_road_name(i, record - 1, adjacent));
+        return share_a_name(names, record_names_[road]);
+    });
 }
 
 const Road_name& Directions_name_generator::generate_road_name(std::size_t position,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/dromik/evaluators/azimuth_calculator.h"
 #include "core/dromik/evaluators/field_evaluators.h"
 #include "core/dromik/evaluators/fix_unnamed_plugin.h"
 
@@ -15,11 +16,12 @@ public:
     static constexpr char s_alt_name_evaluator[] = "ALT_NAME";
     static constexpr char s_fix_unnamed_plugin[] = "FixUnnamed";
 
+    // The widest road is one of two carriageways, in the units of the lengths.
     // Throws std::runtime_error unless the style has a primary name, and its alternative ones are
     // numbered without a gap.
     Directions_name_generator(const Style_attributes& attributes,
                               const std::vector<Source_directions>& sources,
-                              std::optional<Fix_unnamed_plugin> plugin);
+                              std::optional<Fix_unnamed_plugin> plugin, double widest_road);
 
     // The keys of the names, by position.
     const std::vector<std::string>& get_names() const { return names_; }
@@ -30,7 +32,10 @@ public:
     // The path must stay for as long as it is asked about, and the evaluators answer for it
     // already.
     void update(const Traversal_result& path, const Evaluator_base& length,
-                const Evaluator_base& road_class);
+                const Evaluator_base& road_class, Azimuth_calculator& azimuths);
+
+    // Whether the record's road has no name, and passes for a part of the road around it.
+    bool has_lent_name(int record) const { return are_nameless_.at(record); }
 
     const Name& generate_road_name(std::size_t position, int record) const;
     const Name& generate_adjacent_road_name(std::size_t position, int record, int adjacent);
@@ -43,14 +48,18 @@ private:
     Name read_name_(std::size_t position, Read read) const;
     Road_names read_record_names_(int record) const;
     void reorder_local_names_(Road_names& names) const;
+    void unname_crossings_(const std::vector<double>& lengths, Azimuth_calculator& azimuths);
+    bool is_met_(int record, int road);
 
     std::vector<std::string> names_;
     std::vector<Component_fields> fields_; // by position, up to the last that the network has
     std::optional<Fix_unnamed_plugin> plugin_;
+    double widest_road_;
     std::string local_language_;
 
     const Traversal_result* path_ = nullptr;
     std::vector<Road_names> record_names_; // as many as there are fields
+    std::vector<bool> are_nameless_;       // in the network
     std::map<std::pair<int, int>, Road_names> adjacent_names_;
 };
 

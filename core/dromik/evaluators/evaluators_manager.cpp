@@ -6,6 +6,7 @@
 #include "core/dromik/evaluators/shape_evaluators.h"
 #include "core/dromik/evaluators/stop_evaluators.h"
 #include "core/dromik/evaluators/time_evaluators.h"
+#include "core/dromik/model/attribute_units_converter.h"
 #include "core/dromik/model/dromik_exception.h"
 #include "core/geodatabase/network/transportation_network.h"
 
@@ -131,7 +132,9 @@ void Evaluators_manager::add_field_evaluators_(const Style& style,
         if (!fix_unnamed && plugin.id == Directions_name_generator::s_fix_unnamed_plugin)
             fix_unnamed.emplace(plugin.sensitivity, length_units_);
     }
-    Directions_name_generator& names = names_.emplace(attributes, sources, fix_unnamed);
+    Directions_name_generator& names =
+        names_.emplace(attributes, sources, fix_unnamed,
+                       Attribute_units_converter::miles(Keys::s_widest_road).to(length_units_));
     for (std::size_t i = 0; i < names.get_names().size(); ++i)
         add_<Road_name_evaluator>(names.get_names()[i], names, i, Road_name::full_name);
     base_name_ =
@@ -174,7 +177,8 @@ void Evaluators_manager::add_junction_evaluators_(const Network_metric& metric) 
     add_<Curve_angle_evaluator>(azimuths);
 
     const Adjacencies_evaluator& adjacencies = add_<Adjacencies_evaluator>();
-    const Evaluator_base& turn_angle = add_<Turn_angle_evaluator>(azimuths, adjacencies, *names_);
+    const auto& turn_angle = add_<Turn_angle_evaluator>(azimuths, adjacencies, *names_);
+    add_<Own_fork_evaluator>(turn_angle);
     from_valency_ = &add_<Valency_evaluator>(adjacencies, true);
     add_<Valency_evaluator>(adjacencies, false);
     add_<Fork_side_evaluator>(turn_angle, adjacencies);
@@ -208,7 +212,7 @@ void Evaluators_manager::update(const Evaluators_settings& settings) {
     for (const auto& evaluator : evaluators_)
         evaluator->update(*leg_);
     names_->update(settings.traversal_result, *references_[Keys::length],
-                   *references_[Keys::road_class]);
+                   *references_[Keys::road_class], *azimuths_);
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -3,6 +3,7 @@
 #include "core/dromik/model/attribute_units_converter.h"
 
 #include <numeric>
+#include <ranges>
 
 namespace Vorl_runtimecore::Dromik {
 
@@ -10,8 +11,9 @@ namespace Vorl_runtimecore::Dromik {
 class Fix_unnamed_plugin::Repair {
 public:
     Repair(const Fix_unnamed_plugin& limits, std::vector<Road_names>& names,
-           const std::vector<double>& lengths)
-        : limits_(limits), names_(names), lengths_(lengths), count_(int(names.size())) {}
+           const std::vector<double>& lengths, const std::function<bool(int)>& is_turned_into)
+        : limits_(limits), names_(names), lengths_(lengths), is_turned_into_(is_turned_into),
+          count_(int(names.size())) {}
 
     void run() {
         while (last_named_ < count_ && is_unnamed_(last_named_))
@@ -32,7 +34,8 @@ public:
                 record = last_named_;
             }
         }
-        if (unnamed > 0 && sum_(last_named_ + 1, count_) < limits_.ending_threshold_)
+        if (unnamed > 0 && sum_(last_named_ + 1, count_) < limits_.ending_threshold_ &&
+            std::ranges::none_of(std::views::iota(last_named_ + 1, count_), is_turned_into_))
             fill_gap_(last_named_, count_);
     }
 
@@ -96,6 +99,7 @@ private:
     const Fix_unnamed_plugin& limits_;
     std::vector<Road_names>& names_;
     const std::vector<double>& lengths_;
+    const std::function<bool(int)>& is_turned_into_;
     const int count_;
     int anchor_ = 0; // where the road before the gap begins
     int model_ = 0;  // a record with all its names
@@ -110,8 +114,9 @@ Fix_unnamed_plugin::Fix_unnamed_plugin(double sensitivity, Attribute_units lengt
 }
 
 void Fix_unnamed_plugin::update_names(std::vector<Road_names>& names,
-                                      const std::vector<double>& lengths) const {
-    Repair(*this, names, lengths).run();
+                                      const std::vector<double>& lengths,
+                                      const std::function<bool(int)>& is_turned_into) const {
+    Repair(*this, names, lengths, is_turned_into).run();
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -3,6 +3,8 @@
 #include "core/dromik/evaluators/road_name.h"
 #include "core/dromik/model/network_types.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Dromik {
 
 // A Fix_unnamed_plugin names the short stretches of a road that lack some of its names, such as
@@ -12,8 +14,11 @@ public:
     // At a sensitivity of 0.5, short is a tenth of a mile; further from 0.5 it is more.
     Fix_unnamed_plugin(double sensitivity, Attribute_units length_units);
 
-    // `names` and `lengths` have an entry for each record. Only full names are written.
-    void update_names(std::vector<Road_names>& names, const std::vector<double>& lengths) const;
+    // `names` and `lengths` have an entry for each record. Only full names are written. An end that
+    // the route turns into, as `is_turned_into` says of a record, is another road and stays
+    // nameless.
+    void update_names(std::vector<Road_names>& names, const std::vector<double>& lengths,
+                      const std::function<bool(int)>& is_turned_into) const;
 
 private:
     class Repair;

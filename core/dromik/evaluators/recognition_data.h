@@ -161,6 +161,9 @@ public:
 
     static constexpr std::int32_t s_invalid_key_index = -1;
 
+    // How far apart a divided road's carriageways may be, in miles.
+    static constexpr double s_widest_road = 0.02;
+
     static constexpr char s_road_class_evaluator[] = "ROADGROUP";
     static constexpr char s_route_part_evaluator[] = "ROUTE_PART";
     static constexpr char s_from_azimuth_evaluator[] = "FROMAZIMUTH";
@@ -168,6 +171,7 @@ public:
     static constexpr char s_turn_angle_evaluator[] = "TURNANGLE";
     static constexpr char s_curve_angle_evaluator[] = "CURVE_ANGLE";
     static constexpr char s_way_back_evaluator[] = "WAY_BACK";
+    static constexpr char s_own_fork_evaluator[] = "OWN_FORK";
     static constexpr char s_signpost_evaluator[] = "SIGN_ID";
     static constexpr char s_exit_name_evaluator[] = "EXIT_NAME";
     static constexpr char s_branch_evaluator[] = "BRANCH";

@@ -111,7 +111,7 @@ Recognition_launcher::Recognition_launcher(const Directions_configuration::Style
                                            Attribute_units length_units)
     : recognizers_(Recognizers_factory::create(style.recognizers, data, length_units)),
       conflict_resolver_(style.conflicts, length_units), results_evaluator_(style.evaluators, data),
-      widest_road_(Attribute_units_converter::miles(0.02).to(length_units)) {}
+      widest_road_(Attribute_units_converter::miles(data.s_widest_road).to(length_units)) {}
 
 Result_groups Recognition_launcher::execute(const Recognition_data& data) {
     Result_groups groups = recognize_(data);

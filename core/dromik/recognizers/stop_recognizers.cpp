@@ -60,6 +60,20 @@ void Depart_recognizer::recognize_at(int record, Recognition_results& results) {
     add_connection_road_(record, result);
 }
 
+// Whether all ways on from a record's start are parts of the feature that the route comes by.
+bool Depart_recognizer::meets_only_itself_(int record) const {
+    const Evaluator_base* adjacencies = data_().find(Keys::s_adjacencies_evaluator);
+    const int before = record - 1;
+    const auto is_own = [&](int way) {
+        return data_()[Keys::oid].at_adjacent<std::int64_t>(before, way) ==
+                   data_()[Keys::oid].at_edge<std::int64_t>(before) &&
+               data_()[Keys::sid].at_adjacent<std::int32_t>(before, way) ==
+                   data_()[Keys::sid].at_edge<std::int32_t>(before);
+    };
+    return adjacencies &&
+           std::ranges::all_of(adjacencies->at_edge<Evaluator_base::Numbers>(before), is_own);
+}
+
 void Depart_recognizer::add_connection_road_(int record, Recognition_result& result) const {
     const Evaluator_base* connects = data_().find(connection_fact_);
     double length = 0;
@@ -67,7 +81,7 @@ void Depart_recognizer::add_connection_road_(int record, Recognition_result& res
         length += get_length_(next - 1);
         if (length > toward_threshold_)
             return;
-        if (connects->get_fact(next - 1, next))
+        if (connects->get_fact(next - 1, next) && !meets_only_itself_(next))
             return result.set_extra(Extra_data_type::first_record, next);
     }
 }

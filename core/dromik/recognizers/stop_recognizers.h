@@ -24,6 +24,7 @@ public:
 
 private:
     bool start_() override;
+    bool meets_only_itself_(int record) const;
     void add_connection_road_(int record, Recognition_result& result) const;
 
     const std::string connection_fact_;

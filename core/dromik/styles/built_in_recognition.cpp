@@ -204,14 +204,14 @@ constexpr Instruction_row desktop_instructions[]{
      "Not changedFrom(ROADGROUP, vorlRCRamp) And checkValue(ROADGROUP, vorlRCHighway) And "
      "@NameChanged"},
     {"SimpleTurn", "eITTurn", "ManeuverPathCurves",
-     "@Intersection And @TurnAzimuth And Not @NameChanged"},
+     "@Intersection And Not @NameChanged And (@TurnAzimuth Or @OWN_FORK)"},
     {"SimpleTurn", "eITTurn", "ManeuverTurnOntoLocalRoad",
      "@NameChanged And Not checkValue(ROADGROUP, vorlRCHighway) And (@AzimuthChange Or Not "
      "checkValue(NAME, eNull))"},
     {"ComplexTurn", "eITComplex", "ManeuverDoubleTurn"},
     {"TurnAfterStop", "eITTurn", "ManeuverOntoHighway", "checkValue(ROADGROUP, vorlRCHighway)"},
     {"TurnAfterStop", "eITTurn", "ManeuverPathCurves",
-     "@Intersection And @TurnAzimuth And Not @NameChanged"},
+     "@Intersection And Not @NameChanged And (@TurnAzimuth Or @OWN_FORK)"},
     {"TurnAfterStop", "eITTurn", "ManeuverTurnOntoLocalRoad",
      "@NameChanged And Not checkValue(ROADGROUP, vorlRCHighway)"},
     {"UTurnViaRamp", "eITUTurn", "ManeuverUTurnViaRamp"},
@@ -260,13 +260,13 @@ constexpr Instruction_row navigation_instructions[]{
      "Not changed(ROADGROUP) And checkValue(ROADGROUP, vorlRCHighway) And @NameChanged And "
      "(@AzimuthChange Or Not checkValue(NAME, eNull))"},
     {"SimpleTurn", "eITTurn", "mobManeuverPathCurves",
-     "@Intersection And @TurnAzimuth And Not @NameChanged"},
+     "@Intersection And Not @NameChanged And (@TurnAzimuth Or @OWN_FORK)"},
     {"SimpleTurn", "eITTurn", "mobManeuverTurnOntoLocalRoad",
      "@NameChanged And Not checkValue(ROADGROUP, vorlRCHighway) And checkRange(TURNANGLE, 20, "
      "340)"},
     {"TurnAfterStop", "eITTurn", "mobManeuverOntoHighway", "checkValue(ROADGROUP, vorlRCHighway)"},
     {"TurnAfterStop", "eITTurn", "mobManeuverPathCurves",
-     "@Intersection And @TurnAzimuth And Not @NameChanged"},
+     "@Intersection And Not @NameChanged And (@TurnAzimuth Or @OWN_FORK)"},
     {"TurnAfterStop", "eITTurn", "mobManeuverTurnOntoLocalRoad",
      "@NameChanged And Not checkValue(ROADGROUP, vorlRCHighway) And checkRange(TURNANGLE, 20, "
      "340)"},

@@ -60,6 +60,7 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
         std::vector<double> miles;
         const char* expected;
         double sensitivity = 0.5;
+        int turn = -1; // the record that the route turns into
     } cases[] = {{"A- -- A-", {2, 0.05, 1}, "A- A- A-"},
                  {"A- -- A-", {2, 0.15, 1}, "A- -- A-"},
                  {"A- -- A-", {2, 0.15, 1}, "A- A- A-", 0.75},
@@ -70,12 +71,14 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
                  {"AB A- -- A-", {1, 1, 0.02, 1}, "AB A- -- A-"},
                  {"-- A- --", {0.001, 1, 0.006}, "-- A- A-"},
                  {"A- --", {1, 0.01}, "A- --"},
+                 {"A- --", {1, 0.006}, "A- --", 0.5, 1},
+                 {"A- -- --", {1, 0.003, 0.003}, "A- -- --", 0.5, 2},
                  {"AB A-", {1, 0.001}, "AB A-"},
                  {"-- --", {0, 0}, "-- --"}};
     for (const auto& gap : cases) {
         std::vector<Road_names> records = parse_record_names(gap.given);
         Fix_unnamed_plugin(gap.sensitivity, Attribute_units::miles)
-            .update_names(records, gap.miles);
+            .update_names(records, gap.miles, [&](int record) { return record == gap.turn; });
         EXPECT_EQ(format_record_names(records), gap.expected) << gap.given;
     }
 }
