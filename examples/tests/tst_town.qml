@@ -1094,6 +1094,26 @@ TestCase {
         verify(shown("note")[0].activeFocus)
     }
 
+    function test_hintsAndNoticesLetClicksThrough() {
+        for (const name of ["hint", "notice"]) {
+            start({ width: 360, height: 640 })
+            const team = shown("team")[0]
+            const text = findChild(name === "hint" ? team : app, name)
+            waitForItemPolished(team.parent)
+            for (const place of [5, 10]) // the pointer comes, and rests
+                mouseMove(team, place, place)
+            if (name === "notice")
+                text.show("Deleted")
+            const { x, y } = text.parent.mapFromItem(team, 0, 0) // where a narrow window pushes it
+            text.x = x
+            text.y = y
+            tryVerify(() => text.opened)
+            mouseClick(team, 10, 10)
+            verify(text.visible)
+            verify(!!app.sheet, name)
+        }
+    }
+
     function test_theGapsBetweenTheButtonsLeaveThePin() {
         start({ width: 360, height: 640 })
         tryVerify(() => map.isLocated, patience)
@@ -1157,6 +1177,21 @@ TestCase {
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
             wait(600) // or the next tap would be the second of a double one
+        }
+    }
+
+    function test_aStreetThatBearsTheTypedNameComesFirst() {
+        start({ width: 1000, height: 700 })
+        for (const [typed, first, lack] of [["Hochstr. 7", "An der Hochstraße,", "The house number was not found."],
+                                            ["Burgstr. 7", "Burgstraße,", "The house number was not found."],
+                                            ["Heinestr. 7", "Heinrich-Heine-Straße 7,", ""],
+                                            ["Talstr. 7", "Aalstraße 7,", "Not found here: Talstr."],
+                                            ["Voss Str 7 a", "Voßstraße 7a,", ""]]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => (texts("candidate")[0] || "").startsWith(first), patience, typed)
+            compare(shown("lack", shown("candidate")[0]).map(note => note.text).join(), lack)
         }
     }
 

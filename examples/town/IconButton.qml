@@ -18,13 +18,13 @@ BaseButton {
     icon { source: "icons/" + symbol + ".svg"; color: isLit ? "white" : "#4c4c4c" }
     Accessible.name: hint
 
-    ToolTip { // beside the button, as others lie above and below it
+    Hint { // beside the button, as others lie above and below it
+        objectName: "hint"
         x: button.mirrored ? button.width + 6 : -width - 6
         y: (button.height - height) / 2
         text: button.hint
         visible: button.hovered && text !== ""
         delay: 800
-        closePolicy: Popup.NoAutoClose // Escape is for the sheet
     }
 
     Rectangle {

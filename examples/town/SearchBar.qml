@@ -86,12 +86,14 @@ Card {
     }
 
     // The best eight, and all that are like one of these. Those follow each other, the nearest first, and the rest
-    // stays as the locator ranks it.
+    // stays as the locator ranks it, but for names with a slip behind the very one that was typed.
     function inOrder(results) {
         const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
         const likenesses = results.map(result => likenessOf(result, results, typed))
+        const areOutdone = outdone(results)
         const all = results.map((result, index) => ({
-            result, rank: likenesses.indexOf(likenesses[index]), distance: result.location.distance(start)
+            result, rank: likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length,
+            distance: result.location.distance(start)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
         const best = sorted.slice(0, 8).map(({ rank }) => rank)
@@ -162,15 +164,29 @@ Card {
     }
 
     // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
-    // passes over them if it finds nothing with them.
-    function wordsLeftOut({ address, attributes: { Street, Name, Type, Locality } }) {
-        const known = Spelling.wordsOf([address, Street, Name, Type, Locality, region].join(" "))
-        const all = known.join("") // as one may join two words, as in "Engelsring"
-        const isKnown = word => (
-            word.length > 5 && (all.includes(word.slice(1)) || Spelling.expressionFor(word, true).test(all)) ||
-            known.some(other => Spelling.expressionFor(word).test(other)))
-        const isOther = word => word.length > 2 && !/\d/.test(word) && !isKnown(word)
-        return Spelling.addressIn(answeredText).split(/[\s,;()]+/).filter(part => Spelling.wordsOf(part).some(isOther))
+    // passes over them if it finds nothing with them. A street with a slip in its name may be another one than was meant.
+    function wordsLeftOut({ address, attributes: { Street, Name, Type, City, Locality } }) {
+        const parts = Spelling.addressIn(answeredText).split(/[\s,;()]+/)
+        const typed = [].concat(...parts.map(part => Spelling.fullWordsOf(part).map(word => ({ part, word }))))
+        const isStreet = !!Street || Type === "street"
+        const names = Spelling.fullWordsOf(isStreet ? Street || Name : [address, Name, Type].join(" "))
+        const area = Spelling.wordsOf([City, Locality, region].join(" "))
+        const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
+        const isInArea = word => area.includes(word) || word.length > 3 && Spelling.isLike(word, area) // "Neue" is no town
+        const isOther = ({ word }, index) => word.length > 2 && !/\d/.test(word) && !isSpelt[index] && !isInArea(word) &&
+            (isStreet || word !== "strase" && !Spelling.isLike(word, names))
+        const others = typed.filter(isOther).map(({ part }) => part)
+        return others.filter((part, index) => others.indexOf(part) === index)
+    }
+
+    // Which of the results are streets that lack a typed word, or have it with a slip, though other results have it.
+    function outdone(results) {
+        const words = Spelling.fullWordsOf(Spelling.addressIn(parameters.text))
+        const areSpelt = results.map(({ attributes: { Street, Name, City, Locality } }) => (
+            Spelling.areSpelt(words, Spelling.fullWordsOf([Street || Name, City, Locality, region].join(" ")))))
+        const decisive = words.map((word, index) => word.length > 4 && areSpelt.some(are => are[index]))
+        return results.map(({ attributes: { Street, Type } }, number) => (
+            (!!Street || Type === "street") && decisive.some((decides, index) => decides && !areSpelt[number][index])))
     }
 
     // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.

@@ -415,13 +415,12 @@ App {
         wrapMode: Text.Wrap
     }
 
-    ToolTip {
+    Hint {
         id: notice
         objectName: "notice"
         x: (app.width - width) / 2
         y: map.height - 100 - height
         timeout: 4000
-        closePolicy: Popup.NoAutoClose // Escape is for the sheet
         padding: 12
         width: Math.min(implicitWidth, app.width - 24)
         contentItem: Note { text: notice.text; color: "white" }

@@ -66,6 +66,28 @@ function expressionFor(word, isAnywhere = false) {
     return new RegExp(`${start}(${expressions.join("|")})`)
 }
 
+// The words with "Str." written out.
+function fullWordsOf(text) {
+    return wordsOf(text || "").map(word => word.replace(/str$/, "strase"))
+}
+
+// Tells of each typed word whether it stands in a name, letter by letter. It may be short there, and people join and part
+// words: "Engelsring", "Voss Str". Doubled letters count once.
+function areSpelt(words, names) {
+    const single = text => text.replace(/(.)\1/g, "$1")
+    const ends = names.map((_, index) => single(names.slice(index).join("")))
+    const isIn = text => ends.some(end => end.startsWith(single(text)))
+    return words.map((word, index) => (
+        isIn(word) || index > 0 && isIn(words[index - 1] + word) || index + 1 < words.length && isIn(word + words[index + 1])))
+}
+
+// Whether a typed word stands in a name with a slip at the most.
+function isLike(word, names) {
+    const all = names.join("")
+    return word.length > 5 && (all.includes(word.slice(1)) || expressionFor(word, true).test(all)) ||
+        names.some(name => expressionFor(word).test(name))
+}
+
 // The beginning of a long text, which does not end within a character.
 function beginningOf(text, length) {
     const isWhole = text.length <= length
