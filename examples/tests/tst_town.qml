@@ -1180,6 +1180,33 @@ TestCase {
         }
     }
 
+    function test_whatIsTypedRightAfterATapIsKept() {
+        for (const size of [{ width: 1000, height: 700 }, { width: 360, height: 640 }]) {
+            start(size)
+            const search = findChild(app, "search")
+            const enter = text => {
+                mouseClick(search, 100, 20)
+                for (const character of text) {
+                    keyClick(character)
+                    wait(0)
+                }
+                compare(search.text, text)
+            }
+            enter("Jahnstr")
+            tryVerify(() => texts("candidate").some(text => text.startsWith("Jahnstr")), patience)
+            keyClick(Qt.Key_Return)
+            tryVerify(() => !!app.sheet)
+            enter("Turmstr")
+            app.sheet = null
+            click("observe")
+            mouseClick(shown("note")[0])
+            for (const character of "Heron")
+                keyClick(character)
+            compare(texts("note"), ["Heron"])
+            app.sheet.fill(app.sheet.original)
+        }
+    }
+
     function test_aStreetThatBearsTheTypedNameComesFirst() {
         start({ width: 1000, height: 700 })
         for (const [typed, first, lack] of [["Hochstr. 7", "An der Hochstraße,", "The house number was not found."],

@@ -250,13 +250,23 @@ Card {
             selectByMouse: true
             horizontalAlignment: Text.AlignLeft // which is the right in Arabic, also for numbers
             background: null
+            // The press that brings the focus deselects. What was typed since is never selected, or the next letter would
+            // replace it.
+            property bool isEntered: false
+            onPressed: isEntered = !activeFocus
+            onReleased: {
+                if (isEntered && selectedText === "")
+                    selectAll()
+                isEntered = false
+            }
             onActiveFocusChanged: {
                 if (!activeFocus || text === "")
                     return
-                Qt.callLater(selectAll) // as the click itself deselects
+                selectAll()
                 bar.search()
             }
             onTextEdited: {
+                isEntered = false
                 bar.isHurried = false
                 list.currentIndex = -1
                 if (/^[-+\d]/.test(text))

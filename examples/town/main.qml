@@ -27,7 +27,11 @@ App {
         event.accepted = !!sheet
         sheet = null
     }
-    Keys.onReleased: if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) hasKeyboard = true
+    Keys.onReleased: {
+        if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key))
+            hasKeyboard = true
+        change.stop() // as no tap behind a key is the second of a double one
+    }
     onSheetChanged: {
         takeFocus()
         change.restart()
