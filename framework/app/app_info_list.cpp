@@ -3,6 +3,7 @@
 #include "framework/app/read_only_list.h"
 #include "framework/base/debug.h"
 #include "framework/portal/gathering_folder.h"
+#include "utility_qt/file_utility.h"
 
 #include <QScopedValueRollback>
 
@@ -75,6 +76,8 @@ QStringList AppInfoList::searchPaths() const {
 
 void AppInfoList::setSearchPaths(const QStringList& paths) {
     m_searchPaths = AppFolders::split(paths.join(';'));
+    for (QString& path : m_searchPaths)
+        path = FileUtility::resolvedPath(path);
     emit searchPathsChanged();
 }
 
@@ -105,7 +108,7 @@ int AppInfoList::localUpdatesCount() const {
 }
 
 AppInfo* AppInfoList::findByPath(const QString& path) const {
-    const auto found = std::ranges::find(m_apps, path, &AppInfo::path);
+    const auto found = std::ranges::find(m_apps, FileUtility::resolvedPath(path), &AppInfo::path);
     return found == m_apps.end() ? nullptr : *found;
 }
 

@@ -47,6 +47,11 @@ QImage grabWindow(const QRectF& rect) {
     return {};
 }
 
+// The engine's own entries may be URLs of resources, and stay so.
+QString importPath(const QString& path) {
+    return path.startsWith("qrc:") ? path : FileUtility::resolvedPath(path);
+}
+
 template <class Object, class Place>
 Object* newScriptObject(const Place& place) {
     return VelmoraObject::setJavaScriptOwnership(new Object(place));
@@ -122,8 +127,9 @@ QString Velmora::offlineStoragePath() const {
 }
 
 void Velmora::setOfflineStoragePath(const QString& path) {
-    if (QQmlEngine* qml = engine(); qml && path != qml->offlineStoragePath()) {
-        qml->setOfflineStoragePath(path);
+    const QString resolved = FileUtility::resolvedPath(path);
+    if (QQmlEngine* qml = engine(); qml && resolved != qml->offlineStoragePath()) {
+        qml->setOfflineStoragePath(resolved);
         emit offlineStoragePathChanged();
     }
 }
@@ -135,20 +141,22 @@ QStringList Velmora::importPathList() const {
 
 void Velmora::setImportPathList(const QStringList& paths) {
     if (QQmlEngine* qml = engine()) {
-        qml->setImportPathList(paths);
+        QStringList resolved;
+        std::ranges::transform(paths, std::back_inserter(resolved), importPath);
+        qml->setImportPathList(resolved);
         emit importPathListChanged();
     }
 }
 
 void Velmora::addImportPath(const QString& path) {
     if (QQmlEngine* qml = engine()) {
-        qml->addImportPath(path);
+        qml->addImportPath(importPath(path));
         emit importPathListChanged();
     }
 }
 
 void Velmora::removeImportPath(const QString& path) {
-    if (QStringList paths = importPathList(); paths.removeAll(path) > 0)
+    if (QStringList paths = importPathList(); paths.removeAll(importPath(path)) > 0)
         setImportPathList(paths);
 }
 

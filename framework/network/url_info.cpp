@@ -1,5 +1,6 @@
 #include "framework/network/url_info.h"
 
+#include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
@@ -62,8 +63,8 @@ void UrlInfo::setPort(int port) {
 }
 
 void UrlInfo::setLocalFile(const QString& path) {
-    if (path != localFile())
-        setUrl(QUrl::fromLocalFile(path));
+    if (const QString resolved = FileUtility::resolvedPath(path); resolved != localFile())
+        setUrl(QUrl::fromLocalFile(resolved));
 }
 
 QVariantMap UrlInfo::queryParameters() const {

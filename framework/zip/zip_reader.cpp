@@ -119,7 +119,7 @@ bool ZipReader::extractFile(const QString& fileName, const QString& outputFilePa
     if (exists(fileName)) {
         Extraction extraction(*this);
         if (extractCurrentFile(extraction.archive(), extraction.archive().currentEntry(),
-                               outputFilePath))
+                               FileUtility::resolvedPath(outputFilePath)))
             return true;
     }
     qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Extracting:" << fileName << "->"
@@ -142,7 +142,8 @@ bool ZipReader::extractCurrentFile(UnZipFile& archive, const ZipEntry& entry,
 bool ZipReader::extractAll(const QString& outputPath, const QString& basePath) {
     if (!zrOpen(Q_FUNC_INFO))
         return false;
-    const bool succeeded = extractEntries(Extraction(*this).archive(), outputPath, basePath);
+    const bool succeeded = extractEntries(Extraction(*this).archive(),
+                                          FileUtility::resolvedPath(outputPath), basePath);
     if (!succeeded)
         qCCritical(FRAMEWORK_FILE)
             << Q_FUNC_INFO << "outputPath:" << outputPath << "basePath:" << basePath;

@@ -33,7 +33,7 @@ TestCase {
         const folder = TestFiles.temporaryFolder()
         const diary = folder + "/diary.txt"
         TestFiles.writeText(diary, "private")
-        Velmora.offlineStoragePath = folder
+        Velmora.offlineStoragePath = TestFiles.url(folder)
         compare(rowsOf("made"), 1)
         const databases = folder + "/Databases/"
         const made = TestFiles.list(databases).find(name => name.endsWith(".sqlite"))

@@ -34,9 +34,16 @@ TestCase {
         verify(reader.extractFile("docs/readme.txt", folder + "/readme"))
         compare(progress.signalArguments.length, 4)
         compare(progress.signalArguments[1][2], 40.96)
-        verify(reader.extractAll(folder + "/part", "data"))
+        verify(reader.extractAll(TestFiles.url(folder + "/part"), "data"))
         verify(!reader.extractAll(folder + "/none", "dat"))
         compare(TestFiles.list(folder + "/part"), ["a.txt"])
+        for (const unpack of [to => reader.extractFile("data/a.txt", to + "/a.txt"), to => reader.extractAll(to, "data")]) {
+            const home = TestFiles.homeFolder() + "/unpacked"
+            Velmora.fileFolder(home).makeFolder()
+            verify(unpack("~/unpacked"))
+            compare(TestFiles.list(home), ["a.txt"])
+            TestFiles.remove(home)
+        }
         reader.path = "data/none.zip"
         verify(reader.extractAll(folder))
     }

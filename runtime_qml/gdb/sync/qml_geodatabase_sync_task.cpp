@@ -78,7 +78,7 @@ QString QmlGeodatabaseSyncTask::recoveryDir() const {
 }
 
 void QmlGeodatabaseSyncTask::setRecoveryDir(const QString& folder) {
-    change(*m_task, &Task::recoveryDir, &Task::setRecoveryDir, folder,
+    change(*m_task, &Task::recoveryDir, &Task::setRecoveryDir, FileUtility::resolvedPath(folder),
            &QmlGeodatabaseSyncTask::recoveryDirChanged);
 }
 

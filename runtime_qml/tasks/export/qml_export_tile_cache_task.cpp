@@ -81,9 +81,9 @@ QString QmlExportTileCacheTask::recoveryDir() const {
 }
 
 void QmlExportTileCacheTask::setRecoveryDir(const QString& folder) {
-    m_chosenRecoveryDir = folder;
-    change(*m_task, &ExportTileCacheTask::recoveryDir, &ExportTileCacheTask::setRecoveryDir, folder,
-           &QmlExportTileCacheTask::recoveryDirChanged);
+    m_chosenRecoveryDir = FileUtility::resolvedPath(folder);
+    change(*m_task, &ExportTileCacheTask::recoveryDir, &ExportTileCacheTask::setRecoveryDir,
+           m_chosenRecoveryDir, &QmlExportTileCacheTask::recoveryDirChanged);
 }
 
 QmlEnums::ExportStatus QmlExportTileCacheTask::exportStatus() const {

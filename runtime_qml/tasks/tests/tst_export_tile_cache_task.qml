@@ -110,7 +110,7 @@ Item {
             parameters.initialize(service.mapServiceInfo)
 
             const recovery = TestFiles.temporaryFolder()
-            const task = createTemporaryObject(exporter, this, { recoveryDir: recovery })
+            const task = createTemporaryObject(exporter, this, { recoveryDir: TestFiles.url(recovery) })
             task.url = service.url
             task.exportTileCache(parameters, task.path)
             tryCompare(task, "exportStatus", Enums.ExportStatusErrored, 30000)

@@ -793,7 +793,7 @@ SyncTestCase {
         service.requireLogin("ann", "right")
         service.setJobPolls(1)
         const recovery = TestFiles.temporaryFolder()
-        task.recoveryDir = recovery
+        task.recoveryDir = TestFiles.url(recovery)
         task.credentials.token = service.issueToken()
         const cancelWhenPolled = operation => {
             tryVerify(() => task.geodatabaseSyncStatusInfo.statusString === "InProgress", 30000)
