@@ -78,6 +78,13 @@ void QmlOperationBase::end(Status status) {
     m_notify();
 }
 
+void QmlOperationBase::giveUp(const VorlRuntimeQt::ServiceError& error) {
+    m_runs = std::min(m_runs, 1);
+    m_runsOfFormerUser = std::min(m_runsOfFormerUser, m_runs);
+    ++m_abandonments;
+    fail(error);
+}
+
 void QmlOperationBase::abandon() {
     m_runs = m_runsOfFormerUser = 0;
     ++m_abandonments;

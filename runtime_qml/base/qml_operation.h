@@ -64,6 +64,8 @@ public:
     // Ends a run. The first outcome of a run wins: without one in progress this does nothing.
     void fail(const VorlRuntimeQt::ServiceError& error);
 
+    // Gives up the runs in progress, with one error for all.
+    void giveUp(const VorlRuntimeQt::ServiceError& error);
     // Gives up the runs in progress, and returns from InProgress to Ready.
     void abandon();
     // The same from any status, and leaves it to the caller to tell.

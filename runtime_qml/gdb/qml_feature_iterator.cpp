@@ -22,7 +22,8 @@ void QmlFeatureIterator::visit(const QJSValue& function,
     // The steps are counted, as the function may move the cursor.
     m_iterator->toFront();
     for (qint64 left = m_iterator->size(); left > 0 && m_iterator->hasNext(); --left) {
-        if (!ScriptCall::succeeds(function, {nextElement(*engine)}))
+        const QJSValue element = nextElement(*engine);
+        if (!element.isNull() && !ScriptCall::succeeds(function, {element}))
             return;
     }
 }

@@ -30,8 +30,8 @@ public:
     }
 
 protected:
-    // Rewinds, and calls `function` with each element. An exception ends it, and goes on to the
-    // script that has called.
+    // Rewinds, and calls `function` with each element but null. An exception ends it, and goes on
+    // to the script that has called.
     void visit(const QJSValue& function, const std::function<QJSValue(QJSEngine&)>& nextElement);
 
     const Shared m_iterator;
@@ -41,7 +41,8 @@ protected:
 //
 // `size` says how many there are, as a text, and `hasNext` whether `next` gives another one.
 // `reset` goes back to the start; `first` does that and gives the first one. `each` calls a
-// function with each of them, from the start, until that throws an exception.
+// function with each of them, from the start, until that throws an exception. It passes over those
+// that have been deleted meanwhile.
 class QmlFeatureQueryIterator : public QmlFeatureIterator {
     Q_OBJECT
     Q_PROPERTY(QString size READ size CONSTANT)

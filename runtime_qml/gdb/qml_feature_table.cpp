@@ -130,9 +130,13 @@ void QmlFeatureTable::setFeatureTable(FeatureTable* table) {
         setQmlObject(table, this);
     connectSignals();
     m_growingIds.reset();
-    m_queryIds.abandon();
-    m_queryFeatures.abandon();
+    m_queryIds.giveUp(closedMeanwhile());
+    m_queryFeatures.giveUp(closedMeanwhile());
     emit featureTableStatusChanged();
+}
+
+ServiceError QmlFeatureTable::closedMeanwhile() {
+    return {-1, "The table was closed before it had answered.", {}};
 }
 
 void QmlFeatureTable::connectSignals() {

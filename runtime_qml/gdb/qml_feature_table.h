@@ -133,8 +133,9 @@ signals:
     void queryFeaturesStatusChanged();
 
 protected:
-    // Puts another runtime table in its place, and gives up the operations in progress.
+    // Puts another runtime table in its place. Queries in progress fail, with this error.
     void setFeatureTable(VorlRuntimeQt::FeatureTable* table);
+    static VorlRuntimeQt::ServiceError closedMeanwhile();
     void setInitializationError(const QString& error);
 
     // The runtime table; throws if it is gone.

@@ -17,10 +17,22 @@ QVariantMap attachmentInfoMap(const AttachmentInfo& info) {
 AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, QObject* parent)
     : QAbstractListModel(parent), m_feature(feature),
       m_rtFeature(feature ? feature->rtGeodatabaseFeature() : nullptr) {
+    connect(&m_retry, &NetworkRetry::due, this, &AttachmentModel::askAgain);
+    follow();
+}
+
+// Its file may be opened anew. What the former table was asked for never comes.
+void AttachmentModel::follow() {
     using Table = GeodatabaseFeatureTable;
-    const Table* const sender = table();
-    if (!sender)
+    if (m_sender)
+        m_sender->disconnect(this);
+    m_sender = table();
+    if (!m_sender)
         return;
+    const Table* const sender = m_sender;
+    connect(sender, &Table::replaced, this, &AttachmentModel::follow);
+    if (!online())
+        connect(sender, &Table::edited, this, &AttachmentModel::onEdited);
     connect(sender, &Table::queryAttachmentInfosComplete, this,
             &AttachmentModel::onQueryAttachmentInfosComplete);
     connect(sender, &Table::queryAttachmentInfosError, this,
@@ -31,12 +43,19 @@ AttachmentModel::QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature, Q
             &AttachmentModel::onRetrieveAttachmentError);
     connect(sender, &Table::deleteAttachmentComplete, this,
             &AttachmentModel::onDeleteAttachmentComplete);
-    connect(&m_retry, &NetworkRetry::due, this, &AttachmentModel::askAgain);
-    refresh();
+    m_deletes.clear();
+    if (!m_isCleared)
+        query();
+    for (const qint64 id : std::exchange(m_fetches, {}))
+        fetch(id);
 }
 
 GeodatabaseFeatureTable* AttachmentModel::table() const {
     return m_rtFeature ? m_rtFeature->table() : nullptr;
+}
+
+const GeodatabaseFeatureServiceTable* AttachmentModel::online() const {
+    return qobject_cast<const GeodatabaseFeatureServiceTable*>(table());
 }
 
 void AttachmentModel::takeOverFeature() {
@@ -131,6 +150,7 @@ bool AttachmentModel::insertRows(int row, int count, const QModelIndex&) {
 bool AttachmentModel::removeRows(int row, int count, const QModelIndex&) {
     if (count < 1 || row < 0 || count > m_rows.size() - row)
         return false;
+    m_isOutdated = true;
     // All are deleted at once: a queue would be lost with the model.
     for (const Row& gone : m_rows.mid(row, count)) {
         if (gone.info.isEmpty() || !table())
@@ -172,10 +192,44 @@ void AttachmentModel::appendRows(const QList<AttachmentInfo>& infos) {
     emit countChanged();
 }
 
+void AttachmentModel::updateRows(const QList<AttachmentInfo>& infos) {
+    QHash<qint64, QVariantMap> stored;
+    for (const AttachmentInfo& info : infos)
+        stored.insert(info.attachmentId(), attachmentInfoMap(info));
+    for (int row = count() - 1; row >= 0; --row) {
+        const QVariantMap former = getInfo(row); // a handler may have taken it away
+        if (former.isEmpty())
+            continue;
+        const qint64 id = former["attachmentId"].toLongLong();
+        const QVariantMap current = stored.value(id);
+        if (current.isEmpty()) {
+            dropRows(row, 1);
+        } else if (current != former) {
+            m_rows[row].info = current;
+            if (isDataLocal(row))
+                fetch(id);
+            emit dataChanged(index(row), index(row));
+        }
+    }
+    appendRows(infos);
+}
+
+void AttachmentModel::clear() {
+    m_isCleared = true;
+    dropRows(0, count());
+}
+
+void AttachmentModel::onEdited() {
+    m_isOutdated = true;
+    if (!m_isCleared && !m_queried)
+        query();
+}
+
 void AttachmentModel::refresh() {
     if (!table())
         return;
     clear();
+    m_isCleared = m_isListed = false;
     m_missedFetches.clear();
     if (m_queried == featureId())
         return;
@@ -184,7 +238,7 @@ void AttachmentModel::refresh() {
 }
 
 void AttachmentModel::query() {
-    m_isListMissed = false;
+    m_isListMissed = m_isOutdated = false;
     m_queried = featureId();
     table()->queryAttachmentInfos(featureId());
 }
@@ -194,30 +248,39 @@ void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>
     if (m_queried != id)
         return;
     m_queried.reset();
+    if (!online()) {
+        if (m_isCleared)
+            return;
+        if (m_isOutdated)
+            return query();
+        m_isListed = true;
+        return updateRows(infos);
+    }
     appendRows(infos);
-    const auto* const online = qobject_cast<const GeodatabaseFeatureServiceTable*>(table());
-    m_isListMissed = online && online->isAttachmentListPartial(id);
+    m_isListMissed = online() && online()->isAttachmentListPartial(id);
     if (m_isListMissed)
-        m_retry.miss(online->url());
+        m_retry.miss(online()->url());
     settleIfComplete();
 }
 
 void AttachmentModel::onQueryAttachmentInfosError(const ServiceError& error, qint64 id) {
     if (m_queried != id)
         return;
-    qCWarning(QML_MODEL) << "error: " << error.message();
     m_queried.reset();
+    if (m_isListed) // the feature is deleted, or its table closed
+        return;
+    qCWarning(QML_MODEL) << "error: " << error.message();
     m_isListMissed = noteFailure(error);
     settleIfComplete();
 }
 
 // Returns whether it is worth asking again.
 bool AttachmentModel::noteFailure(const ServiceError& error) {
-    const auto* const online = qobject_cast<const GeodatabaseFeatureServiceTable*>(table());
+    const auto* const service = online();
     const auto cause =
         error.is_of_network() ? Job_failure::Cause::no_answer : Job_failure::Cause::other;
-    const bool isLost = online && is_lost(Job_failure(error, cause), m_retry);
-    if (!isLost || m_retry.miss(online->url()))
+    const bool isLost = service && is_lost(Job_failure(error, cause), m_retry);
+    if (!isLost || m_retry.miss(service->url()))
         tell("The attachments cannot be fetched: " + error.message());
     return isLost;
 }
@@ -312,6 +375,7 @@ bool AttachmentModel::succeeded(const char* edit, const Result& result) const {
 
 bool AttachmentModel::add(const QmlGeodatabaseAttachment& attachment) {
     const AttachmentInfo info(-1, attachment.contentType(), attachment.size(), attachment.name());
+    m_isOutdated = true;
     const Result result = table()->addAttachment(featureId(), attachment.rtAttachment());
     if (!succeeded("added", result))
         return false;
@@ -327,6 +391,7 @@ bool AttachmentModel::put(int index, const QmlGeodatabaseAttachment* attachment)
     const QVariantMap former = getInfo(index);
     if (former.isEmpty())
         return add(*attachment);
+    m_isOutdated = true;
     // The table keeps what the new one leaves empty.
     const qint64 id = former["attachmentId"].toLongLong();
     const QString type = attachment->contentType();

@@ -13,6 +13,7 @@ class QmlGeodatabaseFeature;
 
 namespace VorlRuntimeQt {
 class GeodatabaseFeature;
+class GeodatabaseFeatureServiceTable;
 class GeodatabaseFeatureTable;
 } // namespace VorlRuntimeQt
 
@@ -21,7 +22,8 @@ class GeodatabaseFeatureTable;
 // Edits are stored at once, also several in a row. A row has its bytes only after `fetchData`, an
 // add or a replacement, and they take a moment. What fails, the feature's signal `error` tells. If
 // the list or a row's bytes can't be had for want of the network, the model asks again by itself,
-// and tells it once.
+// and tells it once. The list of a local table follows what is stored there otherwise, as by a
+// sync.
 //
 // Its roles are `name`, `contentType`, `size` in bytes, `isDataLocal` (whether the row has its
 // bytes), `attachmentId` and `attachmentUrl`, the URL of a temporary file with the bytes.
@@ -83,8 +85,8 @@ public:
     // The feature's wrapper is being deleted.
     void takeOverFeature();
 
-    // Empties the list. The feature's attachments stay.
-    Q_INVOKABLE void clear() { dropRows(0, count()); }
+    // Empties the list until `refresh` is called. The feature's attachments stay.
+    Q_INVOKABLE void clear();
     // Asks the table for the feature's attachments again.
     Q_INVOKABLE void refresh();
 
@@ -108,6 +110,7 @@ private:
 
     // Null unless the feature has one.
     VorlRuntimeQt::GeodatabaseFeatureTable* table() const;
+    const VorlRuntimeQt::GeodatabaseFeatureServiceTable* online() const; // the same
     qint64 featureId() const;
     int rowOf(qint64 attachmentId) const;
 
@@ -115,12 +118,15 @@ private:
     bool succeeded(const char* edit, const Result& result) const;
     void tell(const QString& failure) const;
     bool put(int index, const QmlGeodatabaseAttachment* attachment);
+    void follow();
+    void onEdited();
     void query();
     void fetch(qint64 attachmentId);
     bool noteFailure(const VorlRuntimeQt::ServiceError& error);
     void askAgain();
     void settleIfComplete();
     void appendRows(const QList<VorlRuntimeQt::AttachmentInfo>& infos);
+    void updateRows(const QList<VorlRuntimeQt::AttachmentInfo>& infos);
     void dropRows(int first, int count);
     void endRequest(QSet<qint64>& inFlight, qint64 attachmentId);
 
@@ -141,7 +147,11 @@ private:
     bool m_isFollowed = false;
     bool m_isCheckingFollowers = false;
     QList<Row> m_rows;
+    QPointer<VorlRuntimeQt::GeodatabaseFeatureTable> m_sender;
     std::optional<qint64> m_queried; // the id that the feature had when it was asked about
+    bool m_isOutdated = false;       // what was asked for: there has been an edit since
+    bool m_isCleared = false;
+    bool m_isListed = false; // once, by the sender
     QSet<qint64> m_fetches;
     QSet<qint64> m_deletes;
     bool m_isListMissed = false;  // for want of the network

@@ -86,10 +86,18 @@ void LocalTable::tellRows() {
 }
 
 void LocalTable::setFeatureTable(Table* table) {
+    const QPointer<Table> former = rtGeodatabaseFeatureTable();
+    if (former)
+        table->succeed(*former);
     QmlFeatureTable::setFeatureTable(table);
     connectSignals();
-    for (QmlOperationBase* operation : operations())
-        operation->abandon();
+    if (former)
+        connectEdits(former); // its edits are done, and it is about to tell
+    m_infos.giveUp(closedMeanwhile());
+    m_retrieve.giveUp(closedMeanwhile());
+    m_related.giveUp(closedMeanwhile());
+    if (former && *former->place() != former)
+        emit former->replaced();
     emit geodatabaseFeatureTableValidChanged();
 }
 

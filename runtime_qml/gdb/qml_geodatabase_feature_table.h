@@ -298,7 +298,7 @@ signals:
     void queryRelatedStatusChanged();
 
 protected:
-    // Puts another runtime table in its place, and gives up the operations in progress.
+    // Puts another runtime table in its place. Queries in progress fail.
     void setFeatureTable(Table* table);
 
 private:
@@ -333,7 +333,7 @@ private:
     void connectSignals();
     void tellRows();
     void connectOperations(Table* sender);
-    std::array<QmlOperationBase*, 6> operations();
+    void connectEdits(Table* sender);
     void keepRelated(const QMap<qint64, VorlRuntimeQt::FeatureResult*>& results);
 
     QList<VorlRuntimeQt::Field> rtEditableFields() const {

@@ -28,8 +28,16 @@ bool LocalTable::isGiven(const QObject* argument, const char* kind) {
     return argument;
 }
 
-std::array<QmlOperationBase*, 6> LocalTable::operations() {
-    return {&m_infos, &m_add, &m_update, &m_delete, &m_retrieve, &m_related};
+void LocalTable::connectEdits(Table* sender) {
+    for (const auto& [signal, edit] : {std::pair(&Table::addAttachmentComplete, &m_add),
+                                       std::pair(&Table::updateAttachmentComplete, &m_update),
+                                       std::pair(&Table::deleteAttachmentComplete, &m_delete)}) {
+        connect(sender, signal, this, [this, edit](const AttachmentEditResult& result) {
+            const qint64 attachmentId = edit == &m_add ? -1 : result.attachmentObjectId();
+            if (edit->ids == std::pair(result.objectId(), attachmentId))
+                edit->complete(result);
+        });
+    }
 }
 
 void LocalTable::connectOperations(Table* sender) {
@@ -58,15 +66,7 @@ void LocalTable::connectOperations(Table* sender) {
                 if (m_retrieve.ids == std::pair(featureId, attachmentId))
                     m_retrieve.fail(error);
             });
-    for (const auto& [signal, edit] : {std::pair(&Table::addAttachmentComplete, &m_add),
-                                       std::pair(&Table::updateAttachmentComplete, &m_update),
-                                       std::pair(&Table::deleteAttachmentComplete, &m_delete)}) {
-        connect(sender, signal, this, [this, edit](const AttachmentEditResult& result) {
-            const qint64 attachmentId = edit == &m_add ? -1 : result.attachmentObjectId();
-            if (edit->ids == std::pair(result.objectId(), attachmentId))
-                edit->complete(result);
-        });
-    }
+    connectEdits(sender);
 
     // As for the other queries, the completion that follows an error is what reports it.
     const auto failure = std::make_shared<std::optional<ServiceError>>();

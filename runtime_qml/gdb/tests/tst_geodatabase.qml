@@ -184,6 +184,36 @@ TestCase {
         compare([survey.valid, survey.geodatabaseFeatureTables.length], [false, 0])
     }
 
+    function test_whatIsOpenGoesOnInAReopenedFile() {
+        const table = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
+        const feature = table.feature("1")
+        const attachments = feature.attachmentModel
+        attachments.append(photo("a.txt", "a"))
+        table.queryFeatures({})
+        table.queryIds({})
+        table.queryAttachmentInfos("1")
+        table.retrieveAttachment("1", "1")
+        table.queryRelated({objectIds: ["1"]})
+        table.addAttachment("1", photo("b.txt", "b"))
+        const path = survey.path
+        survey.path = ""
+        survey.path = path
+        for (const query of ["queryFeatures", "queryIds", "queryAttachmentInfos", "retrieveAttachment", "queryRelated"])
+            compare(table[query + "Status"], Enums.QueryFeaturesStatusErrored, query)
+        tryCompare(table, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+        verify(feature.table === table)
+        attachments.append(photo("c.txt", "c"))
+        tryCompare(attachments, "count", 3)
+
+        // What is stored otherwise is listed, too, and nothing that an app has let go of.
+        table.deleteAttachment("1", attachments.getInfo(0).attachmentId)
+        tryCompare(attachments, "count", 2)
+        attachments.clear()
+        table.addAttachment("1", photo("d.txt", "d"))
+        tryCompare(table.feature("1").attachmentModel, "count", 3)
+        compare(attachments.count, 0)
+    }
+
     function test_edits() {
         const oak = trees.createFeatureWithType(trees.featureTypes[0], point(380100))
         const plain = make(featureComponent, {attributes: {name: "plain"}})
@@ -402,6 +432,15 @@ TestCase {
         compare(iterator.first().uniqueId, "2")
         verify(iterator.featureTable === trees)
         compare(trees.queryFeaturesResult.iterator.first(), {total: 42})
+    }
+
+    function test_eachPassesOverWhatIsDeleted() {
+        trees.queryFeatures({})
+        tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        verify(trees.deleteFeature("2"))
+        const ids = []
+        trees.queryFeaturesResult.iterator.each(feature => ids.push(feature.uniqueId))
+        compare(ids, ["1", "3", "4", "5", "6"])
     }
 
     function test_anExceptionEndsEachAndReachesTheCaller() {

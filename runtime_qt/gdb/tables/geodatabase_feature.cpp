@@ -22,7 +22,7 @@ GeodatabaseFeature::GeodatabaseFeature(QObject* parent) : Feature(parent) {}
 GeodatabaseFeature::GeodatabaseFeature(const QVariantMap& attributes,
                                        GeodatabaseFeatureTable* table, const Geometry& geometry,
                                        QObject* parent)
-    : Feature(parent), table_(table) {
+    : Feature(parent), place_(table ? table->place() : nullptr) {
     if (!table)
         return;
     setSpatialReference(table->spatialReference());
@@ -34,7 +34,7 @@ GeodatabaseFeature::GeodatabaseFeature(const QVariantMap& attributes,
 }
 
 GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureTable& table)
-    : Feature(std::move(core), nullptr), table_(&table) {
+    : Feature(std::move(core), nullptr), place_(table.place()) {
     setUniqueId(id);
     setSpatialReference(table.spatialReference());
     const auto stored = this->core() ? this->core()->geometry() : nullptr;
@@ -43,7 +43,7 @@ GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureT
 }
 
 GeodatabaseFeature::GeodatabaseFeature(Unread_row row, GeodatabaseFeatureTable& table)
-    : Feature(nullptr), table_(&table), row_(std::move(row)) {
+    : Feature(nullptr), place_(table.place()), row_(std::move(row)) {
     setUniqueId(row_.id());
     setSpatialReference(table.spatialReference());
     leaveUnread();
@@ -62,11 +62,11 @@ std::shared_ptr<Core_geometry::Geometry> GeodatabaseFeature::readShape() const {
         row_ = {};
     if (!stored || !Core_geometry::Geometry::is_multi_path(stored->get_geometry_type()))
         return stored; // only paths are cut
-    return as_edited(stored, table_ ? table_->spatialReference() : spatialReference());
+    return as_edited(stored, table() ? table()->spatialReference() : spatialReference());
 }
 
 GeodatabaseFeature::GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent)
-    : Feature(other, parent), table_(other.table_), before_(other.before_) {}
+    : Feature(other, parent), place_(other.place_), before_(other.before_) {}
 
 GeodatabaseFeature::~GeodatabaseFeature() = default;
 
@@ -75,11 +75,11 @@ GeodatabaseFeature* GeodatabaseFeature::clone(QObject* parent) const {
 }
 
 GeodatabaseFeatureTable* GeodatabaseFeature::table() const {
-    return table_;
+    return place_ ? place_->data() : nullptr;
 }
 
 Symbol GeodatabaseFeature::symbol() const {
-    return table_ ? table_->symbol(this) : Symbol();
+    return table() ? table()->symbol(this) : Symbol();
 }
 
 void GeodatabaseFeature::aboutToChange() {

@@ -30,7 +30,7 @@ public:
 
     GeodatabaseFeature* clone(QObject* parent = nullptr) const override;
 
-    // Null without one, and once it is gone.
+    // Null without one, and once it is gone. If its file is opened anew, it is the new table.
     GeodatabaseFeatureTable* table() const;
 
     // What the table's renderer draws it with.
@@ -51,9 +51,9 @@ protected:
 private:
     GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent);
 
-    const QPointer<GeodatabaseFeatureTable> table_;
-    std::shared_ptr<const Feature> before_; // shared by copies
-    mutable Unread_row row_;                // until all of it has been read
+    const std::shared_ptr<const QPointer<GeodatabaseFeatureTable>> place_; // null without a table
+    std::shared_ptr<const Feature> before_;                                // shared by copies
+    mutable Unread_row row_; // until all of it has been read
 };
 
 // A stored shape as features have it: in one piece where the table's world has cut it at its edge.

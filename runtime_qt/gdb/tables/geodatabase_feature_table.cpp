@@ -14,8 +14,8 @@
 namespace VorlRuntimeQt {
 
 GeodatabaseFeatureTable::GeodatabaseFeatureTable(QObject* parent)
-    : FeatureTable(parent), credentials_(new UserCredentials(this)),
-      info_(new FeatureLayerInfo(this)) {
+    : FeatureTable(parent), place_(std::make_shared<QPointer<GeodatabaseFeatureTable>>(this)),
+      credentials_(new UserCredentials(this)), info_(new FeatureLayerInfo(this)) {
     qRegisterMetaType<QList<qint64>>();
     qRegisterMetaType<QList<AttachmentInfo>>();
     qRegisterMetaType<QMap<qint64, FeatureResult*>>();
@@ -49,6 +49,14 @@ void GeodatabaseFeatureTable::end() {
     emit initializeComplete({});
 }
 
+void GeodatabaseFeatureTable::succeed(GeodatabaseFeatureTable& former) {
+    if (file_.isEmpty() || file_ != former.file_ || tableName() != former.tableName() ||
+        featureServiceLayerId() != former.featureServiceLayerId())
+        return;
+    place_ = former.place_;
+    *place_ = this;
+}
+
 void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {
     const QVariantMap json = Geodatabase_table_util::describe_as_layer(*source);
     auto info = std::make_unique<FeatureLayerInfo>(this);
@@ -68,6 +76,7 @@ void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatab
         }
     }
     geodatabase_ = geodatabase;
+    file_ = geodatabase ? geodatabase->path() : QString();
     if (geodatabase)
         connect(geodatabase, &Geodatabase::stopQueries, this,
                 &GeodatabaseFeatureTable::stopQueries);

@@ -172,7 +172,17 @@ public:
     // and description.
     void end();
 
+    // Features find their table through this.
+    std::shared_ptr<const QPointer<GeodatabaseFeatureTable>> place() const { return place_; }
+
+    // If this is the same layer of the same file, opened anew, it becomes the table of the other's
+    // features. Whoever has called tells it by the other's `replaced`.
+    void succeed(GeodatabaseFeatureTable& former);
+
 signals:
+    // The features have another table.
+    void replaced();
+
     // By the ids of the features that have related rows. The receiver owns the results. A failure
     // sends `queryError`, its own error, and then an empty completion.
     void queryRelatedComplete(const QMap<qint64, VorlRuntimeQt::FeatureResult*>& results);
@@ -228,7 +238,9 @@ private:
     reportEdit(AttachmentEditResult result,
                void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&));
 
+    std::shared_ptr<QPointer<GeodatabaseFeatureTable>> place_;
     QPointer<Geodatabase> geodatabase_;
+    QString file_; // of the geodatabase
     QPointer<UserCredentials> credentials_;
     FeatureLayerInfo* info_;
     QString description_;
