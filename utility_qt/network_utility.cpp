@@ -109,6 +109,12 @@ QUrl withoutDevice(const QUrl& url) {
     return folder;
 }
 
+QString addressTemplate(const QString& address) {
+    static const QRegularExpression encoded("%7B(\\w+)%7D",
+                                            QRegularExpression::CaseInsensitiveOption);
+    return QString(address).replace(encoded, "{\\1}");
+}
+
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }

@@ -24,6 +24,10 @@ inline constexpr char cutShortText[] = "The connection was closed before the rep
 // the URL of one is changed into one that can't be opened. All others are returned as they are.
 QUrl withoutDevice(const QUrl& url);
 
+// A text with placeholders such as "{z}" that may have been a URL on its way. That encodes their
+// braces, which this undoes.
+QString addressTemplate(const QString& address);
+
 // The HTTP status; 0 if there is none.
 int statusOf(const QNetworkReply& reply);
 // A header's time. Invalid if it has none.

@@ -240,8 +240,12 @@ void NetworkRequest::ask(const Question& question) {
     const bool isChange = changesServer(question.verb);
     const bool isSame = isSending && !isChange && question.sent == m_sent &&
                         question.request == m_transfer.request && question.body == m_transfer.body;
-    if (m_readyState == UNSENT || (isBusy && m_transfer.isBeginning) || (isChanging && isChange) ||
-        isSame) {
+    if (!isBusy && question.sent.url.isEmpty()) {
+        Question unasked = question;
+        unasked.failure = {-1, "The request has no URL."};
+        begin(unasked);
+    } else if (m_readyState == UNSENT || (isBusy && m_transfer.isBeginning) ||
+               (isChanging && isChange) || isSame) {
         qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
         setErrorText("UNEXPECTED");
     } else if (isChanging || (isBusy && m_transfer.stored && !isChange)) {

@@ -10,6 +10,7 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 
+#include <QCoreApplication>
 #include <QFileDevice>
 #include <QJSValue>
 #include <QMetaProperty>
@@ -45,9 +46,22 @@ QVariant plainValue(const QMetaProperty& property, const QObject& owner) {
     return PlainValue(property.read(&owner), PlainValue::Stays::QtTypes).value();
 }
 
+QSettings::Format checkedFormat() {
+    CheckedIni::useForDefaultStore();
+    return QSettings::defaultFormat();
+}
+
+// QSettings itself takes this name for want of one, but then counts as failed for good.
+QString organizationOfStore() {
+    const QString name = QCoreApplication::organizationName();
+    return name.isEmpty() ? "Unknown Organization" : name;
+}
+
 } // namespace
 
-Settings::Settings(QObject* parent) : QSettings((CheckedIni::useForDefaultStore(), parent)) {}
+Settings::Settings(QObject* parent)
+    : QSettings(checkedFormat(), UserScope, organizationOfStore(),
+                QCoreApplication::applicationName(), parent) {}
 
 Settings::~Settings() {
     sync();

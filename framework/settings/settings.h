@@ -13,7 +13,8 @@
 // empty text or list. What changes within an array or an object, as by `push`, is stored with the
 // next change of any property, or by `synchronize`. A property of a type whose objects have `json`,
 // such as `Point`, gets a new object with what was stored; other types of objects don't come back,
-// and a warning says so.
+// and a warning says so. In a `property var`, what was a number or a truth value comes back as a
+// text at the next start, and "false" counts as true: give such properties their type.
 //
 // One that QML makes uses the same store as Qt's own type of this name: in the player the app's,
 // and elsewhere the program's. Other stores are App.settings and FileFolder.settingsFile.

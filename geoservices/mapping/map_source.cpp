@@ -1,6 +1,7 @@
 #include "geoservices/mapping/map_source.h"
 
 #include "geoservices/utility.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -39,7 +40,7 @@ MapSourceEntry MapSourceEntry::fromMap(const QVariantMap& entry) {
     read.mobile = entry.value("mobile", true).toBool();
     read.night = entry.value("night").toBool();
     read.mapId = entry.value("mapId").toInt();
-    read.url = entry.value("url").toString();
+    read.url = NetworkUtility::addressTemplate(entry.value("url").toString());
     read.copyrightText = entry.value("copyrightText").toString();
     read.copyrightImageUrl = entry.value("copyrightImage").toString();
 

@@ -1,5 +1,11 @@
 #include "runtime_qml/layers/qml_open_street_map_layer.h"
 
+#include "utility_qt/network_utility.h"
+
+#include <QTimer>
+
+#include <algorithm>
+
 QmlOpenStreetMapLayer::QmlOpenStreetMapLayer(QObject* parent)
     : QmlOpenStreetMapLayer(new VorlRuntimeQt::OpenStreetMapLayer, parent) {
     ownRtLayer();
@@ -8,27 +14,36 @@ QmlOpenStreetMapLayer::QmlOpenStreetMapLayer(QObject* parent)
 void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int maxLevel,
                                       const QString& attribution,
                                       void (QmlOpenStreetMapLayer::*changed)()) {
-    if (status() == QmlEnums::LayerStatusInitialized ||
-        status() == QmlEnums::LayerStatusInitializing) {
-        if (urls != tileServerUrls() || minLevel != minZoomLevel() || maxLevel != maxZoomLevel() ||
-            attribution != attributionText())
-            raiseError(QmlEnums::CategoryProperty,
-                       "It is too late to change the servers, the zoom range or the attribution: "
-                       "the layer has begun to initialize.");
-        return;
-    }
     if (urls == tileServerUrls() && minLevel == minZoomLevel() && maxLevel == maxZoomLevel() &&
         attribution == attributionText())
         return;
-    rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
+    const bool hasBegun = status() == QmlEnums::LayerStatusInitialized ||
+                          status() == QmlEnums::LayerStatusInitializing;
+    if (hasBegun && !m_isJustDeclared)
+        return raiseError(QmlEnums::CategoryProperty,
+                          "It is too late to change the servers, the zoom range or the "
+                          "attribution: the layer has begun to initialize.");
     const QPointer<QObject> alive(this);
-    emit(this->*changed)();
+    const auto change = [&] {
+        rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
+    };
+    hasBegun ? changeSource(change) : change();
+    if (alive)
+        emit(this->*changed)();
     if (alive)
         emit tileInfoChanged();
 }
 
+void QmlOpenStreetMapLayer::componentComplete() {
+    QmlTiledMapServiceLayer::componentComplete();
+    m_isJustDeclared = true;
+    QTimer::singleShot(0, this, [this] { m_isJustDeclared = false; });
+}
+
 void QmlOpenStreetMapLayer::setTileServerUrls(const QStringList& urls) {
-    configure(urls, minZoomLevel(), maxZoomLevel(), attributionText(),
+    QStringList templates;
+    std::ranges::transform(urls, std::back_inserter(templates), NetworkUtility::addressTemplate);
+    configure(templates, minZoomLevel(), maxZoomLevel(), attributionText(),
               &QmlOpenStreetMapLayer::tileServerUrlsChanged);
 }
 

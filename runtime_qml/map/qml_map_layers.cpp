@@ -60,13 +60,18 @@ bool QmlMap::addLayer(QmlLayer* layer) {
     }
     const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
     const LayerChanges changes({layer->rtLayer()});
+    std::optional<QmlEnums::LayerStatus> told; // one that needs no source is ready at once
+    const auto listening =
+        connect(layer, &QmlLayer::statusChanged, this, [&] { told = layer->status(); });
     const bool added = m_map->addLayer(layer->rtLayer());
+    disconnect(listening);
     if (added)
         followLayer(layer);
     else
         warnOfRefusal(*layer, wasInMap);
     changes.tellMaps();
-    emit layer->statusChanged();
+    if (told != layer->status())
+        emit layer->statusChanged();
     if (m_status == QmlEnums::MapStatusUninitialized)
         setStatus(QmlEnums::MapStatusInitializing);
     if (added)

@@ -135,7 +135,9 @@ QmlPoint* QmlPositionDisplay::mapPoint() {
         return nullptr;
     }
     const SpatialReference reference = m_map ? m_map->spatialReference() : SpatialReference();
-    Point point = reference.isEmpty() ? Point() : map_point_of(m_lastPosition, reference);
+    if (reference.isEmpty()) // the map is still waiting for a layer
+        return nullptr;
+    Point point = map_point_of(m_lastPosition, reference);
     if (point.isEmpty()) {
         qCCritical(QML_MAP) << Q_FUNC_INFO << "Unable to reproject geoPoint" << geographic->x()
                             << geographic->y() << geographic->rtPoint().spatialReference().toJson();

@@ -142,6 +142,15 @@ TestCase {
         tryCompare(slow, "response", "slow")
     }
 
+    function test_withoutAUrlItFails() {
+        const unaddressed = createTemporaryObject(requests, test)
+        let errors = 0
+        unaddressed.error.connect(() => ++errors)
+        unaddressed.send()
+        tryCompare(unaddressed, "readyState", NetworkRequest.DONE)
+        compare([errors, unaddressed.errorText], [1, "The request has no URL."])
+    }
+
     function test_theLastThatIsAskedForIsShown_data() {
         return [{ tag: "new address", first: "GET", steps: r => { r.url = server.url("/b"); r.send(); r.url = server.url("/c"); r.send() } },
                 { tag: "abort", first: "GET", steps: r => { r.abort(); r.open("GET", server.url("/c")); r.send() } },

@@ -20,6 +20,8 @@ TestCase {
         }
     }
 
+    LogSpy { id: log }
+
     function test_declaredPropertiesAreKept() {
         const first = bound.createObject()
         compare(first.numberValue("zoom"), 3)
@@ -30,6 +32,7 @@ TestCase {
         first.opacity = 0.5
         first.recent = []
         first.synchronize()
+        compare(log.warnings.filter(text => /cannot be stored/.test(text)), []) // though no organisation has a name here
         const second = bound.createObject()
         compare([second.zoom, second.user, second.view, second.opacity, second.recent],
                 [7, "", { x: 5 }, 0.5, []])

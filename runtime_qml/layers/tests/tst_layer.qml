@@ -40,10 +40,17 @@ MapTestCase {
         id: streetMap
 
         Map {
+            id: streets
+
+            property url tiles
+            property var told: []
+
             width: 256
             height: 256
+            Component.onCompleted: tiles = server.url("/streets/{z}/{x}/{y}.png") // as stored settings come
 
-            OpenStreetMapLayer { tileServerUrls: [server.url("/streets")] }
+            OpenStreetMapLayer { tileServerUrls: [streets.tiles] }
+            GraphicsLayer { onStatusChanged: streets.told.push(status) }
         }
     }
     Component { id: streetLayer; OpenStreetMapLayer {} }
@@ -302,6 +309,7 @@ MapTestCase {
         server.answer("/streets/*", {body: TestTiles.png("blue")})
         const map = readyMap(streetMap)
         shows(map, "#0000ff")
+        compare(map.told, [Enums.LayerStatusInitialized])
         map.layers[0].tileServerUrls = []
         compare(map.layers[0].tileServerUrls.length, 1)
     }

@@ -28,7 +28,7 @@ TiledMapServiceLayer {
 
     onRequestTile: {
         const subDomains = JS.listAt(layerInfo, "subDomains")
-        let address = JS.ifString(layerInfo.templateUrl)
+        let address = JS.ifString(layerInfo.templateUrl).replace(/%7B(\w+)%7D/gi, "{$1}") // as URLs encode it
             .replace("{column}", col).replace("{col}", col).replace("{row}", row).replace("{level}", level)
         if (subDomains.length > 0)
             address = address.replace("{subDomain}", subDomains[Math.floor(Math.random() * subDomains.length)])
