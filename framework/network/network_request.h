@@ -54,7 +54,8 @@ class NetworkFormData;
 //   success, and the app goes on by itself to the "Location" of `responseHeaders`.
 // - `ignoreSslErrors`: at first false. Servers with bad certificates are trusted while it is true.
 // - `uploadPrefix`: a member of an object body whose text begins with it names a file to upload:
-//   after the prefix comes the path, then any of ";type=", ";filename=", ";offset=" and ";size=".
+//   after the prefix comes the path, in which neither "~" nor a URL is resolved, then any of
+//   ";type=", ";filename=", ";offset=" and ";size=".
 //   It is empty at first, when nothing is uploaded. With a prefix, keep texts of others, such as a
 //   user's note, out of the same body: they could name a file, too.
 // - `user`, `password`, `realm`: the answer to a server that asks for them, if it is that of `url`.
