@@ -16,6 +16,7 @@ DialogTest {
     ImageChooserDialog { id: chooser }
     ImageChooserDialog { id: keyChooser }
     ImageChooserDialog { id: claimsChooser }
+    ImageChooserDialog { id: fingerChooser }
     ImageCaptureDialog { id: capture; capturePath: Velmora.userHomePath + "/new/photos" }
     ImageObject { id: picture }
     Component { id: openChoosers; ImageChooserDialog { visible: true } }
@@ -68,6 +69,36 @@ DialogTest {
         tryVerify(() => shownSize("claim.png") === 1)
         tryVerify(() => shownSize("\u00e4 100%.jpg") > 100)
         claimsChooser.close()
+    }
+
+    function test_aFingerOpensAFolderByOneTap() {
+        const empty = "There are no pictures in this folder."
+        verify(Velmora.fileFolder(pictures + "/finger/inner").makeFolder())
+        picture.clear(8, 8)
+        verify(picture.save(pictures + "/finger/a.png"))
+        dialog = fingerChooser
+        accepted.clear()
+        fingerChooser.open()
+        const tap = item => {
+            const finger = touchEvent(item)
+            finger.press(1, item).commit()
+            finger.release(1, item).commit()
+        }
+        const goTo = (folder, what) => {
+            tap(waitFor(folder))
+            waitFor(what)
+        }
+        click("finger") // the mouse's click only selects
+        wait(Qt.styleHints.mouseDoubleClickInterval + 100) // or the next one would be the second of a double one
+        verify(find("finger"))
+        goTo("finger", "a.png")
+        verify(!find(empty))
+        wait(Qt.styleHints.mouseDoubleClickInterval + 100)
+        tap(waitFor("a.png"))
+        waitFor("OK")
+        goTo("inner", empty)
+        compare([accepted.count, fingerChooser.visible], [0, true])
+        fingerChooser.close()
     }
 
     function test_choosesByKeyboard() {

@@ -1,4 +1,4 @@
-import QtQuick 2.5
+import QtQuick 2.15
 import QtQuick.Dialogs 1.2
 import Kartix.Velmora 1.0
 
@@ -98,6 +98,7 @@ Dialog {
         id: imagesView
 
         property bool isListing: false // which selects the first entry
+        readonly property bool hasPictures: model.some(entry => !entry.startsWith("~"))
 
         anchors.fill: parent
         cellWidth: 130 * Velmora.displayScaleFactor
@@ -134,6 +135,21 @@ Dialog {
             }
         }
 
+        footer: Text {
+            width: imagesView.width
+            height: visible ? implicitHeight + 20 : 0
+            visible: !imagesView.hasPictures
+            text: qsTr("There are no pictures in this folder.")
+            color: frameColors.windowText
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignHCenter
+            verticalAlignment: Text.AlignVCenter
+            font.pointSize: 12
+        }
+
+        // Runs after a tap has opened a folder. A second one was not meant for what lies there in it.
+        Timer { id: doubleTap; interval: Qt.styleHints.mouseDoubleClickInterval }
+
         delegate: MouseArea {
             readonly property bool isSubFolder: modelData.startsWith("~")
             readonly property string name: modelData.replace(/^(~|\.\/)/, "")
@@ -141,8 +157,18 @@ Dialog {
             width: imagesView.cellWidth
             height: imagesView.cellHeight
 
-            onClicked: _select(index)
-            onDoubleClicked: _open(index)
+            // Fingers open folders by a single tap.
+            onClicked: {
+                if (doubleTap.running)
+                    return
+                if (isSubFolder && mouse.source !== Qt.MouseEventNotSynthesized) {
+                    doubleTap.start()
+                    _open(index)
+                } else {
+                    _select(index)
+                }
+            }
+            onDoubleClicked: if (!doubleTap.running) _open(index)
 
             Rectangle {
                 anchors { left: parent.left; right: parent.right; top: parent.top; margins: 5 }
