@@ -24,8 +24,9 @@ constexpr double c_same_place_reach = 300;
 constexpr double c_zone_reach = 3000;
 
 // These tags make a named element a place, and give its type.
-constexpr std::string_view c_place_keys[] = {"place",    "amenity", "shop",   "tourism", "leisure",
-                                             "historic", "railway", "office", "natural", "aeroway"};
+constexpr std::string_view c_place_keys[] = {"place",   "amenity",  "shop",    "tourism",
+                                             "leisure", "historic", "railway", "office",
+                                             "natural", "aeroway",  "building"};
 
 // These tags name the country or the state in which an element lies.
 constexpr std::string_view c_region_keys[] = {"addr:country", "addr:state", "addr:province",
@@ -102,8 +103,13 @@ void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position posi
     const std::string name = text_of(tags, "name");
     const auto key =
         std::ranges::find_if(c_place_keys, [&](std::string_view key) { return tags.has(key); });
-    if (!name.empty() && key != std::end(c_place_keys))
-        gazetteer.places.push_back({name, text_of(tags, *key), zone, position});
+    if (name.empty() || key == std::end(c_place_keys))
+        return;
+    const std::string type = text_of(tags, *key);
+    const bool is_number = *key == "building" && Vorl_runtimecore::Common::Ascii::is_digit(name[0]);
+    if (!is_number)
+        gazetteer.places.push_back(
+            {name, type == "yes" ? std::string(*key) : type, zone, position});
 }
 
 void add_elements(Gazetteer& gazetteer, const Osm::Extract& extract) {

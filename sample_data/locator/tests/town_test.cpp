@@ -201,6 +201,7 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"C. v. Linné Str. 79", "Carl-von-Linné-Straße 79, 17033 Neubrandenburg"},
         {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
         {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
+        {"awo seniorenpark", "AWO Seniorenpark, Neubrandenburg"}, // which is only a building
         {"roter mond", "Hebammenhaus \"Roter Mond\", Neubrandenburg"},
         {"Ihlenfelder Str 112", "Ihlenfelder Straße 112-114, 17034 Neubrandenburg"},
         {"Ponyweg 41", "Ponyweg 41, 17034 Neubrandenburg"}, // and not "37-43"
