@@ -3,6 +3,7 @@
 #include "utility_qt/network_utility.h"
 #include "utility_qt/server_pause.h"
 
+#include <QCoreApplication>
 #include <QNetworkReply>
 #include <QSslError>
 
@@ -25,6 +26,13 @@ QString whyNone(const QUrl& address, int status, bool isPageOfStranger) {
     const auto pause = std::chrono::ceil<std::chrono::seconds>(ServerPause::askedFor(address));
     return pause.count() > 0 ? QString("The service is busy. Try again in %1 s.").arg(pause.count())
                              : NetworkUtility::outOfOrderText;
+}
+
+QString ofQt(const QNetworkReply& reply) {
+    const QString text = reply.errorString();
+    const bool isNameless = reply.error() == QNetworkReply::UnknownNetworkError &&
+                            text == QCoreApplication::translate("QIODevice", "Unknown error");
+    return isNameless ? QCoreApplication::translate("QHttp", "Connection closed") : text;
 }
 
 void watchCertificate(QNetworkReply* reply) {

@@ -13,6 +13,10 @@ namespace AnswerText {
 // says more.
 QString whyNone(const QUrl& address, int status, bool isPageOfStranger);
 
+// Qt's text for why the request has failed. It has none of its own for a connection that the other
+// side resets while the request leaves: that gets the one of a closed connection.
+QString ofQt(const QNetworkReply& reply);
+
 // Behind a sentence that says what came in place of the answer.
 inline constexpr char signInHint[] = " This network may want you to sign in first.";
 

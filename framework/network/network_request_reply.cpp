@@ -89,7 +89,7 @@ bool mayLeadToSignIn(int status, const QUrl& source, const QUrl& target) {
 QString harmlessErrorOf(const QNetworkReply& reply) {
     const QString url = reply.url().toString(QUrl::FullyEncoded);
     const QString masked = SecretUtility::masked(url);
-    QString error = reply.errorString();
+    QString error = AnswerText::ofQt(reply);
     if (masked != url)
         error.replace(reply.url().toString(), masked);
     return SecretUtility::masked(error);

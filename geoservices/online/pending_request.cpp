@@ -132,7 +132,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         const QUrl url = reply->url();
         const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;
         failed(SecretUtility::masked(
-                   reply->errorString().replace(url.toString(), url.toString(hidden))) +
+                   AnswerText::ofQt(*reply).replace(url.toString(), url.toString(hidden))) +
                AnswerText::certificateHint(*reply));
     });
 }

@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 #include <QLocale>
+#include <QSet>
 #include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -20,6 +21,7 @@
 
 #include <atomic>
 #include <set>
+#include <thread>
 
 using namespace VorlRuntimeQt;
 using namespace Testing;
@@ -174,6 +176,41 @@ private slots:
             QCOMPARE(c.answer->outcome_unknown, dies);
             QCOMPARE(c.repeats, 0);
         }
+    }
+
+    // Of every other request, Qt would only say that the error is unknown.
+    void aConnectionThatIsResetAtOnceIsCalledClosed() {
+        const int peer = ::socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        auto* const place = reinterpret_cast<sockaddr*>(&address);
+        QCOMPARE(::bind(peer, place, size), 0);
+        QCOMPARE(::listen(peer, 20), 0);
+        QCOMPARE(::getsockname(peer, place, &size), 0);
+        std::thread resetting([peer] {
+            const linger atOnce{1, 0};
+            for (int socket = -1; (socket = ::accept(peer, nullptr, nullptr)) >= 0; ::close(socket))
+                ::setsockopt(socket, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+        });
+        QSet<QString> reasons;
+        for (int i = 0; i < 20; ++i) {
+            Http_request request(QString("http://127.0.0.1:%1/").arg(ntohs(address.sin_port)),
+                                 nullptr);
+            request.method = Http_request::Method::post;
+            request.body = "x";
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            if (QTest::qWaitFor([&] { return answer.has_value(); }))
+                reasons.insert(answer->error_text);
+        }
+        ::shutdown(peer, SHUT_RDWR);
+        resetting.join();
+        ::close(peer);
+        QVERIFY(reasons.contains("Connection closed"));
+        QVERIFY(!reasons.contains("Unknown error"));
     }
 
     // Qt has handed over the last byte long before the other side has it.
