@@ -90,12 +90,15 @@ private:
     using Status = GeodatabaseSyncStatusInfo;
     using Error_signal = void (GeodatabaseSyncTask::*)(const ServiceError&);
 
+    using Clock = std::chrono::steady_clock;
+
     // A run is one generate or sync, for as long as it can be cancelled.
     struct Run {
         Job_handle job;
         Status status; // the latest
         bool isCancelled = false;
         bool isOfFormerUser = false;
+        Clock::time_point askedForEdits; // when the service last was, for those of others
     };
     using Run_ptr = std::shared_ptr<Run>;
 
@@ -143,8 +146,8 @@ private:
     Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
                                 SyncGeodatabaseParameters parameters,
                                 Sync_process_recovery_info& record);
-    Job<> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
-                           Sync_process_recovery_info& record);
+    Job<bool> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
+                               Sync_process_recovery_info& record);
     Job<> restoreOthersEdits_(Run_ptr run, Connect_message service, Replica replica,
                               Sync_process_recovery_info& record);
     Job<Trace_result> traceUpload_(Run_ptr run, Connect_message address, Replica replica,

@@ -26,6 +26,10 @@ constexpr int mostJobsOfSync = 10;
 // it so often while it took other requests.
 constexpr int mostRefusalsOfUpload = 3;
 
+// If others' edits were asked for longer ago than this when an upload has been sent, they are asked
+// for again before the service is to apply it. That takes about as long itself.
+constexpr std::chrono::seconds longestIgnorance{3};
+
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
     logging_failure("Cannot read a delta of " + replica.path(), [&] {
@@ -190,16 +194,17 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
                                 SyncGeodatabaseParameters parameters, Replica replica)
     -> Job<Sync_outcome> {
     const QString root = recoveryDir_;
+    // With the id of another replica, the edits would be taken for uploaded all the same.
+    if (QUuid(parameters.replicaId()) != QUuid(replica.sync_geodatabase_parameters().replicaId()))
+        throw Job_failure("The sync parameters are not those of this Geodatabase.");
     const File_claim turn = co_await claim(replica.path());
     replica.keep(turn);
 
-    // With the id of another replica, the edits would be taken for uploaded all the same.
-    const QString replicaId = replica.sync_geodatabase_parameters().replicaId();
-    if (QUuid(parameters.replicaId()) != QUuid(replicaId))
-        throw Job_failure("The sync parameters are not those of this Geodatabase.");
     // Another sync may have ended since they were read. From an earlier generation on, the service
-    // lists rows as new that are here, as if it had deleted them in between.
-    parameters = replica.with_present_generations(parameters);
+    // lists rows as new that are here, as if it had deleted them in between. A geodatabase that was
+    // generated anew meanwhile has another id, too.
+    parameters = replica.with_present_state(parameters);
+    const QString replicaId = parameters.replicaId();
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());
@@ -235,7 +240,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         record.begin(request, replica.upload_generation());
         exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
         if (!exchanged.isLast())
-            record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+            record.begin(replica.with_present_state(parameters), replica.upload_generation());
     }
     int foundUploads = 0;
     while (!exchanged.isLast()) {
@@ -258,7 +263,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         if (isOver)
             std::rethrow_exception(failure);
         if (trace == Trace_result::found || record.times_refused() >= mostRefusalsOfUpload)
-            record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+            record.begin(replica.with_present_state(parameters), replica.upload_generation());
     }
 
     // An old job knows nothing of what was edited since, here or by others, and may have gone in
@@ -276,7 +281,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         if (exchanged.isLast() || (hasErrors && !uploads) ||
             !(isOutdated || (uploads && exchanged.isUnfinished)))
             break;
-        SyncGeodatabaseParameters request = replica.with_present_generations(parameters);
+        SyncGeodatabaseParameters request = replica.with_present_state(parameters);
         isOutdated = exchanged.mustDownload;
         if (exchanged.mustDownload)
             request.setSyncDirection(SyncDirectionDownload);
@@ -309,9 +314,19 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         if (!isTakenUp) {
             if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
-            if (!record.upload_id().isEmpty() && !record.is_asked() &&
-                has_layer_that_only_uploads(parameters))
-                co_await keepOthersEdits_(run, address, replica, record);
+            const bool isNewUpload = !record.upload_id().isEmpty() && !record.is_asked();
+            if (isNewUpload && (has_layer_that_only_uploads(parameters) ||
+                                Clock::now() - run->askedForEdits > longestIgnorance)) {
+                const bool isOfUse = co_await keepOthersEdits_(run, address, replica, record);
+                if (!isOfUse) {
+                    record.begin(parameters, replica.upload_generation());
+                    const Exchanged_edits nothing{.result = result,
+                                                  .isUnfinished = true,
+                                                  .isAcknowledged = false,
+                                                  .mustDownload = true};
+                    co_return nothing;
+                }
+            }
             // Only a delta shows what the upload has gone over.
             const bool needsDelta = !record.others_delta_paths().isEmpty();
             const SyncGeodatabaseParameters asked =
@@ -321,6 +336,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                 submission.add("editsUploadId", record.upload_id()).post_with_query();
                 record.set_asked();
             }
+            run->askedForEdits = Clock::now();
             Status submitted;
             try {
                 submitted = co_await submit_(submission);
@@ -376,6 +392,7 @@ auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address
     -> Job<bool> {
     const Service_request service(address);
     request.setSyncDirection(SyncDirectionDownload);
+    run->askedForEdits = Clock::now();
     const Status asked =
         co_await submit_(question_for_edits(address, request.generateRequestParams()));
     const Status end = co_await waitForCompletion_(run, service, asked, true);
@@ -391,7 +408,7 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
     -> Job<bool> {
     QFile delta(record.client_delta_path() + ".part"); // goes with the record, if this is killed
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    const SyncGeodatabaseParameters request = replica.with_present_generations(record.parameters());
+    const SyncGeodatabaseParameters request = replica.with_present_state(record.parameters());
     const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
     if (!isAny)
         co_return false;
@@ -409,32 +426,43 @@ auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message add
         co_return;
     QFile delta(record.next_others_delta_path() + ".part");
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    const SyncGeodatabaseParameters request = replica.with_present_generations(parameters);
+    const SyncGeodatabaseParameters request = replica.with_present_state(parameters);
     const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
     if (isAny)
-        co_await on_pool(&Replica::return_features_in, replica, delta.fileName());
+        co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), true);
 }
 
 // An upload without an answer is about to be named again, or one before which nothing was taken
-// over from others. It may go over what they have changed, and they get that back from here.
+// over from others, or not since it began to be sent. It may go over what they have changed, and
+// they get that back from here. What it deletes could not come back: if others have worked on such
+// features while it was sent, the deletions are taken back, and another upload must take its place.
+// Returns false then.
 auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
-                                           Sync_process_recovery_info& record) -> Job<> {
+                                           Sync_process_recovery_info& record) -> Job<bool> {
     const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
     if (!mayReplace)
-        co_return;
+        co_return true;
     // A file that is damaged, or was not looked at before this was killed, must not stay.
     const QString path = record.next_others_delta_path();
     QFile delta(path + ".part");
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
     const SyncGeodatabaseParameters request =
-        in_both_directions(replica.with_present_generations(record.parameters()));
+        in_both_directions(replica.with_present_state(record.parameters()));
     const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
     if (!isAny)
-        co_return;
+        co_return true;
+    if (!record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional) {
+        const bool isInDoubt = record.may_have_arrived(replica.upload_generation());
+        const bool areReturned =
+            co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), isInDoubt);
+        if (areReturned)
+            co_return false;
+    }
     const bool isConcerned =
         co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
     if (isConcerned && !QFile::rename(delta.fileName(), path))
         throw Job_failure("Cannot write " + path);
+    co_return true;
 }
 
 // The latest upload had no answer, and edits of it were undone here since. So it is not named
@@ -447,7 +475,7 @@ auto GeodatabaseSyncTask::restoreOthersEdits_(Run_ptr run, Connect_message addre
     QFile delta(record.next_others_delta_path() + ".part");
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
     const SyncGeodatabaseParameters request =
-        in_both_directions(replica.with_present_generations(record.parameters()));
+        in_both_directions(replica.with_present_state(record.parameters()));
     const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
     const QString answer = isAny ? delta.fileName() : QString();
     co_await on_pool(&Replica::restore_overtaken_edits, replica, earlier, answer);
@@ -464,8 +492,7 @@ auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Rep
     QFile delta(record.client_delta_path());
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
     const Service_request question = question_for_edits(
-        address,
-        in_both_directions(replica.with_present_generations(request)).generateRequestParams());
+        address, in_both_directions(replica.with_present_state(request)).generateRequestParams());
     try {
         const Status asked = co_await submit_(question);
         const Status end = co_await waitForCompletion_(run, service, asked, true);

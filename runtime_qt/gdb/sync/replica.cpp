@@ -214,9 +214,9 @@ SyncGeodatabaseParameters Replica::sync_geodatabase_parameters() const {
     return parameters;
 }
 
-SyncGeodatabaseParameters
-Replica::with_present_generations(SyncGeodatabaseParameters request) const {
+SyncGeodatabaseParameters Replica::with_present_state(SyncGeodatabaseParameters request) const {
     const SyncGeodatabaseParameters state = sync_geodatabase_parameters();
+    request.replicaId_ = state.replicaId_;
     request.serverGen_ = state.serverGen_;
     for (LayerSyncInfo& layer : request.layers_) {
         const auto own = std::ranges::find(state.layers_, layer.layerId_, &LayerSyncInfo::layerId_);
@@ -247,6 +247,7 @@ qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qi
     qint64 generation = 0;
     bool has_changed = false;
     cache_->get_shared_database().lock()->make_long_change([&](Core_gdb::Database& database) {
+        QFile::remove(path); // an edit may have stopped this before, with the file complete
         has_changed = unanswered == 0 && Core_gdb::end_undone_edits(database);
         has_changed |= Core_gdb::Held_edits(database).drop_deleted_rows();
         generation = write_client_delta(database, request, path);
@@ -280,16 +281,19 @@ bool Replica::has_deletions() const {
     return Core_gdb::Unseen_work(cache_->get_database().database()).has_deletions();
 }
 
-void Replica::return_features_in(const QString& delta_path) const {
+bool Replica::return_features_in(const QString& delta_path, bool may_have_arrived) const {
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
     Core_gdb::Unseen_work work = unseen_work_in(delta, access.database());
     if (!work.any())
-        return;
+        return false;
+    if (!may_have_arrived)
+        access->change_replica_(Core_gdb::forget_unanswered_uploads);
     access->change_replica_(
         [&](Core_gdb::Sync_replica_definition& replica) { work.return_rows(replica); });
     for (const auto& source : cache_->get_feature_sources())
         source->send_data_changed();
+    return true;
 }
 
 void Replica::forget_upload() const {

@@ -31,8 +31,8 @@ public:
     SyncGeodatabaseParameters sync_geodatabase_parameters() const;
     GenerateGeodatabaseParameters register_parameters() const;
 
-    // The same request, from where the replica is now.
-    SyncGeodatabaseParameters with_present_generations(SyncGeodatabaseParameters request) const;
+    // The same request, from where the replica is now, and by the id that it has now.
+    SyncGeodatabaseParameters with_present_state(SyncGeodatabaseParameters request) const;
 
     // Writes the edits that are not acknowledged, of the layers that the request lets upload, to a
     // new file, and makes that the latest upload. Returns its generation; 0, and no file, if there
@@ -55,9 +55,10 @@ public:
     // Whether features are deleted here of which the service may have yet to hear.
     bool has_deletions() const;
 
-    // Takes back the deletions of features on which others have worked since, as this delta tells.
-    // If the latest upload has had no answer, it is not the same any more.
-    void return_features_in(const QString& delta_path) const;
+    // Takes back the deletions of features on which others have worked since, as this delta tells,
+    // and returns whether there are any. The latest upload, if it has had no answer, is not the
+    // same any more then. It is forgotten if it cannot have arrived.
+    bool return_features_in(const QString& delta_path, bool may_have_arrived) const;
 
     // The latest upload was never applied.
     void forget_upload() const;

@@ -1,6 +1,8 @@
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/renewed_replica.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/sync/replica.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "testing/feature_service/feature_service.h"
 #include "testing/full_disk.h"
@@ -50,10 +52,9 @@ struct Outing {
         return *std::exchange(outcome, std::nullopt);
     }
 
-    QString generate(bool withAttachments = false) {
+    QString generate(bool withAttachments = false, SyncModel model = SyncModelGeodatabase) {
         const QString path = folder.filePath("visits.geodatabase");
-        task->generateGeodatabase({{0, 2}, {}, withAttachments, SyncModelGeodatabase, {}, {}},
-                                  path);
+        task->generateGeodatabase({{0, 2}, {}, withAttachments, model, {}, {}}, path);
         const QString result = end();
         geodatabase = std::make_unique<Geodatabase>(path);
         return result;
@@ -237,6 +238,98 @@ private slots:
         QCOMPARE(outing.service.requestCount(Request::RegisterUpload), isForgotten ? 3 : 2);
         QVERIFY(isForgotten || bytes < photoBytes + 1'500'000);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void whatOthersSyncWhileAnUploadIsSentStays_data() {
+        QTest::addColumn<int>("model");
+        QTest::newRow("per geodatabase") << int(SyncModelGeodatabase);
+        QTest::newRow("per layer") << int(SyncModelLayer);
+    }
+
+    // On a slow line, for the upload carries whole rows, and deletions.
+    void whatOthersSyncWhileAnUploadIsSentStays() {
+        QFETCH(int, model);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(false, SyncModel(model)), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        const auto note = [&](const QString& text) {
+            Feature* const feature = table.feature(1);
+            feature->setAttributeValue("Note", text);
+            return table.updateFeature(1, feature);
+        };
+        const auto syncSlowly = [&](const QList<FeatureService::Row>& edits) -> QString {
+            const int earlier = service.requestCount(Request::RegisterUpload);
+            service.troubleNext(Request::RegisterUpload, {Trouble::Hold});
+            outing.startSync();
+            if (!QTest::qWaitFor(
+                    [&] { return service.requestCount(Request::RegisterUpload) > earlier; }, 60000))
+                return "no upload";
+            for (const FeatureService::Row& edit : edits)
+                service.edit(FeatureService::Observations, edit);
+            QTest::qWait(3100);
+            service.release();
+            return outing.end();
+        };
+        const auto values = [&] {
+            QStringList all;
+            for (const FeatureService::Row& row : service.rows(FeatureService::Observations))
+                all.append(row["Note"].toString() + ' ' + row["Count"].toString());
+            return all;
+        };
+        const QVariant first = service.rows(0)[0]["GlobalID"],
+                       second = service.rows(0)[1]["GlobalID"];
+
+        QVERIFY(note("mine"));
+        QCOMPARE(syncSlowly({{{"GlobalID", first}, {"Count", 7}}}), "done");
+        QCOMPARE(values(), QStringList({"mine 7", "observation 2 2", "observation 3 3"}));
+        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 7);
+
+        QVERIFY(note("mine again") && table.deleteFeature(2));
+        QCOMPARE(syncSlowly({{{"GlobalID", first}, {"Note", "theirs"}, {"Count", 8}},
+                             {{"GlobalID", second}, {"Count", 9}}}),
+                 "done");
+        QCOMPARE(values(), QStringList({"mine again 8", "observation 2 9", "observation 3 3"}));
+        QCOMPARE(table.feature(2)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(service.rows(FeatureService::Visits).size(), 2); // its own
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aSyncMayBeginWhileTheGeodatabaseIsGeneratedAnew() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        const QString copy = outing.folder.filePath("copy.geodatabase");
+        outing.task->generateGeodatabase({{0, 2}, {}, false, SyncModelGeodatabase, {}, {}}, copy);
+        QCOMPARE(outing.end(), "done");
+        const QString path = Replica(*outing.geodatabase).path();
+        File_claim turn = try_to_claim(path);
+        outing.startSync();
+        QTest::qWait(100);
+        Core_gdb::renew_replica(Core_gdb::Database::open_database(path.toStdString()),
+                                Core_gdb::Database::open_database(copy.toStdString()), false, {});
+        turn.reset();
+        QCOMPARE(outing.end(), "done");
+        QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 3);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // Which comes first, and has the upload made anew.
+    void anEditMayComeWhileAnUploadIsMade() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        const Replica replica(*outing.geodatabase);
+        const QString delta = outing.folder.filePath("delta");
+        for (int i = 0; i < 5; ++i) {
+            auto upload = std::async(std::launch::async, [&] {
+                return replica.create_client_delta(replica.sync_geodatabase_parameters(), 0, delta);
+            });
+            while (upload.wait_for(0s) != std::future_status::ready)
+                outing.visit();
+            QVERIFY(upload.get() > 0);
+        }
     }
 
     void aReplicaThatOnlyDownloadsHasNothingToAcknowledge() {
