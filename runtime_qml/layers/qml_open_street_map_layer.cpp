@@ -12,8 +12,7 @@ QmlOpenStreetMapLayer::QmlOpenStreetMapLayer(QObject* parent)
 }
 
 void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int maxLevel,
-                                      const QString& attribution,
-                                      void (QmlOpenStreetMapLayer::*changed)()) {
+                                      const QString& attribution) {
     if (urls == tileServerUrls() && minLevel == minZoomLevel() && maxLevel == maxZoomLevel() &&
         attribution == attributionText())
         return;
@@ -23,13 +22,24 @@ void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int
         return raiseError(QmlEnums::CategoryProperty,
                           "It is too late to change the servers, the zoom range or the "
                           "attribution: the layer has begun to initialize.");
+    const QStringList formerUrls = tileServerUrls();
+    const QString formerText = attributionText();
+    const int formerMinimum = minZoomLevel();
+    const int formerMaximum = maxZoomLevel();
     const QPointer<QObject> alive(this);
     const auto change = [&] {
         rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
     };
     hasBegun ? changeSource(change) : change();
-    if (alive)
-        emit(this->*changed)();
+    // One end of the zoom range may have moved the other.
+    if (alive && tileServerUrls() != formerUrls)
+        emit tileServerUrlsChanged();
+    if (alive && attributionText() != formerText)
+        emit attributionTextChanged();
+    if (alive && minZoomLevel() != formerMinimum)
+        emit minZoomLevelChanged();
+    if (alive && maxZoomLevel() != formerMaximum)
+        emit maxZoomLevelChanged();
     if (alive)
         emit tileInfoChanged();
 }
@@ -43,21 +53,17 @@ void QmlOpenStreetMapLayer::componentComplete() {
 void QmlOpenStreetMapLayer::setTileServerUrls(const QStringList& urls) {
     QStringList templates;
     std::ranges::transform(urls, std::back_inserter(templates), NetworkUtility::addressTemplate);
-    configure(templates, minZoomLevel(), maxZoomLevel(), attributionText(),
-              &QmlOpenStreetMapLayer::tileServerUrlsChanged);
+    configure(templates, minZoomLevel(), maxZoomLevel(), attributionText());
 }
 
 void QmlOpenStreetMapLayer::setAttributionText(const QString& text) {
-    configure(tileServerUrls(), minZoomLevel(), maxZoomLevel(), text,
-              &QmlOpenStreetMapLayer::attributionTextChanged);
+    configure(tileServerUrls(), minZoomLevel(), maxZoomLevel(), text);
 }
 
 void QmlOpenStreetMapLayer::setMinZoomLevel(int level) {
-    configure(tileServerUrls(), level, maxZoomLevel(), attributionText(),
-              &QmlOpenStreetMapLayer::minZoomLevelChanged);
+    configure(tileServerUrls(), level, maxZoomLevel(), attributionText());
 }
 
 void QmlOpenStreetMapLayer::setMaxZoomLevel(int level) {
-    configure(tileServerUrls(), minZoomLevel(), level, attributionText(),
-              &QmlOpenStreetMapLayer::maxZoomLevelChanged);
+    configure(tileServerUrls(), minZoomLevel(), level, attributionText());
 }

@@ -63,8 +63,7 @@ private:
     void componentComplete() override;
 
     // Raises an error when it is too late.
-    void configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution,
-                   void (QmlOpenStreetMapLayer::*changed)());
+    void configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution);
 
     // Its map may begin it before an object that its properties are bound to is complete, such as
     // one with stored settings.
