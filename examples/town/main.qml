@@ -30,7 +30,7 @@ App {
     Keys.onReleased: {
         if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key))
             hasKeyboard = true
-        change.stop() // as no tap behind a key is the second of a double one
+        taps.last = Qt.point(-99, -99) // as no tap behind a key is the second of a double one
     }
     onSheetChanged: {
         takeFocus()
@@ -394,6 +394,8 @@ App {
 
     // The second tap of a double one is for what the first has hit, and not for what has come in its place.
     MouseArea {
+        id: taps
+
         property point last
 
         anchors.fill: parent
