@@ -2,8 +2,6 @@
 
 #include "core/dromik/evaluators/adjacencies_evaluator.h"
 
-#include <stdexcept>
-
 namespace Vorl_runtimecore::Dromik {
 
 void Road_class_evaluator::reset_() {
@@ -45,20 +43,12 @@ void Cost_evaluator_ex::reset_() {
 }
 
 void Cost_evaluator_ex::get_edge_info(int record, double& cost) const {
-    cost = attribute_ < 0 ? 0 : factor_ * get_record_(record).edge_values[accumulated_index_];
-}
-
-void Cost_evaluator_ex::get_to_junction_info(int record, double& cost) const {
-    cost = attribute_ < 0 ? 0 : factor_ * get_record_(record).junction_values[accumulated_index_];
+    cost = attribute_ < 0 ? 0 : factor_ * get_record_(record).get_cost(accumulated_index_);
 }
 
 void Cost_evaluator_ex::get_adjacent_info(int record, int adjacent, double& cost) const {
     const Edge_range range = get_path_().get_adjacent_edge_element_info(record, adjacent);
     cost = attribute_ < 0 ? 0 : get_view_().get_edge_cost(range, attribute_);
-}
-
-void Cost_evaluator_ex::get_turn_info(int, double&) const {
-    throw std::runtime_error("Not supported.");
 }
 
 void Cost_evaluator_ex::get_stop_info(int stop, double& added_cost) const {

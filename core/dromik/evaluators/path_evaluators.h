@@ -118,16 +118,15 @@ private:
 };
 
 // A Cost_evaluator_ex gives the values of a cost attribute: lengths in its own units, and times in
-// seconds, except those of adjacent edges. For the attribute -1 all are 0.
+// seconds, except those of adjacent edges. At an edge it gives what the whole record costs, its
+// turn and its junction included. For the attribute -1 all are 0.
 class Cost_evaluator_ex final : public Evaluator_observer {
 public:
     Cost_evaluator_ex(std::string key, const Transportation_network_definition& definition,
                       std::int32_t attribute);
 
     void get_edge_info(int record, double& cost) const override;
-    void get_to_junction_info(int record, double& cost) const override;
     void get_adjacent_info(int record, int adjacent, double& cost) const override;
-    void get_turn_info(int record, double& cost) const override;
     void get_stop_info(int stop, double& added_cost) const override;
 
 private:

@@ -7,10 +7,17 @@ void Shape_evaluator::reset_() {
     with_measures_ = settings.output_lines == Route_shape_type::true_shape_with_measures;
     shapes_.assign(get_record_count_(), nullptr);
     adjacent_shapes_.clear();
-    measures_ = {0};
+    measures_.assign(get_record_count_(), {0, 0});
+    if (!with_measures_)
+        return;
     const int impedance = get_path_().get_attribute_index(settings.impedance_attribute);
-    for (const Traversal_result_record& record : get_path_().records)
-        measures_.push_back(with_measures_ ? measures_.back() + record.edge_values[impedance] : 0);
+    double so_far = 0;
+    for (int i = 0; i < get_record_count_(); ++i) {
+        const Traversal_result_record& record = get_record_(i);
+        const double start = so_far + record.turn_values[impedance];
+        measures_[i] = {start, start + record.edge_values[impedance]};
+        so_far += record.get_cost(impedance);
+    }
 }
 
 void Shape_evaluator::get_edge_info(int record, Shape& shape) const {
@@ -18,8 +25,8 @@ void Shape_evaluator::get_edge_info(int record, Shape& shape) const {
     if (!known && get_record_(record).edge_eid < 0) {
         known = std::make_shared<Geometry::Polyline>();
     } else if (!known) {
-        get_path_().get_partial_edge_geometry(record, known, with_measures_, measures_[record],
-                                              measures_[record + 1]);
+        const auto [from, to] = measures_[record];
+        get_path_().get_partial_edge_geometry(record, known, with_measures_, from, to);
     }
     shape = known;
 }
@@ -29,7 +36,8 @@ void Shape_evaluator::get_edge_info(int record, Points& points) const {
 }
 
 void Shape_evaluator::get_edge_info(int record, Measured_line& line) const {
-    get_path_().extend_line(line, record, measures_.at(record), measures_.at(record + 1));
+    const auto [from, to] = measures_.at(record);
+    get_path_().extend_line(line, record, from, to);
 }
 
 void Shape_evaluator::get_adjacent_info(int record, int adjacent, Shape& shape) const {

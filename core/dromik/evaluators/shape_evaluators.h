@@ -21,7 +21,7 @@ private:
     void reset_() override;
 
     bool with_measures_ = false;
-    std::vector<double> measures_; // where each record starts, and where the last ends
+    std::vector<std::pair<double, double>> measures_; // at both ends of each record's edge
     mutable std::vector<Shape> shapes_;
     mutable std::map<std::pair<int, int>, Shape> adjacent_shapes_;
 };

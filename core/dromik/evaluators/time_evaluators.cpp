@@ -26,7 +26,7 @@ void UTC_arrival_time_evaluator::reset_() {
     double seconds = 0;
     for (int record = 0; record < get_record_count_(); ++record) {
         times_.push_back(add_seconds(departure, std::round(seconds)));
-        seconds += time_.at_edge<double>(record) + time_.at_to_junction<double>(record);
+        seconds += time_.at_edge<double>(record);
     }
 }
 

@@ -13,6 +13,11 @@ namespace Vorl_runtimecore::Dromik {
 // A Traversal_result_record is one step of a path: a turn, then an edge or a part of one, then a
 // junction. Any of them may be missing; its id and its source are -1 then, and its values 0.
 struct Traversal_result_record {
+    // What all of it costs, by the index of the accumulated attribute.
+    double get_cost(int attribute) const {
+        return turn_values[attribute] + edge_values[attribute] + junction_values[attribute];
+    }
+
     std::int64_t junction_eid = -1;
     std::int64_t turn_eid = -1;
     std::int64_t edge_eid = -1;

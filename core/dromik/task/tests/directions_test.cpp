@@ -78,6 +78,14 @@ private:
 
 const Date_time c_morning = Date_time::from_string("2024-07-01T08:00:00");
 
+// When each maneuver begins, in seconds after a start in the morning.
+std::vector<std::int64_t> list_times(const Route_result& route) {
+    std::vector<std::int64_t> times;
+    for (const auto& maneuver : route.maneuvers)
+        times.push_back(std::llround((maneuver.estimated_arrival - c_morning).count() / 1000.0));
+    return times;
+}
+
 const Sketch c_crossroads{{"Main", {{0, -500}, {0, 0}, {0, 500}}},
                           {"Oak", {{-500, 0}, {0, 0}, {500, 0}}}};
 
@@ -482,10 +490,7 @@ TEST(Directions, FollowTheClockThroughWaitsAndStays) {
     trip.settings.stops[1].time_window_start = c_morning + seconds(930);
     trip.settings.stops[1].set_added_cost("Minutes", 5);
     const Route_result route = trip.solve();
-    std::vector<std::int64_t> times;
-    for (const auto& maneuver : route.maneuvers)
-        times.push_back(std::llround((maneuver.estimated_arrival - c_morning).count() / 1000.0));
-    EXPECT_THAT(times, testing::ElementsAre(0, 0, 30, 1230, 1230, 1240, 1280));
+    EXPECT_THAT(list_times(route), testing::ElementsAre(0, 0, 30, 1230, 1230, 1240, 1280));
     EXPECT_THAT(find_string(route.maneuvers[2].strings, String_type::time), HasSubstr("20 min"));
     EXPECT_THAT(find_string(route.maneuvers[2].strings, String_type::service_time),
                 HasSubstr("5 min"));
@@ -508,6 +513,29 @@ TEST(Directions, FollowTheClockThroughWaitsAndStays) {
         EXPECT_EQ(maneuver.estimated_arrival, Date_time());
         EXPECT_EQ(find_string(maneuver.strings, String_type::estimated_arrival_time), "");
     }
+}
+
+TEST(Directions, CountWhatTurnsAndJunctionsCost) {
+    Sketch sketch = c_crossroads;
+    sketch.push_back({"Elm", {{500, 0}, {500, 500}}});
+    Sample_data::Network::Description roads = describe_sketch(sketch);
+    roads.turns = {{{{0}, {3}}}}; // from Main into Oak, to the right
+    for (Sample_data::Network::Attribute& attribute : roads.attributes) {
+        if (attribute.definition.name == "Minutes") {
+            attribute.turns = {2};
+            attribute.junctions.assign(roads.junctions.size(), 0.5);
+        }
+    }
+    Sketched_trip trip(std::move(roads), {{0, -300}, {500, 200}});
+    trip.settings.start_time = c_morning;
+    const Route_result route = trip.solve();
+    EXPECT_DOUBLE_EQ(route.get_total_cost("Minutes") * 60, 30 + 30 + 120 + 50 + 30 + 20);
+    expect_whole_route(route);
+    EXPECT_THAT(list_times(route), testing::ElementsAre(0, 0, 60, 260, 280));
+
+    // The line of the second road begins when the turn is over.
+    const auto& line = dynamic_cast<Geometry::Polyline&>(*route.maneuvers[2].shape);
+    EXPECT_EQ(line.get_attribute_as_dbl(Geometry::Semantics::M, 0, 0), 3);
 }
 
 TEST(Directions, NameTheLandmarksOfTheirOwnLevelOnce) {
