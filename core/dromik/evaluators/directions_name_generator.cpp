@@ -156,8 +156,10 @@ void Directions_name_generator::update(const Traversal_result& path, const Evalu
     }
     unname_crossings_(lengths, azimuths);
     if (plugin_) {
-        plugin_->update_names(record_names_, lengths,
-                              [&](int record) { return is_turned_into(record, azimuths); });
+        plugin_->update_names(
+            record_names_, lengths,
+            {[&](int record) { return is_turned_into(record, azimuths); },
+             [&](int record) { return is_turned_into(record, azimuths) && is_left_(record); }});
     }
     sort_road_names(record_names_, are_ramps);
 }
@@ -187,11 +189,30 @@ void Directions_name_generator::unname_crossings_(const std::vector<double>& len
 bool Directions_name_generator::is_met_(int record, int road) {
     const int count = int(path_->get_adjacent_edge_count(record - 1));
     return std::ranges::any_of(std::views::iota(0, count), [&](int adjacent) {
-        Road_names names;
-        for (std::size_t i = 0; i < fields_.size(); ++i)
-            names.push_back(generate_adjacent_road_name(i, record - 1, adjacent));
-        return share_a_name(names, record_names_[road]);
+        return has_name_of_(record - 1, adjacent, road);
     });
+}
+
+// Whether the road before a record goes on elsewhere.
+bool Directions_name_generator::is_left_(int record) {
+    const auto& records = path_->records;
+    const std::int64_t back =
+        path_->get_view().get_edge_in_other_direction(records[record - 1].edge_eid);
+    const auto edges = path_->get_adjacent_edges(record - 1);
+    for (int adjacent = 0; adjacent < std::ssize(edges); ++adjacent) {
+        const auto& [range, turn, is_outgoing] = edges[adjacent];
+        if (is_outgoing && range.eid != back && range.eid != records[record].edge_eid &&
+            has_name_of_(record - 1, adjacent, record - 1))
+            return true;
+    }
+    return false;
+}
+
+bool Directions_name_generator::has_name_of_(int record, int adjacent, int road) {
+    Road_names names;
+    for (std::size_t i = 0; i < fields_.size(); ++i)
+        names.push_back(generate_adjacent_road_name(i, record, adjacent));
+    return share_a_name(names, record_names_[road]);
 }
 
 const Road_name& Directions_name_generator::generate_road_name(std::size_t position,

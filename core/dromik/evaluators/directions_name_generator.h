@@ -50,6 +50,8 @@ private:
     void reorder_local_names_(Road_names& names) const;
     void unname_crossings_(const std::vector<double>& lengths, Azimuth_calculator& azimuths);
     bool is_met_(int record, int road);
+    bool is_left_(int record);
+    bool has_name_of_(int record, int adjacent, int road);
 
     std::vector<std::string> names_;
     std::vector<Component_fields> fields_; // by position, up to the last that the network has

@@ -11,8 +11,8 @@ namespace Vorl_runtimecore::Dromik {
 class Fix_unnamed_plugin::Repair {
 public:
     Repair(const Fix_unnamed_plugin& limits, std::vector<Road_names>& names,
-           const std::vector<double>& lengths, const std::function<bool(int)>& is_turned_into)
-        : limits_(limits), names_(names), lengths_(lengths), is_turned_into_(is_turned_into),
+           const std::vector<double>& lengths, const Side_roads& side_roads)
+        : limits_(limits), names_(names), lengths_(lengths), side_roads_(side_roads),
           count_(int(names.size())) {}
 
     void run() {
@@ -35,7 +35,8 @@ public:
             }
         }
         if (unnamed > 0 && sum_(last_named_ + 1, count_) < limits_.ending_threshold_ &&
-            std::ranges::none_of(std::views::iota(last_named_ + 1, count_), is_turned_into_))
+            std::ranges::none_of(std::views::iota(last_named_ + 1, count_),
+                                 side_roads_.is_turned_into))
             fill_gap_(last_named_, count_);
     }
 
@@ -64,7 +65,8 @@ private:
     // The gap ends before `end`. If it stays, the scan goes on behind its nameless beginning.
     void try_fix_unnamed_chain_(int end, int unnamed) {
         const bool road_goes_on = have_same_names_(end, model_);
-        if (road_goes_on && check_unnamed_length_ratio_(end)) {
+        if (road_goes_on && check_unnamed_length_ratio_(end) &&
+            !side_roads_.is_left_for(last_named_ + 1)) {
             fill_gap_(end, end);
             last_named_ = end;
             return;
@@ -99,7 +101,7 @@ private:
     const Fix_unnamed_plugin& limits_;
     std::vector<Road_names>& names_;
     const std::vector<double>& lengths_;
-    const std::function<bool(int)>& is_turned_into_;
+    const Side_roads& side_roads_;
     const int count_;
     int anchor_ = 0; // where the road before the gap begins
     int model_ = 0;  // a record with all its names
@@ -115,8 +117,8 @@ Fix_unnamed_plugin::Fix_unnamed_plugin(double sensitivity, Attribute_units lengt
 
 void Fix_unnamed_plugin::update_names(std::vector<Road_names>& names,
                                       const std::vector<double>& lengths,
-                                      const std::function<bool(int)>& is_turned_into) const {
-    Repair(*this, names, lengths, is_turned_into).run();
+                                      const Side_roads& side_roads) const {
+    Repair(*this, names, lengths, side_roads).run();
 }
 
 } // namespace Vorl_runtimecore::Dromik

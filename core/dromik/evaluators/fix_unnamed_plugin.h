@@ -14,11 +14,15 @@ public:
     // At a sensitivity of 0.5, short is a tenth of a mile; further from 0.5 it is more.
     Fix_unnamed_plugin(double sensitivity, Attribute_units length_units);
 
-    // `names` and `lengths` have an entry for each record. Only full names are written. An end that
-    // the route turns into, as `is_turned_into` says of a record, is another road and stays
-    // nameless.
+    // Where the route comes to another road, which stays nameless.
+    struct Side_roads {
+        std::function<bool(int)> is_turned_into; // for an end
+        std::function<bool(int)> is_left_for;    // for a gap: the road itself goes on elsewhere
+    };
+
+    // `names` and `lengths` have an entry for each record. Only full names are written.
     void update_names(std::vector<Road_names>& names, const std::vector<double>& lengths,
-                      const std::function<bool(int)>& is_turned_into) const;
+                      const Side_roads& side_roads) const;
 
 private:
     class Repair;

@@ -60,8 +60,9 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
         std::vector<double> miles;
         const char* expected;
         double sensitivity = 0.5;
-        int turn = -1; // the record that the route turns into
+        int turn = -1; // where the route turns into another road
     } cases[] = {{"A- -- A-", {2, 0.05, 1}, "A- A- A-"},
+                 {"A- -- A-", {2, 0.05, 1}, "A- -- A-", 0.5, 1},
                  {"A- -- A-", {2, 0.15, 1}, "A- -- A-"},
                  {"A- -- A-", {2, 0.15, 1}, "A- A- A-", 0.75},
                  {"A- A- -- A- A-", {10, 10, 0.2, 10, 5}, "A- A- A- A- A-"},
@@ -77,8 +78,9 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
                  {"-- --", {0, 0}, "-- --"}};
     for (const auto& gap : cases) {
         std::vector<Road_names> records = parse_record_names(gap.given);
+        const auto is_turn = [&](int record) { return record == gap.turn; };
         Fix_unnamed_plugin(gap.sensitivity, Attribute_units::miles)
-            .update_names(records, gap.miles, [&](int record) { return record == gap.turn; });
+            .update_names(records, gap.miles, {is_turn, is_turn});
         EXPECT_EQ(format_record_names(records), gap.expected) << gap.given;
     }
 }
