@@ -211,8 +211,21 @@ void Symbol_draw_helper::draw(const std::shared_ptr<Symbol>& symbol, const Geome
         return;
     const Scoped_value window(window_, get_window_(*symbol, *geometry));
     resolve_alignments_(symbol->get_layers());
+    const bool shows_overlaps =
+        symbol->get_effect_count() > 0 &&
+        std::ranges::any_of(symbol->get_layers(), [](const auto& layer) {
+            return layer && layer->enabled_ && is_translucent_stroke(*layer);
+        });
+    std::vector<Geometry_ptr> results;
     for_each_result(*symbol, geometry, units_per_point_(), window_,
-                    [&](const Geometry_ptr& result) { draw_layers_(*symbol, result); });
+                    [&](const Geometry_ptr& result) {
+                        if (!shows_overlaps)
+                            draw_layers_(*symbol, {&result, 1});
+                        else if (Drawing_limit::spend(1))
+                            results.push_back(result);
+                    });
+    if (!results.empty())
+        draw_layers_(*symbol, results);
 }
 
 // Vertex 0 of a military arrow carries its width on the ground.
@@ -269,7 +282,8 @@ std::shared_ptr<Image> Symbol_draw_helper::get_symbol_image(const std::shared_pt
                           [&] { return rasterize_symbol(symbol); });
 }
 
-void Symbol_draw_helper::draw_layers_(const Symbol& symbol, const Geometry_ptr& geometry) {
+void Symbol_draw_helper::draw_layers_(const Symbol& symbol,
+                                      std::span<const Geometry_ptr> geometries) {
     const bool is_outermost = graphic_stack_.size() == 1;
     for (std::size_t i = 0; i < symbol.get_layer_count(); ++i) {
         const Symbol_layer* layer = symbol.get_layer(i).get();
@@ -278,20 +292,24 @@ void Symbol_draw_helper::draw_layers_(const Symbol& symbol, const Geometry_ptr& 
         const bool turns_apart = hatch_rotation_ != rotation_override_ && is_hatch(*layer);
         const Scoped_value rotated(rotation_override_,
                                    turns_apart ? hatch_rotation_ : rotation_override_);
-        if (is_outermost) {
+        if (is_outermost)
             current_layer_index_ = layer->index_;
-            layer = &choose_layer_(*layer, i, geometry);
+        std::shared_ptr<Polyline> pieces; // which are painted as one
+        for (const Geometry_ptr& geometry : geometries) {
+            const Symbol_layer& drawn = is_outermost ? choose_layer_(*layer, i, geometry) : *layer;
+            const bool shows_overlaps = (geometries.size() > 1 || drawn.get_effect_count() > 0) &&
+                                        is_translucent_stroke(drawn);
+            if (shows_overlaps && !pieces)
+                pieces = std::make_shared<Polyline>();
+            for_each_result(drawn, geometry, units_per_point_(), window_,
+                            [&](const Geometry_ptr& result) {
+                                if (!shows_overlaps ||
+                                    result->get_geometry_type() != Geometry_type::GEOMETRY_POLYLINE)
+                                    draw_layer_(drawn, result);
+                                else if (Drawing_limit::spend(1))
+                                    pieces->add(static_cast<const Polyline&>(*result), false);
+                            });
         }
-        const auto pieces = layer->get_effect_count() > 0 && is_translucent_stroke(*layer)
-                                ? std::make_shared<Polyline>()
-                                : nullptr;
-        for_each_result(
-            *layer, geometry, units_per_point_(), window_, [&](const Geometry_ptr& result) {
-                if (!pieces || result->get_geometry_type() != Geometry_type::GEOMETRY_POLYLINE)
-                    draw_layer_(*layer, result);
-                else if (Drawing_limit::spend(1))
-                    pieces->add(static_cast<const Polyline&>(*result), false);
-            });
         if (pieces && !pieces->is_empty())
             draw_layer_(*layer, pieces);
     }

@@ -3,6 +3,7 @@
 #include "core/cim_rasterizer/model/overrides.h"
 #include "core/cim_rasterizer/model/symbol.h"
 
+#include <span>
 #include <unordered_map>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -179,7 +180,7 @@ private:
     Envelope_2D get_window_(const Symbol& symbol, const Geometry::Geometry& geometry) const;
     Geometry_ptr adjust_arrow_width_(const Symbol& symbol, const Geometry_ptr& geometry) const;
 
-    void draw_layers_(const Symbol& symbol, const Geometry_ptr& geometry);
+    void draw_layers_(const Symbol& symbol, std::span<const Geometry_ptr> geometries);
     const Symbol_layer& choose_layer_(const Symbol_layer& layer, std::size_t position,
                                       const Geometry_ptr& geometry) const;
     void draw_layer_(const Symbol_layer& layer, const Geometry_ptr& geometry);

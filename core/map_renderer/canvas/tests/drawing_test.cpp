@@ -372,14 +372,26 @@ TEST(Canvas_drawing, hatches_with_equally_sharp_lines_at_any_distance) {
 }
 
 TEST(Canvas_drawing, paints_crossing_dashes_of_a_translucent_line_once) {
-    const auto line = Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash);
-    Sheet sheet(100, 1);
-    sheet.draw(line, path_through({{-40, 0}, {40, 0}, {40, 2}, {-40, 2}, {0, -40}, {0, 40}}));
-    const auto& picture = sheet.finish();
-    unsigned darkest = 0;
-    for (int i = 0; i < 100 * 100; ++i)
-        darkest = std::max(darkest, picture.pixel(i % 100, i / 100) >> 24);
-    EXPECT_EQ(darkest, 128u);
+    const std::string dashes =
+        R"("effects":[{"type":"CIMGeometricEffectDashes","dashTemplate":[12,4]}])";
+    const std::string stroke = R"({"type":"CIMSolidStroke","color":[255,0,0,128],"width":6)";
+    const auto of_symbol = CIM_symbol::create();
+    of_symbol->from_JSON(R"({"type":"CIMLineSymbol",)" + dashes + R"(,"symbolLayers":[)" + stroke +
+                         "}]}");
+    const auto of_both = CIM_symbol::create();
+    of_both->from_JSON(R"({"type":"CIMLineSymbol",)" + dashes + R"(,"symbolLayers":[)" + stroke +
+                       "," + dashes + "}]}");
+    const Symbol_ptr symbols[] = {Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash),
+                                  of_symbol, of_both};
+    for (const Symbol_ptr& symbol : symbols) {
+        Sheet sheet(100, 1);
+        sheet.draw(symbol, path_through({{-40, 0}, {40, 0}, {40, 2}, {-40, 2}, {0, -40}, {0, 40}}));
+        const auto& picture = sheet.finish();
+        unsigned darkest = 0;
+        for (int i = 0; i < 100 * 100; ++i)
+            darkest = std::max(darkest, picture.pixel(i % 100, i / 100) >> 24);
+        EXPECT_EQ(darkest, 128u) << &symbol - symbols;
+    }
 }
 
 TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that) {
