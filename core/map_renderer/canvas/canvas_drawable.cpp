@@ -5,7 +5,7 @@
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/spare_memory.h"
-#include "core/map_renderer/layers/image_container.h"
+#include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
@@ -128,12 +128,18 @@ Canvas_drawable::~Canvas_drawable() {
         layer->unlock_map_binding_();
 }
 
+bool Canvas_drawable::fits_map() const {
+    return std::ranges::any_of(layers_, [](const Canvas_layer_ptr& layer) {
+        return layer->spatial_reference_status() >= Spatial_reference_status::any;
+    });
+}
+
 bool Canvas_drawable::check_spatial_reference(const Spatial_reference_ptr& of_map) {
     bool any = false;
     for (const Canvas_layer_ptr& layer : layers_)
         any |= layer->verify_spatial_reference(of_map);
     if (!any)
-        renounce_former_images_();
+        set_awaited_(false);
     return any;
 }
 
@@ -152,7 +158,12 @@ void Canvas_drawable::on_remove_from_map_(const std::shared_ptr<Map>& map) {
 
 bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
     prepare_(display);
-    return dirty_.exchange(false) || redraw_ || takes_succession_();
+    return dirty_.exchange(false) || redraw_;
+}
+
+void Canvas_drawable::draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
+                           const Display_properties_ptr& display) {
+    draw_(device, display, 1, dynamic_cast<const Image_succession*>(properties.get()));
 }
 
 bool Canvas_drawable::processing_() {
@@ -609,7 +620,7 @@ void Canvas_drawable::note_failure_(const Pass& pass) {
     if (pass.is_for_later)
         return;
     has_failed_ = true;
-    renounce_former_images_();
+    set_awaited_(false);
 }
 
 void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable,

@@ -35,18 +35,16 @@ public:
 
     const Group& layers() const { return layers_; }
 
-    using Image_drawable::hand_over_images_;
-    using Image_drawable::Successor;
+    // Whether any of the layers can be drawn, as far as is known without asking them.
+    bool fits_map() const;
 
     // True if any of the layers can be drawn.
     bool check_spatial_reference(const Spatial_reference_ptr& of_map) override;
 
     bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
     bool processing_() override;
-    void draw(const HAL::Device_ptr& device, const Render_properties_ptr&,
-              const Display_properties_ptr& display) override {
-        draw_(device, display, 1);
-    }
+    void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
+              const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;
 
     // The strips of `extent` that lie outside of what is `shown`, if over 64 pixels wide.

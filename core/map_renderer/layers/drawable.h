@@ -34,7 +34,7 @@ public:
     virtual bool check_spatial_reference(const Spatial_reference_ptr& map_spatial_reference) = 0;
 
     // On the pulse, which is usually the GUI thread: never block. `render_properties` starts out
-    // null. Returns whether a new frame is needed.
+    // null, but for an Image_succession. Returns whether a new frame is needed.
     virtual bool prepare(Render_properties_ptr& render_properties,
                          const Display_properties_ptr& display) = 0;
 

@@ -1,8 +1,7 @@
 #include "core/map_renderer/layers/image_drawable.h"
 
 #include "core/common/exception.h"
-#include "core/map_renderer/layers/image_container.h"
-#include "core/map_renderer/layers/image_succession.h"
+#include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/map/map.h"
@@ -88,10 +87,6 @@ struct Image_drawable::Image_in_frame {
 // A pointer to the map is declared before the lock throughout: as the last one it destroys the
 // map, which unbinds this drawable.
 
-Image_drawable::~Image_drawable() {
-    renounce_former_images_();
-}
-
 bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
                                double resolution) {
     auto container = Image_container::create(extent, resolution, 1);
@@ -103,7 +98,7 @@ bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Env
         const std::lock_guard lock(image_mutex_);
         release_containers_(map.get());
         current_ = std::move(container);
-        note_complete_image_();
+        awaited_ = false;
     }
     set_drawable_dirty_();
     return complete;
@@ -129,7 +124,7 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
         previous_ = std::move(current_);
     }
     // What replaces an older picture shows at once: half of each would be darker than either.
-    const bool replaces = rescaled || previous_ || succession_ || !wider_.empty();
+    const bool replaces = rescaled || previous_ || awaited_ || !wider_.empty();
     auto container = Image_container::create(extent, resolution, replaces ? 1 : 0);
     if (current_) {
         if (container)
@@ -157,80 +152,20 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
     if (complete)
         current_->symbol_scale = symbol_scale;
     if (complete && level == 0)
-        note_complete_image_();
+        awaited_ = false;
     last_fade_step_.restart();
     lock.unlock();
     set_drawable_dirty_();
     return complete;
 }
 
-void Image_drawable::note_complete_image_() {
-    if (succession_)
-        succession_->note_image_of(*this);
+Image_drawable::Images Image_drawable::Images::share() const {
+    return {lower ? lower->share() : nullptr, upper ? upper->share() : nullptr};
 }
 
-void Image_drawable::hand_over_images_(std::span<const Image_drawable* const> former,
-                                       std::span<const Successor> successors) {
-    std::vector<std::shared_ptr<Image_succession>> unfinished;
-    Image_succession::Pictures pictures;
-    std::shared_ptr<Map> map;
-    const auto copy_of = [](const auto& image) { return image ? image->share() : nullptr; };
-    const auto add = [&](const auto& lower, const auto& upper) {
-        if (lower || upper)
-            pictures.push_back({copy_of(lower), copy_of(upper)});
-    };
-    for (const Image_drawable* drawable : former) {
-        map = drawable->drawable_map_();
-        const std::lock_guard lock(drawable->image_mutex_);
-        if (!drawable->succession_) {
-            add(drawable->previous_, drawable->current_);
-        } else if (std::ranges::find(unfinished, drawable->succession_) == unfinished.end()) {
-            unfinished.push_back(drawable->succession_);
-            for (const auto& [lower, upper] : unfinished.back()->pictures())
-                add(lower, upper);
-        }
-    }
-    if (pictures.empty())
-        return;
-    const auto succession = std::make_shared<Image_succession>(std::move(pictures), map);
-    std::vector<Successor> heirs;
-    for (const Successor& successor : successors) {
-        const std::lock_guard lock(successor.drawable->image_mutex_);
-        if (successor.takes_over ||
-            std::ranges::find(unfinished, successor.drawable->succession_) != unfinished.end()) {
-            succession->add_heir(*successor.drawable);
-            heirs.push_back(successor);
-        }
-    }
-    // Those that stay may be drawn meanwhile. With only some of the heirs, the succession would
-    // seem to be due.
-    for (const auto& [drawable, takes_over] : heirs) {
-        const std::lock_guard lock(drawable->image_mutex_);
-        auto& own = drawable->succession_;
-        if (!own && !takes_over) { // its own image shows by now
-            succession->remove_heir(*drawable);
-            continue;
-        }
-        if (own && own->has_image_of(*drawable))
-            succession->note_image_of(*drawable);
-        if (own) // which some of those that leave may still show
-            own->remove_heir(*drawable);
-        own = succession;
-        drawable->asked_for_succession_ = false;
-    }
-}
-
-void Image_drawable::renounce_former_images_() {
-    std::shared_ptr<Image_succession> succession; // dies without the lock
+Image_drawable::Images Image_drawable::share_images_() const {
     const std::lock_guard lock(image_mutex_);
-    succession = std::move(succession_);
-    if (succession)
-        succession->remove_heir(*this);
-}
-
-bool Image_drawable::takes_succession_() {
-    const std::lock_guard lock(image_mutex_);
-    return succession_ && succession_->is_due() && !std::exchange(asked_for_succession_, true);
+    return Images{previous_, current_}.share();
 }
 
 void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
@@ -240,7 +175,7 @@ void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
 }
 
 bool Image_drawable::release_image_container_(const std::shared_ptr<Map>& map) {
-    renounce_former_images_();
+    awaited_ = false;
     const std::lock_guard lock(image_mutex_);
     return map && release_containers_(map.get());
 }
@@ -426,23 +361,18 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
 }
 
 void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
-                           float opacity) {
+                           float opacity, const Image_succession* succession) {
     const auto program = adjusted_program_(device);
     const auto map = drawable_map_();
-    std::shared_ptr<Image_succession> ended; // dies without the lock
     std::vector<Image_in_frame> images;
     float former_share = 0; // the rest is the current image's
     if (program) {
         const Geometry::Envelope_2D view = display->visible_bounds();
-        const std::lock_guard lock(image_mutex_);
-        using enum Image_succession::Role;
-        const auto role =
-            succession_ ? succession_->role_in_frame(*this, display) : shows_own_image;
-        if (role == shows_own_image) {
-            ended = std::move(succession_);
+        if (!succession) {
+            const std::lock_guard lock(image_mutex_);
             images.push_back(own_image_in_frame_(*display, view, former_share));
-        } else if (role == shows_former_images) {
-            for (const auto& [lower, upper] : succession_->pictures()) {
+        } else if (succession->is_topmost()) {
+            for (const auto& [lower, upper] : succession->former()->images()) {
                 Image_in_frame& image = images.emplace_back();
                 if (lower)
                     image.former = lower->begin_frame(view);
@@ -521,7 +451,7 @@ bool Image_drawable::init_graphics_hardware_resources_(const HAL::Device_ptr& de
 }
 
 void Image_drawable::release_graphics_hardware_resources() {
-    renounce_former_images_();
+    awaited_ = false;
     const std::lock_guard lock(image_mutex_);
     release_containers_(nullptr);
     release_program_();

@@ -25,7 +25,16 @@ class Image_drawable : public Drawable, public Image_modifiers {
 public:
     class Image_container;
 
-    ~Image_drawable() override;
+    // The lower image shows where the upper one isn't finished. Either may be null.
+    struct Images {
+        std::shared_ptr<Image_container> lower;
+        std::shared_ptr<Image_container> upper;
+
+        bool has_any() const { return lower || upper; }
+
+        // The same in containers of the caller's own.
+        Images share() const;
+    };
 
     // Bits of `get_image_status_`.
     static constexpr int resolution_differs = 1;
@@ -38,6 +47,12 @@ public:
 
     // Returns whether there was an image. Does nothing while not bound to a map.
     bool clear_image();
+
+    Images share_images_() const;
+
+    // Whether others show what this one is to show, until it has a first image or nothing to draw.
+    bool is_awaited_() const { return awaited_; }
+    void set_awaited_(bool awaited) { awaited_ = awaited; }
 
     // Drops the image too.
     void release_graphics_hardware_resources() override;
@@ -61,23 +76,6 @@ protected:
                       double resolution, std::span<const Geometry::Envelope_2D> dirty, int level,
                       double symbol_scale = 1);
 
-    // One of a new list of drawables; see Image_succession.
-    struct Successor {
-        Image_drawable* drawable;
-        bool takes_over; // has had no image, and draws what some of the former ones do
-    };
-
-    // Until each that takes over has an image, they show together what the `former` ones show. Both
-    // lists are in drawing order; the second also has the drawables that stay.
-    static void hand_over_images_(std::span<const Image_drawable* const> former,
-                                  std::span<const Successor> successors);
-
-    // For one that has nothing to draw: the others need not wait for its image.
-    void renounce_former_images_();
-
-    // True once, when a frame could be the first with the drawable's own image.
-    bool takes_succession_();
-
     // Marks the chunks inside `area` as out of date; they show until they are replaced.
     void invalidate_chunks_(const Geometry::Envelope_2D& area);
 
@@ -94,8 +92,9 @@ protected:
     // draws no frames; chunks that have waited too long for one will show at once.
     bool is_fading_();
 
-    // Sets `redraw_` while chunks fade in.
-    void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
+    // Sets `redraw_` while chunks fade in. With a `succession`, shows what that says.
+    void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity,
+               const Image_succession* succession = nullptr);
 
     // Two images that show more than the view are kept, to fill the window while one for a wider
     // view is being made: those from before the last zooms in, and what this adds unless it is
@@ -133,7 +132,6 @@ private:
     void drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped);
     Image_in_frame own_image_in_frame_(const Display_properties& display,
                                        const Geometry::Envelope_2D& view, float& former_share);
-    void note_complete_image_();
 
     mutable std::mutex image_mutex_; // never held while drawing
     std::weak_ptr<Map> image_map_;
@@ -141,8 +139,7 @@ private:
     std::shared_ptr<Image_container> current_;
     std::shared_ptr<Image_container> previous_;
     std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
-    std::shared_ptr<Image_succession> succession_;        // null once its own image shows
-    bool asked_for_succession_ = false;
+    std::atomic<bool> awaited_ = false;
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
 };

@@ -2,54 +2,99 @@
 
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/canvas/canvas_drawable.h"
+#include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/layers/group_layer.h"
 #include "core/map_renderer/view/flat_view.h"
 
+#include <ranges>
 #include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+using Former_images_ptr = std::shared_ptr<const Former_images>;
+
 // Finds or makes the canvases of a new list of drawables, from the bottom up. In the end the new
 // ones take over what those `shown` show that have some of their layers.
 class Canvas_succession {
 public:
-    explicit Canvas_succession(const Map::Layer_manager* shown) {
+    Canvas_succession(const Map::Layer_manager* shown, Drawable_list& list,
+                      std::shared_ptr<Map> map)
+        : list_(list), map_(std::move(map)) {
         if (!shown)
             return;
-        for (const Drawable_list::Entry& entry : shown->drawables.entries())
-            if (auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(entry.drawable))
-                shown_.push_back(std::move(canvas));
+        for (const auto& [drawable, properties] : shown->drawables.entries())
+            if (auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(drawable))
+                shown_.push_back({std::move(canvas), properties});
     }
 
-    std::shared_ptr<Canvas_drawable> canvas_for(Canvas_drawable::Group group) {
-        const auto found = std::ranges::find(shown_, group, &Canvas_drawable::layers);
-        const bool is_new = found == shown_.end();
-        auto canvas = is_new ? Canvas_drawable::create(std::move(group)) : *found;
-        bool has_former = false;
-        for (const auto& other : shown_)
-            if (is_new && std::ranges::find_first_of(other->layers(), canvas->layers()) !=
-                              other->layers().end()) {
-                has_former = true;
-                former_.insert(other.get());
+    void add(Canvas_drawable::Group group) {
+        const auto found = std::ranges::find_if(
+            shown_, [&](const Canvas& canvas) { return canvas.drawable->layers() == group; });
+        if (found != shown_.end()) {
+            list_.add(found->drawable, map_);
+            list_.entries().back().render_properties = found->properties;
+            return;
+        }
+        const auto canvas = Canvas_drawable::create(std::move(group));
+        list_.add(canvas, map_);
+        if (!canvas->fits_map())
+            return;
+        bool is_heir = false;
+        for (Canvas& other : shown_) {
+            const auto& layers = other.drawable->layers();
+            if (std::ranges::find_first_of(layers, canvas->layers()) != layers.end()) {
+                other.is_followed = true;
+                is_heir = true;
             }
-        successors_.push_back({canvas.get(), has_former});
-        return canvas;
+        }
+        if (is_heir)
+            heirs_.push_back(canvas.get());
     }
 
-    void complete() const {
-        std::vector<const Image_drawable*> former;
-        for (const auto& canvas : shown_)
-            if (former_.contains(canvas.get()))
-                former.push_back(canvas.get());
-        Canvas_drawable::hand_over_images_(former, successors_);
+    void complete() {
+        Former_images::List images;
+        std::set<Former_images_ptr> unfinished; // their heirs are heirs of the new ones, too
+        for (const Canvas& canvas : shown_) {
+            if (!canvas.is_followed)
+                continue;
+            const auto former = Image_succession::former_of(canvas.properties);
+            if (former && unfinished.insert(former).second)
+                std::ranges::transform(former->images(), std::back_inserter(images),
+                                       &Image_drawable::Images::share);
+            else if (auto own = canvas.drawable->share_images_(); !former && own.has_any())
+                images.push_back(std::move(own));
+        }
+        Former_images_ptr newest;
+        if (!images.empty()) {
+            newest = std::make_shared<Former_images>(std::move(images), map_);
+            for (Canvas_drawable* heir : heirs_)
+                heir->set_awaited_(true);
+        }
+
+        std::set<Former_images_ptr> met;
+        for (auto& [drawable, properties] : list_.entries() | std::views::reverse) {
+            auto former = Image_succession::former_of(properties);
+            if (unfinished.contains(former) ||
+                std::ranges::find(heirs_, drawable.get()) != heirs_.end())
+                former = newest;
+            if (former)
+                properties = std::make_shared<Image_succession>(former, met.insert(former).second);
+        }
     }
 
 private:
-    std::vector<std::shared_ptr<Canvas_drawable>> shown_;
-    std::set<const Canvas_drawable*> former_;
-    std::vector<Canvas_drawable::Successor> successors_;
+    struct Canvas {
+        std::shared_ptr<Canvas_drawable> drawable;
+        Drawable::Render_properties_ptr properties;
+        bool is_followed = false; // by a new one
+    };
+
+    Drawable_list& list_;
+    const std::shared_ptr<Map> map_;
+    std::vector<Canvas> shown_;
+    std::vector<Canvas_drawable*> heirs_;
 };
 
 } // namespace
@@ -101,6 +146,21 @@ Drawable_list::~Drawable_list() {
 void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map) {
     drawable->bind_drawable_to_map_(map);
     entries_.push_back({std::move(drawable), nullptr});
+}
+
+std::vector<Drawable::Render_properties_ptr> Drawable_list::end_successions() {
+    std::set<Former_images_ptr> needed;
+    for (const auto& [drawable, properties] : entries_)
+        if (const auto* image = dynamic_cast<const Image_drawable*>(drawable.get());
+            image && image->is_awaited_())
+            needed.insert(Image_succession::former_of(properties));
+
+    std::vector<Drawable::Render_properties_ptr> ended;
+    for (auto& [drawable, properties] : entries_)
+        if (const auto former = Image_succession::former_of(properties);
+            former && !needed.contains(former))
+            ended.push_back(std::move(properties));
+    return ended;
 }
 
 void Map::Layer_manager::fit_view(const Geometry::Envelope_2D& extent, double world_width) {
@@ -173,11 +233,11 @@ void Map::Layer_manager::add_drawable(const Layer_ptr& layer, const std::shared_
 
 void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
                                              const Layer_manager* shown) {
-    Canvas_succession canvases(shown);
+    Canvas_succession canvases(shown, drawables, map);
     Canvas_drawable::Group group;
     const auto close_group = [&] {
         if (!group.empty())
-            drawables.add(canvases.canvas_for(std::exchange(group, {})), map);
+            canvases.add(std::exchange(group, {}));
     };
     const auto add = [&](const Layer_ptr& layer) {
         if (auto canvas_layer = std::dynamic_pointer_cast<Canvas_layer>(layer)) {
@@ -197,7 +257,7 @@ void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
 Drawable_list Map::Layer_manager::drawables_of(const std::set<const Layer*>& staying,
                                                const std::shared_ptr<Map>& map) const {
     Drawable_list list;
-    Canvas_succession canvases(this);
+    Canvas_succession canvases(this, list, map);
     for (const Drawable_list::Entry& entry : drawables.entries()) {
         if (const auto* canvas = dynamic_cast<const Canvas_drawable*>(entry.drawable.get())) {
             Canvas_drawable::Group group = canvas->layers();
@@ -205,7 +265,7 @@ Drawable_list Map::Layer_manager::drawables_of(const std::set<const Layer*>& sta
                 return !staying.contains(layer.get());
             });
             if (!group.empty())
-                list.add(canvases.canvas_for(std::move(group)), map);
+                canvases.add(std::move(group));
         } else if (staying.contains(dynamic_cast<const Layer*>(entry.drawable.get()))) {
             list.add(entry.drawable, map);
             list.entries().back().render_properties = entry.render_properties;

@@ -29,6 +29,10 @@ public:
 
     void add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map);
 
+    // Lets drawables show their own images that still show former ones, where each that was to take
+    // over from these has one by now. Returns the render properties that said so.
+    [[nodiscard]] std::vector<Drawable::Render_properties_ptr> end_successions();
+
     std::span<Entry> entries() { return entries_; }
     std::span<const Entry> entries() const { return entries_; }
 

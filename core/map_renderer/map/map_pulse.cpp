@@ -3,6 +3,7 @@
 #include "core/hal/magnifier.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/canvas/spare_memory.h"
+#include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/layers/group_layer.h"
 #include "core/map_renderer/layers/hit_testable.h"
 #include "core/map_renderer/layers/layer_2d.h"
@@ -41,8 +42,9 @@ Preparation prepare_drawables(Drawable_list& drawables,
         if (!drawable->check_spatial_reference(spatial_reference))
             continue;
         const Drawable_locker lock(*drawable);
+        const bool awaits_image = Image_succession::former_of(render_properties) != nullptr;
         result.needs_frame |= drawable->prepare(render_properties, display);
-        if (!drawable->processing_())
+        if (!drawable->processing_() && !awaits_image)
             continue;
         result.unfinished = true;
         if (drawable.get() != position_layer) {
@@ -293,7 +295,8 @@ void Map::settle_wrap_around_() {
 Map::Pulse_state Map::begin_pulse_() {
     const auto self = weak_from_this().lock();
     Pulse_state state;
-    Drawable_list incomplete; // like the two above, dies without the lock
+    Drawable_list incomplete;
+    std::vector<Drawable::Render_properties_ptr> ended; // like all above, dies without the lock
     const std::lock_guard lock(mutex_);
     if (paused_)
         return state;
@@ -310,12 +313,13 @@ Map::Pulse_state Map::begin_pulse_() {
             throw;
         }
     }
+    ended = layer_manager_->drawables.end_successions();
     state.snapshot = layer_manager_->copy();
     state.snapshot_generation = snapshot_generation_;
     state.spatial_reference = spatial_reference_;
     state.own_layers = own_layers_();
     state.redraw = std::exchange(redraw_requested_, false) || display.is_changed() ||
-                   display.is_time_changed();
+                   display.is_time_changed() || !ended.empty();
     display.clear_change_marks();
     return state;
 }

@@ -570,6 +570,65 @@ TEST_F(Canvas_map, shows_half_transparent_areas_once_while_layers_come_go_and_ch
     }
 }
 
+TEST_F(Canvas_map, shows_half_transparent_areas_once_when_layers_move_again_before_they_are_drawn) {
+    const Symbol_ptr glass = Simple_fill_symbol::create({255, 0, 0, 128});
+    const auto lower = List_layer::create({{area_of({10, 10, 40, 40}), glass}});
+    const auto upper = List_layer::create({{area_of({110, 10, 140, 40}), glass}});
+    struct Foreign_layer : List_layer { // which the map cannot show
+        Foreign_layer() {
+            set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+        }
+    };
+    const auto foreign = std::make_shared<Foreign_layer>();
+    const auto probe = Probe_layer::create();
+    const std::pair<const char*, std::function<void()>> second_changes[] = {
+        {"part", [&] { map->insert_layer(Probe_layer::create(), 3); }},
+        {"add below", [&] { map->insert_layer(List_layer::create({}), 0); }},
+        {"add on top", [&] { map->add_layer(List_layer::create({})); }},
+        {"turn over", [&] { map->move_layer(0, 2); }},
+        {"join", [&] { map->remove_layer(1); }}};
+    for (const auto& [name, change] : second_changes) {
+        map->add_layer(lower);
+        map->add_layer(upper);
+        map->add_layer(foreign);
+        map.settle();
+        const auto shades = [&] { return std::pair(at(15, 15), at(115, 15)); };
+        const auto before = shades();
+        EXPECT_NE(before.first, bare);
+
+        std::promise<void> go_on;
+        const auto gate = go_on.get_future().share();
+        for (const auto& layer : {lower, upper})
+            layer->set_on_load([gate] { gate.wait(); });
+        std::vector<std::pair<Raster::Pixel, Raster::Pixel>> seen;
+        const auto look = [&] {
+            map->draw(map.device);
+            seen.push_back(shades());
+        };
+        probe->on_prepare = look; // a frame may come at any time
+        map->insert_layer(probe, 1);
+        map->pulse();
+        change();
+        for (int i = 0; i < 3; ++i) {
+            look();
+            map->pulse();
+        }
+        go_on.set_value();
+        map.settle();
+        look();
+        for (const auto& shade : seen)
+            EXPECT_EQ(shade, before)
+                << name << std::hex << ": " << shade.first << ' ' << shade.second;
+        probe->on_prepare = nullptr;
+        for (const auto& layer : {lower, upper})
+            layer->set_on_load(nullptr);
+        while (!map->layers().empty())
+            map->remove_layer(0);
+        map.step_until(
+            [&] { return !lower->bound_map() && !upper->bound_map() && !foreign->bound_map(); });
+    }
+}
+
 TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_next_move) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::atomic<bool> fails = true;
