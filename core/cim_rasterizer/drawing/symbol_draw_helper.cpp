@@ -222,7 +222,7 @@ void Symbol_draw_helper::draw(const std::shared_ptr<Symbol>& symbol, const Geome
                         if (!shows_overlaps)
                             draw_layers_(*symbol, {&result, 1});
                         else if (Drawing_limit::spend(1))
-                            results.push_back(result);
+                            results.push_back(result->clone()); // the cursor reuses it
                     });
     if (!results.empty())
         draw_layers_(*symbol, results);

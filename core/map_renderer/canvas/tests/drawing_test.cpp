@@ -373,25 +373,26 @@ TEST(Canvas_drawing, hatches_with_equally_sharp_lines_at_any_distance) {
 
 TEST(Canvas_drawing, paints_crossing_dashes_of_a_translucent_line_once) {
     const std::string dashes =
-        R"("effects":[{"type":"CIMGeometricEffectDashes","dashTemplate":[12,4]}])";
-    const std::string stroke = R"({"type":"CIMSolidStroke","color":[255,0,0,128],"width":6)";
-    const auto of_symbol = CIM_symbol::create();
-    of_symbol->from_JSON(R"({"type":"CIMLineSymbol",)" + dashes + R"(,"symbolLayers":[)" + stroke +
-                         "}]}");
-    const auto of_both = CIM_symbol::create();
-    of_both->from_JSON(R"({"type":"CIMLineSymbol",)" + dashes + R"(,"symbolLayers":[)" + stroke +
-                       "," + dashes + "}]}");
-    const Symbol_ptr symbols[] = {Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash),
-                                  of_symbol, of_both};
-    for (const Symbol_ptr& symbol : symbols) {
+        R"(,"effects":[{"type":"CIMGeometricEffectDashes","dashTemplate":[12,4]}])";
+    const auto line_with = [](const std::string& symbol_effects, const std::string& layer_effects) {
+        const auto symbol = CIM_symbol::create();
+        symbol->from_JSON(R"({"type":"CIMLineSymbol")" + symbol_effects +
+                          R"(,"symbolLayers":[{"type":"CIMSolidStroke","color":[255,0,0,128],)" +
+                          R"("width":6)" + layer_effects + "}]}");
+        return symbol;
+    };
+    const auto draw = [](const Symbol_ptr& symbol) {
         Sheet sheet(100, 1);
         sheet.draw(symbol, path_through({{-40, 0}, {40, 0}, {40, 2}, {-40, 2}, {0, -40}, {0, 40}}));
-        const auto& picture = sheet.finish();
+        sheet.finish();
         unsigned darkest = 0;
-        for (int i = 0; i < 100 * 100; ++i)
-            darkest = std::max(darkest, picture.pixel(i % 100, i / 100) >> 24);
-        EXPECT_EQ(darkest, 128u) << &symbol - symbols;
-    }
+        for (const Raster::Pixel pixel : sheet.bitmap->pixels())
+            darkest = std::max(darkest, pixel >> 24);
+        EXPECT_EQ(darkest, 128u);
+        return sheet.bitmap;
+    };
+    draw(Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash));
+    EXPECT_EQ(count_differences(*draw(line_with(dashes, "")), *draw(line_with("", dashes)), 0), 0);
 }
 
 TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that) {
