@@ -1210,6 +1210,7 @@ TestCase {
     function test_aStreetThatBearsTheTypedNameComesFirst() {
         start({ width: 1000, height: 700 })
         for (const [typed, first, lack] of [["Hochstr. 7", "An der Hochstraße,", "The house number was not found."],
+                                            ["Hochstr. 7 HH", "An der Hochstraße,", "The house number was not found."],
                                             ["Burgstr. 7", "Burgstraße,", "The house number was not found."],
                                             ["Heinestr. 7", "Heinrich-Heine-Straße 7,", ""],
                                             ["Talstr. 7", "Aalstraße 7,", "Not found here: Talstr."],

@@ -42,17 +42,22 @@ constexpr const char* c_score_of_words_behind = "0.88";
 constexpr const char* c_score_of_letter_behind = "0.875";
 constexpr const char* c_score_of_words_in_front = "0.861";
 
+// Behind a number that its street lacks they count as much as the least that is found, so that they
+// hide no street that is found without them.
+constexpr const char* c_score_of_words_behind_missing_house = "0.8834";
+
 // The more the words weigh, the better the rest must match, and the lower its score becomes.
 struct Weights_of_words {
     float beside_zone;
     float without_zone; // which the words may name
     float in_front;     // where "Wohnung 3" is like the beginning of some street
     float on_both_sides;
+    const char* alone = "WordsBehind"; // the symbol for those without a zone
 };
 
 // The street in the city that was typed comes before the house in another.
 constexpr Weights_of_words c_words_by_house{14, 40, 25, 100};
-constexpr Weights_of_words c_words_by_missing_house{5.6F, 30, 14, 30};
+constexpr Weights_of_words c_words_by_missing_house{5.6F, 55, 14, 30, "WordsBehindMissingHouse"};
 constexpr Weights_of_words c_words_by_name{200, 200, 0, 0};
 
 // What people call the places of a type, whatever these bear as a name.
@@ -187,7 +192,7 @@ void add_reading_with_words(Description& description, const Reading& reading,
         add(line, {in_front, subject, optional_zone});
         add(inputs, {address, in_front, subject, fields});
     }
-    add(line, {subject, optional_zone, behind(weights.without_zone)});
+    add(line, {subject, optional_zone, symbol(weights.alone).weighs(weights.without_zone)});
     if (weights.in_front != 0)
         add(line, {in_front, subject, behind(weights.on_both_sides), optional_zone});
     add_to_roots(description, reading, "AndWords", {line, inputs});
@@ -209,17 +214,25 @@ Value constant_score(const char* score) {
     return call("OpMultiply", {constant(score, Type::number), constant("1", Type::number)});
 }
 
+std::vector<Alternative> any_words_behind() {
+    std::vector<Alternative> alternatives = any_words();
+    alternatives.push_back({{pattern(".+")}});
+    return alternatives;
+}
+
 void add_words(Description& description) {
-    std::vector<Alternative> behind = any_words();
-    behind.push_back({{pattern(".+")}});
     description.symbols.push_back({"WordsInFront", any_words()});
-    description.symbols.push_back({"WordsBehind", std::move(behind)});
-    // In "Turmstraße 5 a, Hinterhaus" the letter belongs to the house, if there is one with it.
-    const Value second =
-        call("Substring", {input(), constant("1", Type::number), constant("1", Type::number)});
+    description.symbols.push_back({"WordsBehind", any_words_behind()});
+    // In "Turmstraße 5 a, Hinterhaus" the letter belongs to the house, if there is one with it. The
+    // number in "Turmstraße 5, 2. Stock" does not.
+    const auto consists_of = [](const char* characters, const char* place) {
+        const Value character = call(
+            "Substring", {input(), constant(place, Type::number), constant("1", Type::number)});
+        return call("Compare", {call("Translate", {character}, {{"Translate::From", characters}}),
+                                constant("="), constant("")});
+    };
     const Value is_letter_alone =
-        call("Compare", {call("Translate", {second}, {{"Translate::From", " ,;"}}), constant("="),
-                         constant("")});
+        call("Select", {consists_of("0123456789", "0"), constant(""), consists_of(" ,;", "1")});
     const Value behind_score =
         call("Select", {is_letter_alone, constant(c_score_of_letter_behind, Type::number),
                         constant(c_score_of_words_behind, Type::number)});
@@ -695,6 +708,10 @@ Description describe_places(std::span<const Place> places, const Regions& region
          {"NameAfterWord",
           {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65}}},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
+    const char* words_behind = c_words_by_missing_house.alone;
+    description.symbols.push_back({words_behind, any_words_behind()});
+    description.fields.push_back({words_behind, Field::Storage::computed, words_behind,
+                                  constant_score(c_score_of_words_behind_missing_house)});
     const Result result{search("found"), text, "Place"};
     add_reading(description, {"Place", result});
     add_reading_with_words(description, {"NameAndHouse", result}, c_words_by_missing_house);

@@ -272,6 +272,15 @@ TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
                   .at(0)
                   .address,
               house);
+    // A part of a street's name finds it behind a house in a street with a name that is like it.
+    for (const char* typed : {"Hochstr. 7", "Hochstr. 7 HH", "Hochstr. 7 HH, Neubrandenburg"}) {
+        EXPECT_TRUE(std::ranges::any_of(find(*town().all, typed),
+                                        [](const Address_candidate& candidate) {
+                                            return candidate.address ==
+                                                   "An der Hochstraße, Neubrandenburg";
+                                        }))
+            << typed;
+    }
 }
 
 TEST(Town, places_are_found_by_what_they_are) {
