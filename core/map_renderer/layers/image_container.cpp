@@ -12,7 +12,10 @@ using Image_container = Image_drawable::Image_container;
 Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
                               std::shared_ptr<Raster::Bitmap> bitmap, float start_opacity,
                               int level)
-    : extent(extent), level(level), bitmap_(std::move(bitmap)) {
+    : extent(extent), level(level), coverage(coverage_of(*bitmap)), bitmap_(std::move(bitmap)) {
+    if (coverage == Coverage::none)
+        if (auto pixel = Raster::Bitmap::create(1, 1))
+            bitmap_ = std::move(pixel);
     fader.reset(Fader::Type::fade_in, start_opacity, fade_seconds);
 }
 
@@ -21,7 +24,8 @@ Image_container::Chunk::texturize(const HAL::Device_ptr& device) {
     if (texture_)
         return texture_;
     auto texture = HAL::Texture::create(
-        device, bitmap_, {.flip_vertically = false, .width = chunk_size, .height = chunk_size});
+        device, bitmap_,
+        {.flip_vertically = false, .width = bitmap_->width(), .height = bitmap_->height()});
     if (texture->is_valid()) {
         texture_ = std::move(texture);
         bitmap_.reset();

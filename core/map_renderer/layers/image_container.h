@@ -3,6 +3,7 @@
 #include "core/hal/texture.h"
 #include "core/map_renderer/animation/fader.h"
 #include "core/map_renderer/layers/image_drawable.h"
+#include "core/map_renderer/layers/picture_part.h"
 
 #include <atomic>
 #include <map>
@@ -29,6 +30,7 @@ public:
     public:
         static constexpr double fade_seconds = 0.25;
 
+        // Keeps nothing of a bitmap that shows nothing.
         Chunk(const Geometry::Envelope_2D& extent, std::shared_ptr<Raster::Bitmap> bitmap,
               float start_opacity, int level);
 
@@ -44,6 +46,7 @@ public:
 
         const Geometry::Envelope_2D extent;
         const int level;
+        const Coverage coverage;
         Fader fader;
 
         // Under the mutex of each drawable that shows the chunk.

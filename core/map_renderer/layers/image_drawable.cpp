@@ -1,6 +1,7 @@
 #include "core/map_renderer/layers/image_drawable.h"
 
 #include "core/common/exception.h"
+#include "core/hal/device.h"
 #include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/layers/picture_part.h"
@@ -29,8 +30,8 @@ struct Brush {
               const Envelope_2D& part) const {
         const auto& texture = chunk.texturize(device);
         if (texture && opacity > 0)
-            draw_picture_part(device, program, texture, opacity * chunk.fader.opacity(), mode,
-                              chunk.extent, part, origin);
+            draw_picture_part(device, program, texture, chunk.coverage,
+                              opacity * chunk.fader.opacity(), mode, chunk.extent, part, origin);
     }
 };
 
@@ -401,8 +402,11 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     bool fading = false;
     for (const Image_in_frame& image : images) {
         const double turned = image.turned_resolution;
+        if (turned > 0 && !blends)
+            device->set_straight_alpha_blend_function();
         if (turned > 0 ? !program->begin_sharpened_draw(device, matrix, turned)
-                       : !program->begin_draw(device, matrix, 1))
+            : blends   ? !program->begin_draw(device, matrix, 1)
+                       : !program->begin_blended_draw(device, matrix))
             return;
         using enum HAL::Texture_sampling_mode;
         const Brush brush{device, *program, display->world_origin()};
@@ -424,6 +428,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         }
         program->finish_draw(device);
     }
+    device->set_enable_blending(true);
     pass.finish();
     note_fade_(fading);
 }

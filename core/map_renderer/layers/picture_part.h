@@ -2,14 +2,21 @@
 
 #include "core/geometry/model/envelope_2d.h"
 #include "core/hal/tex_quad_shader_program.h"
+#include "core/raster/bitmap.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
+// Of a 32-bit bitmap: whether all its pixels are transparent, all opaque, or neither.
+enum class Coverage { none, partial, full };
+Coverage coverage_of(const Raster::Bitmap& bitmap);
+
 // Draws as much of a picture as lies in `part`, within a batch of `program`. The whole picture
-// fills `extent`; `origin` is where the batch's matrix has its own.
+// fills `extent`; `origin` is where the batch's matrix has its own. Blending is turned on or off as
+// the picture needs it: the caller turns it on again after the last.
 void draw_picture_part(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,
-                       const std::shared_ptr<HAL::Texture>& texture, float opacity,
-                       HAL::Texture_sampling_mode mode, const Geometry::Envelope_2D& extent,
-                       const Geometry::Envelope_2D& part, Geometry::Point_2D origin);
+                       const std::shared_ptr<HAL::Texture>& texture, Coverage coverage,
+                       float opacity, HAL::Texture_sampling_mode mode,
+                       const Geometry::Envelope_2D& extent, const Geometry::Envelope_2D& part,
+                       Geometry::Point_2D origin);
 
 } // namespace Vorl_runtimecore::Map_renderer

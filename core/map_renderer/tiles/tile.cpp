@@ -2,21 +2,6 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-Tile::Coverage Tile::coverage_of(const Raster::Bitmap& bitmap) {
-    if (bitmap.pixels().empty())
-        return Coverage::partial;
-    Raster::Pixel in_any = 0, in_all = 0xFFFFFFFF;
-    for (int y = 0; y < bitmap.height(); ++y) {
-        for (const Raster::Pixel pixel : bitmap.row(y)) {
-            in_any |= pixel;
-            in_all &= pixel;
-        }
-        if (in_any >> 24 != 0 && in_all >> 24 != 255)
-            return Coverage::partial;
-    }
-    return in_any >> 24 == 0 ? Coverage::none : Coverage::full;
-}
-
 Tile_ptr Tile::create(const Geometry::Envelope_2D& envelope, const Tile_key& key) {
     auto tile = std::make_shared<Tile>();
     tile->fader.reset(Fader::Type::fade_in, 0, 0.25);

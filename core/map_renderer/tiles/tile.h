@@ -3,6 +3,7 @@
 #include "core/geometry/model/envelope_2d.h"
 #include "core/hal/texture.h"
 #include "core/map_renderer/animation/fader.h"
+#include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/tiles/tile_key.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -18,11 +19,6 @@ public:
         discarded = 5, // by its provider: the layer drops it
         failed = 6,
     };
-
-    enum class Coverage { none, partial, full };
-
-    // Of a 32-bit bitmap: whether all its pixels are transparent, all opaque, or neither.
-    static Coverage coverage_of(const Raster::Bitmap& bitmap);
 
     // The tile's fader is set, but not started, to fade in within a quarter of a second.
     static std::shared_ptr<Tile> create(const Geometry::Envelope_2D& envelope, const Tile_key& key);

@@ -198,10 +198,9 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
     if (!pass.is_ready() || !program->begin_blended_draw(device, matrix))
         return;
     for (const Tile_quad& quad : quads) {
-        if (quad.coverage == Tile::Coverage::none || !quad.part.is_intersecting(frame->view))
+        if (!quad.part.is_intersecting(frame->view))
             continue;
-        device->set_enable_blending(quad.coverage != Tile::Coverage::full || quad.opacity < 1);
-        draw_picture_part(device, *program, quad.texture, quad.opacity,
+        draw_picture_part(device, *program, quad.texture, quad.coverage, quad.opacity,
                           sampling_for(*quad.texture, quad.extent, *view), quad.extent, quad.part,
                           view->world_origin());
     }
@@ -228,7 +227,7 @@ bool Tile_drawing_layer::hides_view(const Render_properties_ptr& render_properti
         if (!extent.is_intersecting(frame->view))
             continue;
         const Tile* tile = settled_tile_(key);
-        if (!tile || tile->coverage != Tile::Coverage::full)
+        if (!tile || tile->coverage != Coverage::full)
             return false;
         hidden.merge(extent);
     }
@@ -337,7 +336,7 @@ Tile_drawing_layer::cut_where_covered_(std::vector<Tile_quad> quads) {
     for (auto quad = quads.begin(); quad != quads.end(); ++quad) {
         std::vector<Geometry::Envelope_2D> parts = {quad->extent};
         for (auto above = std::next(quad); above != quads.end(); ++above) {
-            if (above->level == quad->level || above->coverage == Tile::Coverage::full)
+            if (above->level == quad->level || above->coverage == Coverage::full)
                 continue;
             const double edge = above->extent.get_width() * rounding;
             if (!above->extent.get_inflated(-edge, -edge).is_intersecting(quad->extent))

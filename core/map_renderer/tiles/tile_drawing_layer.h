@@ -105,7 +105,7 @@ private:
         std::shared_ptr<HAL::Texture> texture;
         Geometry::Envelope_2D extent;
         float opacity;
-        Tile::Coverage coverage;
+        Coverage coverage;
         int level;
         Geometry::Envelope_2D part = extent; // that shows
     };

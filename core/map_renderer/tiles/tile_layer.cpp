@@ -210,9 +210,8 @@ void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_
 
 void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const Tile_request::Status status = request->status;
-    const auto coverage =
-        request->bitmap ? Tile::coverage_of(*request->bitmap) : Tile::Coverage::partial;
-    if (coverage == Tile::Coverage::none) { // as most tiles of an overlay are
+    const auto coverage = request->bitmap ? coverage_of(*request->bitmap) : Coverage::partial;
+    if (coverage == Coverage::none) { // as most tiles of an overlay are
         if (auto pixel = Raster::Bitmap::create(1, 1))
             request->bitmap = std::move(pixel);
     }
