@@ -19,6 +19,7 @@
 #include <charconv>
 #include <chrono>
 #include <filesystem>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -84,56 +85,99 @@ struct Attempt {
     QHostAddress address;
 };
 
+// The table has an address as words of 32 bits, in the machine's order of bytes.
+QHostAddress addressIn(const QByteArray& field) {
+    constexpr int digitsOfWord = 8;
+    const auto wordAt = [&](int word) {
+        return ntohl(field.mid(word * digitsOfWord, digitsOfWord).toUInt(nullptr, 16));
+    };
+    if (field.indexOf(':') == digitsOfWord)
+        return QHostAddress(wordAt(0));
+    Q_IPV6ADDR address;
+    for (int byte = 0; byte < 16; ++byte)
+        address[byte] = static_cast<quint8>(wordAt(byte / 4) >> (24 - byte % 4 * 8));
+    return QHostAddress(address);
+}
+
 // Connections that don't stand yet, those of other processes among them. The system tells their
 // addresses nowhere else.
 std::vector<Attempt> attempts() {
     constexpr int address = 2, state = 3, inode = 9; // fields
     std::vector<Attempt> found;
-    QFile table("/proc/self/net/tcp");
-    if (!table.open(QIODevice::ReadOnly))
-        return found;
-    for (const QByteArray& line : table.readAll().split('\n')) {
-        const QList<QByteArray> fields = line.simplified().split(' ');
-        if (fields.size() > inode && fields[state] == "02")
-            found.push_back({fields[inode].toULong(),
-                             QHostAddress(ntohl(fields[address].left(8).toUInt(nullptr, 16)))});
+    for (const char* const name : {"/proc/self/net/tcp", "/proc/self/net/tcp6"}) {
+        QFile table(name);
+        if (!table.open(QIODevice::ReadOnly))
+            continue;
+        for (const QByteArray& line : table.readAll().split('\n')) {
+            const QList<QByteArray> fields = line.simplified().split(' ');
+            if (fields.size() > inode && fields[state] == "02")
+                found.push_back({fields[inode].toULong(), addressIn(fields[address])});
+        }
     }
     return found;
 }
 
-// Gives up an attempt that has been repeated in vain. Qt then tries to go on with the same socket,
-// which fails for its route, and so turns to the next address. The descriptor itself is left alone:
-// by now it may be that of a file, to which none of this does anything.
-void giveUp(int descriptor) {
+// Whether it has been repeated in vain. The descriptor may be that of a file by now.
+bool isSilentAttempt(int descriptor) {
     tcp_info info{};
     socklen_t size = sizeof info;
-    if (::getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &info, &size) != 0 ||
-        info.tcpi_state != TCP_SYN_SENT || info.tcpi_retransmits == 0)
-        return;
-    const std::array<unsigned char, 8> routeToNowhere{IPOPT_LSRR, 7, 4, 255, 255, 255, 255, 0};
+    return ::getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &info, &size) == 0 &&
+           info.tcpi_state == TCP_SYN_SENT && info.tcpi_retransmits > 0;
+}
+
+// Qt then tries to go on with the same socket, which fails for its route, or by IPv6 for its own
+// address, which is one of IPv4. So it turns to the next address. The descriptor itself is left
+// alone.
+void giveUp(int descriptor, bool isIPv6) {
     const sockaddr nobody{AF_UNSPEC, {}};
-    if (::setsockopt(descriptor, IPPROTO_IP, IP_OPTIONS, routeToNowhere.data(),
-                     routeToNowhere.size()) == 0)
+    const std::array<unsigned char, 8> routeToNowhere{IPOPT_LSRR, 7, 4, 255, 255, 255, 255, 0};
+    if (!isIPv6) {
+        if (::setsockopt(descriptor, IPPROTO_IP, IP_OPTIONS, routeToNowhere.data(),
+                         routeToNowhere.size()) == 0)
+            ::connect(descriptor, &nobody, sizeof nobody);
+        return;
+    }
+    sockaddr_in6 own{};
+    own.sin6_family = AF_INET6;
+    own.sin6_addr = {{{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff, 127, 0, 0, 1}}};
+    bool isBound = false;
+    for (int tries = 0; !isBound && tries < 3; ++tries) { // Qt may be quicker to go on
         ::connect(descriptor, &nobody, sizeof nobody);
+        isBound = ::bind(descriptor, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0;
+    }
 }
 
 } // namespace
 
-void ConnectionWatch::leaveSilentAddresses(const QList<QHostAddress>& addresses) {
+bool ConnectionWatch::leaveSilentAddresses(const QList<QHostAddress>& addresses) {
     if (addresses.size() < 2)
-        return;
-    std::set<ino_t> silent;
+        return false;
+    std::map<ino_t, QHostAddress> pending;
     for (const Attempt& attempt : attempts()) {
-        if (addresses.mid(0, addresses.size() - 1).contains(attempt.address))
-            silent.insert(attempt.inode);
+        if (addresses.contains(attempt.address))
+            pending.emplace(attempt.inode, attempt.address);
     }
-    if (silent.empty())
-        return;
+    if (pending.empty())
+        return false;
+    const auto isLast = [&](const QHostAddress& address) {
+        const auto sameProtocol = [&](const QHostAddress& other) {
+            return other.protocol() == address.protocol();
+        };
+        return *std::find_if(addresses.rbegin(), addresses.rend(), sameProtocol) == address;
+    };
+    bool isAnyLeft = false;
     forEachDescriptor([&](int descriptor) {
         struct stat status {};
-        if (::fstat(descriptor, &status) == 0 && silent.contains(status.st_ino))
-            giveUp(descriptor);
+        const auto found =
+            ::fstat(descriptor, &status) == 0 ? pending.find(status.st_ino) : pending.end();
+        if (found == pending.end() || !isSilentAttempt(descriptor))
+            return;
+        if (isLast(found->second))
+            isAnyLeft = true;
+        else
+            giveUp(descriptor, found->second.protocol() == QAbstractSocket::IPv6Protocol);
     });
+    return isAnyLeft;
 }
 
 int ConnectionWatch::portFor(const QUrl& url, const QNetworkProxy& proxy) {

@@ -31,8 +31,11 @@ public:
     // A name may have several addresses, one of which answers nothing. Qt tries the next one after
     // 30 seconds, when many a request has been given up. This has it do so at once for all
     // connections to those addresses that have begun more than a second ago and don't stand yet.
-    // The last one is waited for.
-    static void leaveSilentAddresses(const QList<QHostAddress>& addresses);
+    //
+    // The last one of each protocol is waited for. Returns whether there is such a connection: a
+    // manager tries both protocols only for its first one, and keeps to what has answered then. So
+    // another manager may reach the server.
+    static bool leaveSilentAddresses(const QList<QHostAddress>& addresses);
 
     // Make it just before the request, which goes to a server or a proxy with this port.
     ConnectionWatch(int port, QObject* parent);

@@ -251,8 +251,9 @@ void StalledAnswer::lookAtAddresses() {
         m_proxy.hostName().isEmpty() ? m_question.url().host() : m_proxy.hostName();
     if (!QHostAddress(host).isNull())
         return;
-    QHostInfo::lookupHost(host, this, [](const QHostInfo& found) {
-        ConnectionWatch::leaveSilentAddresses(found.addresses());
+    QHostInfo::lookupHost(host, this, [this](const QHostInfo& found) {
+        const bool isAnySilent = ConnectionWatch::leaveSilentAddresses(found.addresses());
+        m_isLost |= isAnySilent && !m_isRepeated && repeatsLeft() > 0;
     });
 }
 

@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 #include <QLocale>
+#include <QNetworkInterface>
 #include <QSet>
 #include <QSignalSpy>
 #include <QTcpServer>
@@ -38,7 +39,49 @@ void loseAllThatComes(const QTcpSocket& socket) {
              0);
 }
 
-std::atomic<bool> areNamesKnown = false; // those of field.test
+// Lets the system drop whatever comes to an address, as if nobody were there: its queue is full.
+class SilentPlace {
+public:
+    SilentPlace(const QHostAddress& address, quint16 port) {
+        const bool isOld = address.protocol() == QAbstractSocket::IPv4Protocol;
+        m_socket = ::socket(isOld ? AF_INET : AF_INET6, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        sockaddr_in old{AF_INET, htons(port), {htonl(address.toIPv4Address())}, {}};
+        sockaddr_in6 present{AF_INET6, htons(port), 0, {}, 0};
+        const Q_IPV6ADDR bytes = address.toIPv6Address();
+        std::copy_n(bytes.c, sizeof bytes.c, present.sin6_addr.s6_addr);
+        const int on = 1;
+        ::setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+        const auto bind = [this](const auto& place) {
+            return ::bind(m_socket, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0;
+        };
+        if (!(isOld ? bind(old) : bind(present)) || ::listen(m_socket, 0) != 0)
+            return;
+        for (QTcpSocket& waiting : m_queue)
+            waiting.connectToHost(address, port);
+        m_isSilent = m_queue[0].waitForConnected();
+    }
+    ~SilentPlace() { ::close(m_socket); }
+
+    bool isSilent() const { return m_isSilent; }
+
+private:
+    int m_socket = -1;
+    std::array<QTcpSocket, 3> m_queue;
+    bool m_isSilent = false;
+};
+
+void answerAll(QTcpServer& server) {
+    QObject::connect(&server, &QTcpServer::newConnection, [&server] {
+        QTcpSocket* const socket = server.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, [socket] {
+            socket->readAll();
+            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngood");
+        });
+    });
+}
+
+std::atomic<bool> areNamesKnown = false;                       // those of field.test
+std::array<QByteArray, 2> addresses{"127.0.0.2", "127.0.0.1"}; // of two.test
 
 } // namespace
 
@@ -47,10 +90,10 @@ std::atomic<bool> areNamesKnown = false; // those of field.test
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
     const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-    if (QByteArray(name) == "two.test") {
+    if (QByteArray(name).endsWith("two.test")) {
         addrinfo* next = nullptr;
-        if (real("127.0.0.1", service, hints, &next) != 0 ||
-            real("127.0.0.2", service, hints, found) != 0)
+        if (real(addresses[1], service, hints, &next) != 0 ||
+            real(addresses[0], service, hints, found) != 0)
             return EAI_FAIL;
         addrinfo* last = *found;
         while (last->ai_next)
@@ -89,6 +132,25 @@ class TestDeadConnections : public QObject {
         const Http_transfer transfer(fresh, Http_request(server.url(path), nullptr),
                                      [&](const Http_result& result) { answer = result; });
         return QTest::qWaitFor([&] { return answer.has_value(); }) ? answer->body : QByteArray();
+    }
+
+    // What comes from a server with two addresses, in less time than another attempt would take.
+    static QByteArray bodyOfTwo(const std::array<QHostAddress, 2>& both, Http_client& client,
+                                quint16 port,
+                                Http_request::Method method = Http_request::Method::get) {
+        // The system repeats its question after a second, before the first look.
+        StalledAnswer::setLongestSilence(5s);
+        for (int i = 0; i < 2; ++i)
+            addresses[i] = both[i].toString().toLatin1();
+        const QString name = // Qt remembers what it has found
+            QString("%1.%2.two.test").arg(both[0].protocol()).arg(both[1].protocol());
+        Http_request request(QString("http://%1:%2/").arg(name).arg(port), nullptr);
+        request.method = method;
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        return QTest::qWaitFor([&] { return answer.has_value(); }, 10'000) ? answer->body
+                                                                           : QByteArray();
     }
 
 private slots:
@@ -562,32 +624,43 @@ private slots:
 
     // Qt alone would take 30 seconds.
     void anAddressThatAnswersNothingIsSoonLeftForTheNext() {
-        const QUrl here = server.url("/");
-        const int silent = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-        const auto close = qScopeGuard([silent] { ::close(silent); });
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_port = htons(static_cast<std::uint16_t>(here.port()));
-        address.sin_addr.s_addr = htonl(QHostAddress("127.0.0.2").toIPv4Address());
-        QCOMPARE(::bind(silent, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
-        QCOMPARE(::listen(silent, 0), 0);
-        std::array<QTcpSocket, 3> queue; // the system drops whatever comes behind it
-        for (QTcpSocket& waiting : queue)
-            waiting.connectToHost("127.0.0.2", static_cast<quint16>(here.port()));
-        QTRY_COMPARE(queue[0].state(), QTcpSocket::ConnectedState);
-
-        StalledAnswer::setLongestSilence(2s); // the system repeats its question after a second
-        for (const auto method : {Http_request::Method::get, Http_request::Method::post}) {
-            Http_client fresh;
-            Http_request request(here, nullptr);
-            request.url.setHost("two.test");
-            request.method = method;
-            std::optional<Http_result> answer;
-            const Http_transfer transfer(fresh, request,
-                                         [&](const Http_result& result) { answer = result; });
-            QTRY_VERIFY_WITH_TIMEOUT(answer, 10000);
-            QVERIFY2(answer->body == "good", qUtf8Printable(answer->error_text));
+        const QList<QHostAddress> all = QNetworkInterface::allAddresses();
+        const auto present = std::ranges::find_if(all, [](const QHostAddress& address) {
+            return address.protocol() == QAbstractSocket::IPv6Protocol && address.isGlobal();
+        });
+        std::vector<std::array<QHostAddress, 2>> cases{
+            {QHostAddress("127.0.0.2"), QHostAddress("127.0.0.1")}};
+        if (present != all.end())
+            cases.push_back({QHostAddress("::1"), *present});
+        for (const auto& [silent, good] : cases) {
+            QTcpServer peer;
+            QVERIFY(peer.listen(good));
+            answerAll(peer);
+            const SilentPlace place(silent, peer.serverPort());
+            QVERIFY(place.isSilent());
+            for (const auto method : {Http_request::Method::get, Http_request::Method::post}) {
+                Http_client fresh;
+                QCOMPARE(bodyOfTwo({silent, good}, fresh, peer.serverPort(), method), "good");
+            }
         }
+    }
+
+    // Qt tries both protocols only for the first connection, and keeps to what has answered then.
+    void aServerThatFallsSilentByOneProtocolIsSoonReachedByTheOther() {
+        const QHostAddress present("::1"), old("127.0.0.1");
+        QTcpServer peer;
+        QVERIFY(peer.listen(old));
+        answerAll(peer);
+        const quint16 port = peer.serverPort();
+        auto other = std::make_unique<QTcpServer>();
+        if (!other->listen(present, port))
+            QSKIP("This machine has no IPv6.");
+        answerAll(*other);
+        QCOMPARE(bodyOfTwo({present, old}, client, port), "good");
+        other.reset();
+        const SilentPlace place(present, port);
+        QVERIFY(place.isSilent());
+        QCOMPARE(bodyOfTwo({present, old}, client, port), "good");
     }
 
     // Their own pause would be 5 seconds.
