@@ -220,7 +220,11 @@ private:
     Trouble troubleFor(Request kind, const HttpRequest& request,
                        std::unique_lock<std::mutex>& lock) {
         Trouble trouble;
-        if (std::deque<Trouble>& waiting = troubles[kind]; !waiting.empty()) {
+        const bool isOfUpload = kind == Request::Synchronize &&
+                                !request.parameter("editsUploadId").isEmpty() &&
+                                !troubles[Request::ApplyUpload].empty();
+        std::deque<Trouble>& waiting = troubles[isOfUpload ? Request::ApplyUpload : kind];
+        if (!waiting.empty()) {
             trouble = waiting.front();
             waiting.pop_front();
         } else if (const auto choose = chooser) {
@@ -297,6 +301,7 @@ private:
         case Request::CreateReplica:
             return json(desk.createReplica(request, rowLimit));
         case Request::Synchronize:
+        case Request::ApplyUpload:
             return json(desk.synchronize(request));
         case Request::Unregister:
             return json(desk.unregister(request));

@@ -60,6 +60,7 @@ public:
         CommitUpload,
         CreateReplica, // registering a copy too
         Synchronize,
+        ApplyUpload, // for troubles: a Synchronize that names an upload, and doesn't only ask
         Unregister,
         JobStatus,
         Download, // of a replica, a delta or a registration

@@ -105,8 +105,7 @@ SyncTestCase {
 
     // The upload takes effect only now that it is named again.
     function loseAnswerAgain(geodatabase) {
-        service.troubleNext("Synchronize", "None") // asks what others have changed
-        service.troubleNext("Synchronize", "Cut", "After")
+        service.troubleNext("ApplyUpload", "Cut", "After")
         sync(geodatabase, errored)
     }
 
@@ -115,15 +114,13 @@ SyncTestCase {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
-        const troubles = [null, ["RegisterUpload", "LoginPage"], ["Download", "CutBody"], ["Synchronize", "Busy"],
-                          ["Synchronize", "Cut"], ["Synchronize", "Cut", "Before", 1]]
+        const troubles = [null, ["RegisterUpload", "LoginPage"], ["Download", "CutBody"], ["ApplyUpload", "Busy"],
+                          ["ApplyUpload", "Cut"], ["ApplyUpload", "Cut", "Before", 1]]
         for (const trouble of troubles) {
             const x = 1476333 + 111 * troubles.indexOf(trouble)
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
             if (trouble) { // also while an upload or a download waits to go on, or may have arrived
                 service.edit(0, { GlobalID: globalId, Count: 5 })
-                if (trouble[0] === "Synchronize")
-                    service.troubleNext("Synchronize", "None") // asks what others have changed
                 service.troubleNext(...trouble)
                 sync(geodatabase, errored)
             }
@@ -154,8 +151,7 @@ SyncTestCase {
         tryCompare(table, "queryAttachmentInfosStatus", completed)
         table[row.edit]("1", table.attachmentInfos[0].attachmentId, photo("mine"))
         if (/unanswered/.test(row.trouble)) {
-            service.troubleNext("Synchronize", "None") // asks what others have changed
-            service.troubleNext("Synchronize", "Cut")
+            service.troubleNext("ApplyUpload", "Cut")
             sync(geodatabase, errored)
         }
         service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
@@ -190,8 +186,7 @@ SyncTestCase {
         const old = table.feature("1").json
         table.updateFeature("1", { attributes: { Note: "mine", Count: 7 } })
         table.updateAttachment("1", id, photo("mine"))
-        service.troubleNext("Synchronize", "None") // asks what others have changed
-        service.troubleNext("Synchronize", "Cut", row.lost, 1)
+        service.troubleNext("ApplyUpload", "Cut", row.lost, 1)
         sync(geodatabase, errored)
         service.edit(0, { GlobalID: globalId, Note: "theirs", Status: "closed" })
         service.editAttachment({ GLOBALID: file.GLOBALID, ATT_NAME: "theirs", DATA: "theirs" })
@@ -243,8 +238,7 @@ SyncTestCase {
         service.edit(0, { GlobalID: second, Count: 8 })
         table.updateFeature("1", { attributes: { Note: "mine" } })
         table.updateFeature("2", { attributes: { Note: "also mine" } })
-        service.troubleNext("Synchronize", "None") // asks what others have changed
-        service.troubleNext("Synchronize", "Cut", "After", 1)
+        service.troubleNext("ApplyUpload", "Cut", "After", 1)
         sync(geodatabase, errored, Enums.SyncDirectionUpload)
         compare(valuesThere(), [["mine", 1], ["also mine", 2]])
         if (row.clears)
@@ -420,8 +414,7 @@ SyncTestCase {
             sync(geodatabase, completed)
             service.refuseRows()
         } else if (row.isLost) {
-            service.troubleNext("Synchronize", "None") // asks what others have changed
-            service.troubleNext("Synchronize", "Cut")
+            service.troubleNext("ApplyUpload", "Cut")
             sync(geodatabase, errored)
         }
         service.edit(3, { Note: "crack", VisitID: service.rows(2, "Note = 'first'")[0].GlobalID })
@@ -457,8 +450,7 @@ SyncTestCase {
         note(geodatabase, "new")
         table.deleteFeature("2")
         table.updateFeature("1", { attributes: { Note: "changed again" } })
-        service.troubleNext("Synchronize", "None") // asks what others have changed
-        service.troubleNext("Synchronize", "Cut", "After")
+        service.troubleNext("ApplyUpload", "Cut", "After")
         sync(geodatabase, errored)
         table.clearEdits()
         const before = ["changed", "observation 2", "observation 3", "polite"]
@@ -479,14 +471,14 @@ SyncTestCase {
     }
 
     function test_anUnansweredUploadTakesEffectOnce_data() {
-        const lost = ["Synchronize", "Cut", "After"], refusal = ["Synchronize", "Refuse", "Before"]
+        const lost = ["ApplyUpload", "Cut", "After"], refusal = ["ApplyUpload", "Refuse", "Before"]
         return [
             { tag: "lost", troubles: [lost] },
             { tag: "lost, then refused", troubles: [lost, refusal], isFound: true },
-            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]], isFound: true },
-            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], isFound: true },
+            { tag: "carried out, but refused", troubles: [["ApplyUpload", "Refuse", "After"]], isFound: true },
+            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], isFound: true, onlyAdds: true },
             { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]], onlyAdds: true },
-            { tag: "never carried out", troubles: [["Synchronize", "Cut", "Before"], refusal], isForgotten: true }
+            { tag: "never carried out", troubles: [["ApplyUpload", "Cut", "Before"], refusal], isForgotten: true }
         ]
     }
     function test_anUnansweredUploadTakesEffectOnce(row) {
@@ -494,20 +486,15 @@ SyncTestCase {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const mistake = note(geodatabase, "mistake")
         service.edit(0, { Note: "theirs" })
-        if (!row.onlyAdds) {
+        if (!row.onlyAdds) // or it would first ask what others have changed
             table.updateFeature("1", { attributes: { Note: "typo" } })
-            service.troubleNext(row.troubles[0][0], "None") // asks what others have changed
-        }
         for (const trouble of row.troubles) {
-            if (trouble !== row.troubles[0] && !row.onlyAdds)
-                service.troubleNext("Synchronize", "None")
             service.troubleNext(...trouble, 1)
             sync(geodatabase, row.isFound && trouble[1] === "Refuse" ? completed : errored)
         }
         table.deleteFeature(mistake)
         if (row.isForgotten) { // the service takes all other requests
-            for (const trouble of ["None", "Refuse", "None", "Refuse", "None"])
-                service.troubleNext("Synchronize", trouble, "Before", 1)
+            service.troubleNext("ApplyUpload", "Refuse", "Before", 2)
         } else {
             service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Note: "corrected" })
         }
@@ -523,16 +510,13 @@ SyncTestCase {
         const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         table.updateFeature("1", { attributes: { Note: "mine" } })
-        service.troubleNext("Synchronize", "None") // asks what others have changed
-        service.troubleNext("Synchronize", "Cut", "After")
+        service.troubleNext("ApplyUpload", "Cut", "After")
         sync(geodatabase, errored)
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
         service.edit(0, { GlobalID: globalId, Note: "theirs" })
-        service.troubleNext("Synchronize", "None")
-        service.troubleNext("Synchronize", "Refuse")
+        service.troubleNext("ApplyUpload", "Refuse")
         sync(geodatabase, errored)
-        for (const trouble of ["None", "Refuse", "None", "Refuse", "None"])
-            service.troubleNext("Synchronize", trouble)
+        service.troubleNext("ApplyUpload", "Refuse", "Before", 2)
         for (let i = 0; i < 2; ++i) {
             sync(geodatabase, completed)
             compare(refusals().length, 1)
