@@ -185,6 +185,7 @@ public:
     Service::ReplicaDesk desk;
     int rowLimit = 1000;
     bool keepsGlobalIds = true;
+    bool notesCreators = false;
     std::optional<std::pair<QString, QString>> login;
     QStringList tokens;
     std::map<Request, std::deque<Trouble>> troubles;
@@ -250,6 +251,30 @@ private:
                 {"expires", QDateTime::currentMSecsSinceEpoch() + 7'200'000}};
     }
 
+    QVariantMap description(int layer) const {
+        QVariantMap json = Service::describeLayer(layer, rowLimit);
+        if (notesCreators && layer == FeatureService::Observations) {
+            json["editFieldsInfo"] =
+                QVariantMap{{"creatorField", "Status"}, {"creationDateField", "Seen"}};
+            json.remove("types"); // they have default values for it
+            QVariantList fields;
+            for (const QVariant& each : json["fields"].toList()) {
+                QVariantMap field = each.toMap();
+                field.remove("domain");
+                fields.append(field);
+            }
+            json["fields"] = fields;
+        }
+        return json;
+    }
+
+    Row stamps() const {
+        if (!notesCreators)
+            return {};
+        return {{"Status", login ? login->first : QString()},
+                {"Seen", QDateTime::currentMSecsSinceEpoch()}};
+    }
+
     HttpReply serve(const Call& call, const HttpRequest& request) {
         if (login && call.kind != Request::ServerInfo && call.kind != Request::Token)
             checkToken(request);
@@ -271,13 +296,13 @@ private:
         case Request::ServiceInfo:
             return json(Service::describeService(rowLimit));
         case Request::LayerInfo:
-            return json(Service::describeLayer(id.toInt(), rowLimit));
+            return json(description(id.toInt()));
         case Request::Query:
             return json(Service::query(store, layer(), request, rowLimit));
         case Request::QueryRelated:
             return json(Service::queryRelated(store, layer(), request));
         case Request::ApplyEdits:
-            return json(Service::applyEdits(store, layer(), request, keepsGlobalIds));
+            return json(Service::applyEdits(store, layer(), request, keepsGlobalIds, stamps()));
         case Request::AttachmentInfos:
             return json(attachments().infos());
         case Request::AttachmentData: {
@@ -372,6 +397,11 @@ void FeatureService::addRows(int layer, int count, const std::function<Row(int)>
 void FeatureService::setRowLimit(int rows) {
     const std::lock_guard lock(d->mutex);
     d->rowLimit = rows;
+}
+
+void FeatureService::setNotesCreators(bool does) {
+    const std::lock_guard lock(d->mutex);
+    d->notesCreators = does;
 }
 
 void FeatureService::setKeepsGlobalIds(bool does) {

@@ -126,6 +126,8 @@ public:
     void setRowLimit(int rows);
     // Whether an add keeps the global id that it comes with, as it does at first.
     void setKeepsGlobalIds(bool does);
+    // Whether "Status" has who has added an observation from now on, and "Seen" when.
+    void setNotesCreators(bool does);
     // How often each new job says "InProgress" first; 0 at first.
     void setJobPolls(int polls);
     // Makes the replicas to come larger by about so much.

@@ -182,7 +182,7 @@ QVariantMap queryRelated(RowStore& store, const Dataset& layer, const HttpReques
 }
 
 QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request,
-                       bool keepsGlobalIds) {
+                       bool keepsGlobalIds, const Row& stamps) {
     const QList<Row> adds = featuresParameter(request, "adds");
     const QList<Row> updates = featuresParameter(request, "updates");
     QList<qint64> deletes;
@@ -193,6 +193,7 @@ QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest&
     for (Row row : adds) {
         if (!keepsGlobalIds)
             row.remove(layer.globalIdColumn());
+        row.insert(stamps);
         added.append(resultOf(store, layer, -1, [&] { return store.put(layer, row, byClient); }));
     }
     QVariantList updated;

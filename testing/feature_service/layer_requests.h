@@ -10,7 +10,7 @@ namespace Testing::Service {
 QVariantMap query(RowStore& store, const Dataset& layer, const HttpRequest& request, int rowLimit);
 QVariantMap queryRelated(RowStore& store, const Dataset& layer, const HttpRequest& request);
 QVariantMap applyEdits(RowStore& store, const Dataset& layer, const HttpRequest& request,
-                       bool keepsGlobalIds);
+                       bool keepsGlobalIds, const Row& stamps);
 
 // An Attachments object stands for those of one feature.
 class Attachments {

@@ -34,6 +34,7 @@ public:
 
     Q_INVOKABLE void setRowLimit(int rows) { service().setRowLimit(rows); }
     Q_INVOKABLE void setKeepsGlobalIds(bool does) { service().setKeepsGlobalIds(does); }
+    Q_INVOKABLE void setNotesCreators(bool does) { service().setNotesCreators(does); }
     Q_INVOKABLE void setJobPolls(int polls) { service().setJobPolls(polls); }
     Q_INVOKABLE void setReplicaPadding(double bytes) { service().setReplicaPadding(qint64(bytes)); }
     Q_INVOKABLE void requireLogin(const QString& user, const QString& password) {

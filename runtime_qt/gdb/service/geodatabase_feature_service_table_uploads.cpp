@@ -447,7 +447,7 @@ auto GeodatabaseFeatureServiceTable::storeOutcome() -> Job<> {
 // Asks the service which edits it has taken without an answer. Returns whether there were any.
 auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
     constexpr int most_rows = 100; // in one answer of any service
-    const Unanswered_rows rows = find_unanswered_rows(unansweredEdits_);
+    const Unanswered_rows rows = find_unanswered_rows(dataSource(), unansweredEdits_);
     QList<Query> queries;
     for (int first = 0; first < rows.ids.size(); first += most_rows) {
         queries.append(Query());
@@ -458,6 +458,16 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
         queries.last().setWhere(QString::fromStdString(dataSource()->get_global_id_field_name()) +
                                 " IN ('" + rows.global_ids.mid(first, most_rows).join("','") +
                                 "')");
+    }
+    if (!rows.creator.isEmpty()) {
+        const double margin =
+            10 * spatialReference().core()->get_tolerance(Core_geometry::Semantics::POSITION);
+        queries.append(Query());
+        queries.last().setWhere(layerInfo()->editFieldInfo().creatorField() + " = '" +
+                                QString(rows.creator).replace('\'', "''") + '\'');
+        queries.last().setGeometry(
+            Envelope(rows.area.get_inflated(margin, margin), spatialReference()));
+        queries.last().setOrderByFields({{objectIdField(), OrderByFieldsDescending}});
     }
     QList<QByteArray> replies;
     for (const Query& query : std::as_const(queries)) {

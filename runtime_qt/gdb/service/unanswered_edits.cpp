@@ -11,6 +11,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 using Core_gdb::Row_values;
+namespace Common = Vorl_runtimecore::Common;
 
 // As the service had the row before, if it did, and as it is now.
 struct Pending_row {
@@ -41,9 +42,8 @@ std::optional<Row_values> read_present_row(Core_gdb::Table& table, std::int64_t 
     return version ? read_version(table, *version) : std::nullopt;
 }
 
-std::string global_id_of_version(const Core_cache::Data_source& source, Core_gdb::Table& table,
-                                 std::int64_t version) {
-    const std::string& field = source.get_global_id_field_name();
+std::string text_of_version(const Core_cache::Data_source& source, Core_gdb::Table& table,
+                            std::int64_t version, const std::string& field) {
     if (field.empty())
         return {};
     auto found =
@@ -120,31 +120,117 @@ bool delete_returned_rows(const Data_source_ptr& source, Core_gdb::Table& table,
     return !returned.empty();
 }
 
+// What the same user has made at the service since, by global id, but for the rows that are known
+// to come from here.
+std::map<std::string, Row_values> read_likely_rows(const Core_cache::Data_source& source,
+                                                   Core_gdb::Table& table, const Sent_row& sent) {
+    constexpr double clock_error = 1. / 24 / 60; // a minute, in days
+    const Core_gdb::Table_definition& definition = table.describe();
+    std::set<std::int64_t> known;
+    for (const auto& [former_id, id] : table.get_changed_row_ids_())
+        known.insert(id);
+    std::map<std::string, std::int64_t> versions;
+    for (auto found =
+             Core_gdb::sql_of(*table.open_database_())
+                 .query("select gdb_archive_oid, " +
+                            Core_gdb::quote_name(source.get_oid_field_name()) + ", " +
+                            Core_gdb::quote_name(source.get_global_id_field_name()) + " from " +
+                            Core_gdb::quote_name(source.get_table_name()) + " where " +
+                            Core_gdb::quote_name(definition.get_creator_field()) + " = ?1 and " +
+                            Core_gdb::quote_name(definition.get_creation_time_field()) +
+                            " >= ?2 and gdb_from_date <= ?3 and gdb_to_date = " +
+                            Core_gdb::infinite_date,
+                        sent.creator, sent.sent_at.to_julian_date() - clock_error,
+                        table.get_query_moment().to_julian_date());
+         found.step();) {
+        if (!known.contains(found[1].integer()))
+            versions.emplace(found[2].text(), found[0].integer());
+    }
+    std::map<std::string, Row_values> rows;
+    for (const auto& [global_id, version] : versions)
+        rows[global_id] = read_version(table, version).value();
+    return rows;
+}
+
+// A row without a shape may be one of many alike, as in a tally, which others may keep under the
+// same account.
+bool is_recognisable(const Core_cache::Data_source& source, const Sent_row& sent) {
+    const auto shape = sent.values.find(source.get_geometry_field_name());
+    return sent.was_added && !sent.creator.empty() && shape != sent.values.end() &&
+           !shape->second.is_null();
+}
+
+// Has the rows that wait here take the global ids that the service has given them. All edits are
+// those of one upload.
+void take_global_ids(const Data_source_ptr& source, Core_gdb::Table& table,
+                     Unanswered_edits& edits) {
+    const Core_gdb::Table_definition& definition = table.describe();
+    const auto is_open = [&](const auto& edit) {
+        return is_recognisable(*source, edit.second) &&
+               table.check_negative_id(edit.first) == edit.first;
+    };
+    const auto first = std::ranges::find_if(edits, is_open);
+    if (first == edits.end() || definition.get_creation_time_field().empty())
+        return;
+    std::map<std::string, Row_values> rows = read_likely_rows(*source, table, first->second);
+    std::set<std::string> kept; // by a service that takes ours
+    for (const auto& [id, sent] : edits) {
+        if (rows.erase(sent.global_id) > 0)
+            kept.insert(sent.global_id);
+    }
+    auto& sql = Core_gdb::sql_of(*table.open_database_());
+    for (auto& edit : edits) {
+        auto& [id, sent] = edit;
+        const auto found =
+            std::ranges::find_if(rows, [&](const auto& row) { return row.second == sent.values; });
+        if (found == rows.end() || kept.contains(sent.global_id) || !is_open(edit))
+            continue;
+        sql.run("update " + Core_gdb::quote_name(source->get_table_name()) + " set " +
+                    Core_gdb::quote_name(source->get_global_id_field_name()) + " = ? where " +
+                    Core_gdb::quote_name(source->get_oid_field_name()) + " = ?",
+                found->first, id);
+        if (definition.get_attachments_enabled())
+            sql.run("update " + Core_gdb::quote_name(table.get_attachment_table_name()) +
+                        " set REL_GLOBALID = ? where REL_GLOBALID = ?",
+                    found->first, sent.global_id);
+        sent.global_id = found->first;
+        rows.erase(found);
+    }
+}
+
 } // namespace
 
 Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
                                        QList<qint64> ids, QList<qint64> added_ids) {
-    using Vorl_runtimecore::Common::Date_time;
     const Core_renderer::Source_table table = source->lock_table();
-    const double moment = Date_time::from_unix_milliseconds(generation).to_julian_date();
+    const auto sent_at = Common::Date_time::from_unix_milliseconds(generation);
+    const double moment = sent_at.to_julian_date();
     Unanswered_edits edits;
     for (const qint64 id : std::as_const(ids)) {
         const auto version =
             Core_gdb::find_version(*table->open_database_(), table->describe(), id, moment);
         if (auto sent = version ? read_version(*table, *version) : std::nullopt)
-            edits[id] = {std::move(*sent), added_ids.contains(id),
-                         global_id_of_version(*source, *table, *version)};
+            edits[id] = {
+                std::move(*sent), added_ids.contains(id),
+                text_of_version(*source, *table, *version, source->get_global_id_field_name()),
+                text_of_version(*source, *table, *version, table->describe().get_creator_field()),
+                sent_at};
     }
     return edits;
 }
 
-Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits) {
+Unanswered_rows find_unanswered_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
     Unanswered_rows rows;
     for (const auto& [id, sent] : edits) {
         if (!sent.was_added)
             rows.ids.append(id);
         else if (!sent.global_id.empty())
             rows.global_ids.append(QString::fromStdString(sent.global_id));
+        if (!is_recognisable(*source, sent))
+            continue;
+        rows.creator = QString::fromStdString(sent.creator);
+        rows.area.merge(
+            sent.values.at(source->get_geometry_field_name()).get_geometry()->get_envelope_2D());
     }
     return rows;
 }
@@ -179,7 +265,7 @@ void leave_out_sent_rows(const Data_source_ptr& source, const Unanswered_edits& 
              answered, sent);
 }
 
-Settled_edits join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits) {
+Settled_edits join_returned_rows(const Data_source_ptr& source, Unanswered_edits edits) {
     Settled_edits joined;
     const Core_renderer::Source_table table = source->lock_table();
     if (source->get_global_id_field_name().empty() || !table->describe().get_change_tracked())
@@ -188,6 +274,7 @@ Settled_edits join_returned_rows(const Data_source_ptr& source, const Unanswered
     const std::string name = Core_gdb::quote_name(source->get_table_name()),
                       id_field = Core_gdb::quote_name(source->get_oid_field_name()),
                       global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    take_global_ids(source, *table, edits);
     const bool has_returned_rows = delete_returned_rows(source, *table, edits);
     // `cross join` begins with the pending rows, which are few.
     std::vector<std::pair<std::int64_t, std::int64_t>> pairs;

@@ -3,6 +3,7 @@
 #include "core/geodatabase/base/row_value.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/tables/core_source.h"
+#include "runtime_qt/geometry/envelope.h"
 
 #include <QByteArray>
 #include <QList>
@@ -18,6 +19,8 @@ struct Sent_row {
     Core_gdb::Row_values values;
     bool was_added = false;
     std::string global_id; // empty if the table has none
+    std::string creator;   // empty if the service doesn't tell who has made a row
+    Vorl_runtimecore::Common::Date_time sent_at;
 };
 using Unanswered_edits = std::map<qint64, Sent_row>; // by the ids that the rows had then
 
@@ -31,12 +34,15 @@ struct Stored_outcome {
     std::optional<Job_failure> failure;         // to take the ids that the service gave new rows
 };
 
-// What to ask the service for, as only their global ids tell the rows that were added.
+// What to ask the service for. Rows that were added have their global ids, or are among those that
+// this user has made in an area, if the service gives them others.
 struct Unanswered_rows {
     QList<qint64> ids;
     QStringList global_ids;
+    QString creator;
+    Envelope::Box area; // of the shapes that were added
 };
-Unanswered_rows find_unanswered_rows(const Unanswered_edits& edits);
+Unanswered_rows find_unanswered_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
 
 // Takes back from an import what the service has made of new rows that are on their way, and get
 // its ids once it has answered. So it does with a deleted row that was added anew without an
@@ -59,8 +65,11 @@ struct Settled_edits {
 // was sent waits as an update, or its deletion. A row that had been deleted at the service may have
 // been brought back there by somebody else, so what was entered counts as an update of his.
 //
+// Many services give a new row a global id of their own. It is known nevertheless if the same user
+// has made it since, with the same shape and values.
+//
 // The caller has a transaction.
-Settled_edits join_returned_rows(const Data_source_ptr& source, const Unanswered_edits& edits);
+Settled_edits join_returned_rows(const Data_source_ptr& source, Unanswered_edits edits);
 
 // Stores the service's answers about such rows. What it has already is no longer pending, and what
 // it lacks still is. Where it has another value than was sent, and than was there before, somebody

@@ -647,6 +647,52 @@ MapTestCase {
         compare([table.numberOfFeatures, pending(table)], [String(3 + row.notes.length), [0, 0, 0]])
     }
 
+    // The service gives it another global id, and may have its like from others or from before.
+    function test_aNewFeatureIsKnownByWhoHasMadeItAndWhen_data() {
+        return [{ tag: "arrived", moment: "After" },
+                { tag: "arrived, edited since", moment: "After", edit: "Valve, closed" },
+                { tag: "arrived, deleted since", moment: "After", isDeleted: true },
+                { tag: "arrived, seen on the map", moment: "After", isSeen: true },
+                { tag: "two alike arrived", moment: "After", isTwice: true },
+                { tag: "two alike arrived, and keep their ids", moment: "After", isTwice: true, keepsIds: true },
+                { tag: "lost", moment: "Before" },
+                { tag: "lost, a colleague's is alike", moment: "Before", likeBy: "bob", age: 0 },
+                { tag: "lost, an older one is alike", moment: "Before", likeBy: "ann", age: 3600000 }]
+    }
+    function test_aNewFeatureIsKnownByWhoHasMadeItAndWhen(row) {
+        service.requireLogin("ann", "right")
+        service.setKeepsGlobalIds(!!row.keepsIds)
+        service.setNotesCreators(true)
+        const table = newTable(0, { credentials: createTemporaryObject(accounts, test) })
+        compare(table.initializationError, "")
+        const id = add(table, "Valve")
+        attach(table, id, "new.txt", "photo")
+        if (row.isTwice)
+            add(table, "Valve")
+        service.troubleNext("ApplyEdits", "Cut", row.moment)
+        run(table, "applyFeatureEdits", errored)
+        if (row.likeBy)
+            service.edit(0, { Note: "Valve", Kind: 1, Status: row.likeBy, Seen: Date.now() - row.age,
+                              geometry: { x: 1476050, y: 7086000 } })
+        if (row.isSeen) {
+            run(table, "queryServiceFeatures", completed, { where: "1=1" })
+            compare([table.lookupObjectId(id), table.numberOfFeatures], ["4", "4"])
+        }
+        if (row.edit)
+            verify(table.updateFeature(id, { attributes: { Note: row.edit } }))
+        if (row.isDeleted)
+            verify(table.deleteFeature(id))
+        run(table, "applyFeatureEdits", completed)
+        if (row.isDeleted)
+            return compare([serviceNotes().length, pending(table)], [3, [0, 0, 0]])
+        run(table, "applyAttachmentEdits", completed)
+        compare(serviceNotes().slice(3), row.likeBy || row.isTwice ? ["Valve", "Valve"] : [row.edit || "Valve"])
+        const [, photo] = service.attachments(), added = service.rows(0).slice(row.likeBy ? 4 : 3)
+        compare([photo.text, added[0].Status], ["photo", "ann"])
+        verify(added.some(feature => feature.GlobalID === photo.REL_GLOBALID))
+        compare(pending(table), [0, 0, 0])
+    }
+
     function test_anEditWithoutAnswerUndoesNobodysWork_data() {
         const repaired = { Note: "repaired" }
         return [{ tag: "it arrived", moment: "After", outcome: completed, there: ["leaks", 1] },
