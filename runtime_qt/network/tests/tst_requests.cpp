@@ -15,11 +15,37 @@
 #include <QTcpSocket>
 #include <QTest>
 
+#include <functional>
+
 using namespace VorlRuntimeQt;
 using namespace Testing;
 using namespace std::chrono_literals;
 
 Q_DECLARE_METATYPE(Testing::HttpReply)
+
+// Answers the questions for an account, and counts them.
+class Questions {
+public:
+    explicit Questions(std::function<void(UserCredentials&)> answer = enterRightAccount) {
+        QObject::connect(
+            IdentityManager::instance(), &IdentityManager::userCredentialsRequired, &context_,
+            [this, answer](const QString&, UserCredentials* asked) {
+                ++count;
+                answer(*asked);
+            },
+            Qt::DirectConnection);
+    }
+
+    static void enterRightAccount(UserCredentials& asked) {
+        asked.setUserAccount("ann", rightPassword);
+    }
+    static void ignore(UserCredentials&) {}
+
+    int count = 0;
+
+private:
+    QObject context_;
+};
 
 class TestRequests : public QObject {
     Q_OBJECT
@@ -258,14 +284,11 @@ private slots:
     }
 
     void aBorrowedSignInIsRenewedWithoutAQuestion() {
-        std::atomic<int> questions = 0;
         UserCredentials atPortal;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](auto, UserCredentials* asked) {
-                    ++questions;
-                    if (asked == &atPortal)
-                        asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions([&](UserCredentials& asked) {
+            if (&asked == &atPortal)
+                Questions::enterRightAccount(asked);
+        });
         SecuredServer server;
         UserCredentials nobody;
         QVERIFY(isRoads(ask(server.service(), ann.get())));
@@ -306,24 +329,22 @@ private slots:
         ++generation;
         member.expireToken();
         QVERIFY(isRoads(ask(member.service(), &guest)));
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
     }
 
     void anAccountInTheCacheAnswersAQuestion() {
-        int questions = 0;
         int succeeded = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired, this,
-                [&] { ++questions; });
+        Questions questions(Questions::ignore);
         SecuredServer server;
         UserCredentials nobody;
         Network_manager manager;
         connect(&manager, &Network_manager::signal_connect_response,
                 [&](const Connect_message& answer) { succeeded += isRoads(answer); });
         manager.add_connect_request({1, server.service(), &nobody});
-        QTRY_COMPARE(questions, 1);
+        QTRY_COMPARE(questions.count, 1);
         QVERIFY(IdentityManager::setCredential(ann.get(), server.service().toString()));
         QTRY_COMPARE(succeeded, 1);
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
     }
 
     void credentialsSignInAtEachServerByItself() {
@@ -436,27 +457,22 @@ private slots:
                        ? jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}")
                        : errorReply(400, "Unable to generate token.");
         });
-        int questions = 0;
         QString answer = "typo";
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](const QString&, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", answer);
-                });
+        Questions questions([&](UserCredentials& asked) { asked.setUserAccount("ann", answer); });
         UserCredentials task, layer, given;
         given.setUserAccount("ann", "typo");
         QVERIFY(!isRoads(ask(server.service(), &task)));
         answer = rightPassword;
         QVERIFY(isRoads(ask(server.service(), &task)));
-        QCOMPARE(questions, 2);
+        QCOMPARE(questions.count, 2);
         QVERIFY(isRoads(ask(server.service(), &layer)));
-        QCOMPARE(questions, 2);
+        QCOMPARE(questions.count, 2);
 
         IdentityManager::removeAllCredentials();
         QCOMPARE(task.userName() + task.password() + task.token() + layer.token(), "");
         for (UserCredentials* const next : {&task, &layer})
             QVERIFY(isRoads(ask(server.service(), next)));
-        QCOMPARE(questions, 3);
+        QCOMPARE(questions.count, 3);
 
         // What the application has set itself stays, right or wrong.
         IdentityManager::removeAllCredentials();
@@ -465,7 +481,7 @@ private slots:
         IdentityManager::removeAllCredentials();
         QCOMPARE(given.password(), "typo");
         QCOMPARE(ann->password(), rightPassword);
-        QCOMPARE(questions, 3);
+        QCOMPARE(questions.count, 3);
     }
 
     // The next question has only what the application itself had given before.
@@ -506,12 +522,7 @@ private slots:
 
     void anAnswerOutlastsWhoeverAskedForIt() {
         SecuredServer server;
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](const QString&, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions;
         const auto opensOnANewPage = [&] {
             UserCredentials task;
             return isRoads(ask(server.service(), &task));
@@ -519,11 +530,11 @@ private slots:
         QVERIFY(opensOnANewPage() && opensOnANewPage());
         server.expireToken();
         QVERIFY(opensOnANewPage());
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
         IdentityManager::removeAllCredentials();
         QVERIFY(!IdentityManager::credential(server.service().toString()));
         QVERIFY(opensOnANewPage());
-        QCOMPARE(questions, 2);
+        QCOMPARE(questions.count, 2);
     }
 
     void onlyARefusalCostsAnAnswer_data() {
@@ -559,18 +570,16 @@ private slots:
                 return jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}");
             return HttpReply{.status = status, .body = body};
         });
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](const QString&, UserCredentials* asked) {
-                    const bool isTypo = questions++ == 0 && isRefusal;
-                    asked->setUserAccount("ann", isTypo ? "typo" : rightPassword);
-                });
+        Questions questions([&](UserCredentials& asked) {
+            const bool isTypo = questions.count == 1 && isRefusal;
+            asked.setUserAccount("ann", isTypo ? "typo" : rightPassword);
+        });
         UserCredentials layer;
         const bool isAskedAtOnce = isRoads(ask(server.service(), &layer));
         QVERIFY(isRefusal || !isAskedAtOnce);
         isSound = true;
         QVERIFY(isRoads(ask(server.service(), &layer)));
-        QCOMPARE(questions, isRefusal ? 2 : 1);
+        QCOMPARE(questions.count, isRefusal ? 2 : 1);
     }
 
     // As when a map opens with five layers of one server.
@@ -645,9 +654,7 @@ private slots:
             {leave, "The user has signed out meanwhile.", "Roads", true},
             {leave, "Roads", "Roads"}, // as for a layer, which stays
         };
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&] { ++questions; });
+        Questions questions(Questions::ignore);
         for (const Case& each : cases) {
             SecuredServer server;
             const bool hasPortal = &each == &cases[1];
@@ -662,11 +669,11 @@ private slots:
                         outcomes[answer.id] = isRoads(answer) ? "Roads" : errorOf(answer).details();
                     });
             UserCredentials first, next;
-            questions = 0;
+            questions.count = 0;
             Connect_message asking(0, server.service(), &first);
             asking.ends_with_sign_in = each.isForUserAlone;
             manager.add_connect_request(asking);
-            QTRY_COMPARE(questions, 1);
+            QTRY_COMPARE(questions.count, 1);
             each.event(server, next);
             manager.add_connect_request({1, server.service(), &next});
             QTRY_COMPARE(outcomes.size(), 2);
@@ -678,12 +685,7 @@ private slots:
     // It would go on in the name of whoever comes next.
     void whatWaitsForAnotherSignInEndsWithItsUser() {
         SecuredServer server;
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](const QString&, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions;
         UserCredentials answered, borrower;
         QVERIFY(isRoads(ask(server.service(), &answered)));
         QVERIFY(isRoads(ask(server.service(), &borrower)));
@@ -709,18 +711,16 @@ private slots:
         QTRY_COMPARE(outcomes.size(), 2);
         const QString left = "The user has signed out meanwhile.";
         QCOMPARE(outcomes.values(), QStringList({left, left}));
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
     }
 
     void whoeverComesLateToAQuestionGetsOneOfHisOwn() {
         SecuredServer server;
         IdentityManager::setChallengeTimeoutSeconds(1);
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](const QString&, UserCredentials* asked) {
-                    if (++questions == 2)
-                        asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions([&](UserCredentials& asked) {
+            if (questions.count == 2)
+                Questions::enterRightAccount(asked);
+        });
         Network_manager manager;
         QMap<int, bool> outcomes;
         connect(&manager, &Network_manager::signal_connect_response,
@@ -728,11 +728,11 @@ private slots:
         std::array<UserCredentials, 3> layers;
         for (const int id : {0, 1})
             manager.add_connect_request({id, server.service(), &layers[id]});
-        QTRY_COMPARE(questions, 1);
+        QTRY_COMPARE(questions.count, 1);
         QTest::qWait(700);
         manager.add_connect_request({2, server.service(), &layers[2]});
         QTRY_COMPARE(outcomes, (QMap<int, bool>{{0, false}, {1, false}, {2, true}}));
-        QCOMPARE(questions, 2);
+        QCOMPARE(questions.count, 2);
         QCOMPARE(server.signIns(), 1);
     }
 
@@ -862,9 +862,7 @@ private slots:
 
     void aPictureNeitherSignsInNorAsks() {
         SecuredServer server;
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&] { ++questions; });
+        Questions questions(Questions::ignore);
         const auto fetchPicture = [&](const QString& address = "/0/images/6f0c") {
             Connect_message picture(7, server.service(address), nullptr);
             picture.may_sign_in = false;
@@ -881,7 +879,7 @@ private slots:
         server.expireToken();
         QVERIFY(!isRoads(fetchPicture()));
         QCOMPARE(server.signIns(), 1);
-        QCOMPARE(questions, 0);
+        QCOMPARE(questions.count, 0);
 
         // What a portal's sign-in has left in the cache counts for its items, not for all of its
         // host.
@@ -1039,12 +1037,7 @@ private slots:
     void noOtherSiteSaysWhereThePasswordGoes() {
         SecuredServer server, stranger;
         UserCredentials nobody;
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](auto, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions;
         for (const int status : {302, 307}) {
             server.http.answer("/site/rest/info",
                                redirectTo(stranger.http.url("/site/rest/info").url(), status));
@@ -1054,13 +1047,13 @@ private slots:
                          "want you to sign in first.");
         }
         QCOMPARE(stranger.http.requestCount(), 0);
-        QCOMPARE(questions, 0);
+        QCOMPARE(questions.count, 0);
 
         server.announce(server.http.url("/site/tokens/generateToken"));
         server.http.answer("/site/old/rest/info", redirectTo("/site/rest/info"));
         server.answerSecured("/site/old/rest/services/*", jsonReply("{\"name\":\"Roads\"}"));
         QVERIFY(isRoads(ask(server.http.url("/site/old/rest/services/Roads/MapServer"), &nobody)));
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
     }
 
     void answersAnHttpChallenge() {
@@ -1106,19 +1099,16 @@ private slots:
             return {.status = 401, .headers = {{"WWW-Authenticate", wanted}}};
         });
         bool isAnswering = true;
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](auto, UserCredentials* asked) {
-                    ++questions;
-                    if (isAnswering)
-                        asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions([&](UserCredentials& asked) {
+            if (isAnswering)
+                Questions::enterRightAccount(asked);
+        });
         const QString services = server.url("/digest/rest/services/").toString();
         UserCredentials first, second;
         QVERIFY(isRoads(ask(services + "One", &first)));
         QVERIFY(isRoads(ask(services + "Two", &second)));
         QVERIFY(isRoads(ask(services + "One", ann.get()))); // whose account nobody has to ask for
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
 
         isNeighbour = true;
         isAnswering = false;
@@ -1126,12 +1116,12 @@ private slots:
         UserCredentials third;
         for (UserCredentials* const each : {&first, &third, ann.get()})
             QVERIFY(!isRoads(ask(services + "One", each)));
-        QCOMPARE(questions, 4);
+        QCOMPARE(questions.count, 4);
         QCOMPARE(passwordsRead, 0);
 
         isAnswering = true; // with the same account, for that has not been refused
         QVERIFY(isRoads(ask(services + "One", &third)));
-        QCOMPARE(questions, 5);
+        QCOMPARE(questions.count, 5);
         QVERIFY(passwordsRead > 0);
     }
 
@@ -1152,17 +1142,12 @@ private slots:
         QVERIFY(!isRoads(ask(server.service(), ann.get())));
         QCOMPARE(other.requestCount(), 0);
 
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](auto, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", rightPassword);
-                });
+        Questions questions;
         for (int time = 0; time < 2; ++time) {
             QVERIFY(isRoads(ask(server.service(), ann.get())));
             server.expireToken();
         }
-        QCOMPARE(questions, 1);
+        QCOMPARE(questions.count, 1);
         QCOMPARE(other.requestCount(), 2);
     }
 
@@ -1176,21 +1161,17 @@ private slots:
                 return jsonReply("{\"name\":\"Roads\"}");
             return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
         });
-        int questions = 0;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                [&](auto, UserCredentials* asked) {
-                    ++questions;
-                    asked->setUserAccount("ann", password());
-                });
+        Questions questions(
+            [&](UserCredentials& asked) { asked.setUserAccount("ann", password()); });
         const QString services = server.url("/site/rest/services/").toString();
         UserCredentials layer;
         const auto questionsOf = [&](UserCredentials* first) {
-            const int before = questions;
+            const int before = questions.count;
             UserCredentials task;
             const bool isServed = isRoads(ask(services + "One", first)) &&
                                   isRoads(ask(services + "Two", &task)) &&
                                   isRoads(ask(services + "Three", &layer));
-            return isServed ? questions - before : -1;
+            return isServed ? questions.count - before : -1;
         };
         {
             UserCredentials closedPage;
