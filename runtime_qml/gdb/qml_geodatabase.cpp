@@ -36,32 +36,34 @@ void QmlGeodatabase::setPath(const QString& path) {
     const bool isOpen = valid() && m_geodatabase->isCurrent() && resolved == rtPath();
     if (isOpen || (resolved.isEmpty() && this->path().isEmpty()))
         return;
-    const QPointer<Geodatabase> own = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
-    if (own)
-        emit own->stopQueries();
+    if (isParentOf(m_geodatabase))
+        emit m_geodatabase->stopQueries();
     if (m_geodatabase) // the app may copy its file right after this
         m_geodatabase->finishFile();
     m_path = resolved;
-    setGeodatabase(new Geodatabase(resolved, useAdvancedSymbology(), this));
-    const QPointer<QObject> alive(this);
-    emit m_news.opened();
-    if (own)
-        own->endTables();
-    if (!alive)
+    if (!open(resolved, useAdvancedSymbology()))
         return;
     emit validChanged();
     emit pathChanged();
     emit objectChanged();
 }
 
+// False if somebody who has heard of it has deleted this.
+bool QmlGeodatabase::open(const QString& path, bool useAdvancedSymbology) {
+    const QPointer<Geodatabase> former = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
+    setGeodatabase(new Geodatabase(path, useAdvancedSymbology, this));
+    const QPointer<QObject> alive(this);
+    emit m_news.opened();
+    if (alive && former && m_geodatabase)
+        m_geodatabase->succeed(*former);
+    return alive;
+}
+
 void QmlGeodatabase::setUseAdvancedSymbology(bool use) {
     if (use == useAdvancedSymbology())
         return;
     const bool wasValid = valid();
-    setGeodatabase(new Geodatabase(path(), use, this));
-    const QPointer<QObject> alive(this);
-    emit m_news.opened();
-    if (!alive)
+    if (!open(path(), use))
         return;
     emit useAdvancedSymbologyChanged();
     if (valid() != wasValid)

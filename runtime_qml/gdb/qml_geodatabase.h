@@ -20,9 +20,10 @@ signals:
 
 // The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
 // `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out. Those
-// that QML declares go over to the new file. The same path again opens the file that has taken the
-// place of the open one, if there is one. With an empty path the file is closed, has all edits, and
-// may be copied. A table ends with its geodatabase, so a script that keeps one keeps the other too,
+// that QML declares go over to the new file. If that is the same one again, the features that were
+// read before have their table there. The same path again opens the file that has taken the place
+// of the open one, if there is one. With an empty path the file is closed, has all edits, and may
+// be copied. A table ends with its geodatabase, so a script that keeps one keeps the other too,
 // unless a layer has it.
 class QmlGeodatabase : public QmlObject {
     Q_OBJECT
@@ -96,6 +97,7 @@ private:
     Value ofReplica(Value (VorlRuntimeQt::Geodatabase::*read)() const);
 
     void tellEdits();
+    bool open(const QString& path, bool useAdvancedSymbology);
 
     QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }
     QList<VorlRuntimeQt::GeodatabaseFeatureTable*> rtTables() const;

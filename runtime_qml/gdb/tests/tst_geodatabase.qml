@@ -173,7 +173,6 @@ TestCase {
         const spy = make(spyComponent, {target: survey, signalName: "pathChanged"})
         survey.useAdvancedSymbology = true
         compare(spy.count, 1)
-        tryVerify(() => feature.table === null)
         attachments.append(photo("a.txt", "a"))
         compare(feature.attributes.Name, "tree 1")
         compare(survey.geodatabaseFeatureTables[0].numberOfFeatures, "6")
@@ -182,6 +181,33 @@ TestCase {
         survey.path = photo("a.txt", "no database, but long enough").saveToFile(
                     TestFiles.url(TestFiles.temporaryFolder()), false)
         compare([survey.valid, survey.geodatabaseFeatureTables.length], [false, 0])
+    }
+
+    function test_featuresGoOnInAReopenedFile_data() {
+        return [{ tag: "closed", reopen: path => { survey.path = ""; wait(0); survey.path = path } },
+                { tag: "replaced", reopen: path => {
+                    const bytes = TestFiles.readBytes(path)
+                    TestFiles.remove(path)
+                    TestFiles.writeBytes(path, bytes)
+                    survey.path = path
+                } },
+                { tag: "another look", reopen: () => survey.useAdvancedSymbology = true }]
+    }
+
+    function test_featuresGoOnInAReopenedFile(row) {
+        const feature = trees.feature("1"), photos = feature.attachmentModel
+        for (const text of ["a", "b"]) {
+            row.reopen(survey.path)
+            const table = survey.geodatabaseFeatureTable("Trees")
+            verify(feature.table === table)
+            feature.setAttributeValue("Name", text)
+            verify(feature.table.updateFeature("1", feature))
+            compare(table.feature("1").attributes.Name, text)
+            photos.append(photo(text, text))
+        }
+        tryCompare(photos, "count", 2)
+        survey.path = TestGeodatabases.survey()
+        tryVerify(() => feature.table === null)
     }
 
     function test_whatIsOpenGoesOnInAReopenedFile() {

@@ -22,6 +22,8 @@ namespace Database_cache = Vorl_runtimecore::Geodatabase::Database_cache;
 
 namespace {
 
+using Tables = QList<QPointer<GeodatabaseFeatureTable>>;
+
 struct Temp_folder {
     std::mutex mutex;
     QString path;
@@ -110,9 +112,33 @@ void Geodatabase::finishFile() {
 
 void Geodatabase::endTables() {
     // Whoever hears of it may delete them.
-    for (const QPointer<GeodatabaseFeatureTable> table : QList(tables_)) {
+    const Tables tables(tables_.begin(), tables_.end());
+    for (const auto& table : tables) {
         if (table)
             table->end();
+    }
+}
+
+void Geodatabase::succeed(Geodatabase& former) {
+    const QPointer<Geodatabase> alive(this);
+    former.endTables();
+    if (!alive)
+        return;
+    ended_ = std::exchange(former.tables_, {}) + std::exchange(former.ended_, {});
+    for (GeodatabaseFeatureTable* const table : qAsConst(ended_))
+        table->setParent(this);
+    if (path_.isEmpty() || ended_.isEmpty())
+        return;
+    const Tables replaced(ended_.begin(), ended_.end());
+    ended_.clear();
+    for (const auto& other : replaced) {
+        for (GeodatabaseFeatureTable* const table : geodatabaseFeatureTables())
+            table->succeed(*other);
+        other->deleteLater();
+    }
+    for (const auto& table : replaced) {
+        if (table && *table->place() != table)
+            emit table->replaced();
     }
 }
 

@@ -47,6 +47,10 @@ public:
     // From now on the tables take no edits, as if they had never been initialized.
     void endTables();
 
+    // Ends the tables of a geodatabase whose place this one takes. If this has the same file open,
+    // their features belong to its own tables. If it has none, it keeps them for the next.
+    void succeed(Geodatabase& former);
+
     // Empty if there was no such file.
     QString path() const { return path_; }
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
@@ -89,6 +93,7 @@ private:
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
+    QList<GeodatabaseFeatureTable*> ended_;          // those of the file that was closed last
     QTimer* merging_ = nullptr;                      // a child, to follow into other threads
     EditListener editListener_;
 };
