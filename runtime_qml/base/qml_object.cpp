@@ -24,6 +24,14 @@ bool isSetting(const QMetaProperty& property) {
            property.isStored();
 }
 
+// Without the properties that a declaration in QML has added.
+const QMetaObject& builtInType(const QObject& object) {
+    const QMetaObject* type = object.metaObject();
+    while (QByteArray(type->className()).contains("_QML"))
+        type = type->superClass();
+    return *type;
+}
+
 // Whether it holds a text, a number or the like, but no object.
 bool isPlain(const QMetaProperty& property) {
     const int type = property.userType();
@@ -196,17 +204,30 @@ bool QmlObject::acceptElement(const char* list, const QObject* element) {
 }
 
 void QmlObject::emitPropertiesChanged(QObject* object, const QMetaObject& base) {
-    // Not those of the properties that a declaration in QML has added.
-    const QMetaObject* type = object->metaObject();
-    while (QByteArray(type->className()).contains("_QML"))
-        type = type->superClass();
+    const QMetaObject& type = builtInType(*object);
     std::set<int> notifiers;
-    for (int i = base.propertyCount(); i < type->propertyCount(); ++i) {
-        if (type->property(i).hasNotifySignal())
-            notifiers.insert(type->property(i).notifySignalIndex());
+    for (int i = base.propertyCount(); i < type.propertyCount(); ++i) {
+        if (type.property(i).hasNotifySignal())
+            notifiers.insert(type.property(i).notifySignalIndex());
     }
     for (const int notifier : notifiers)
-        type->method(notifier).invoke(object, Qt::DirectConnection);
+        type.method(notifier).invoke(object, Qt::DirectConnection);
+}
+
+void QmlObject::changeTogether(std::initializer_list<const char*> properties,
+                               const std::function<void()>& change) {
+    const QMetaObject& type = builtInType(*this);
+    std::vector<std::pair<QMetaProperty, QVariant>> former;
+    for (const char* const name : properties) {
+        const QMetaProperty property = type.property(type.indexOfProperty(name));
+        former.emplace_back(property, property.read(this));
+    }
+    const QPointer<QObject> alive(this);
+    change();
+    for (const auto& [property, value] : former) {
+        if (alive && property.read(this) != value)
+            property.notifySignal().invoke(this, Qt::DirectConnection);
+    }
 }
 
 void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {

@@ -236,6 +236,11 @@ protected:
         return true;
     }
 
+    // Runs `change`, which may change several properties at once, and emits the signals of those
+    // that read differently then.
+    void changeTogether(std::initializer_list<const char*> properties,
+                        const std::function<void()>& change);
+
     // The index of the signal that the type sends after each change, if it has one.
     virtual int anyChangeSignal() const { return -1; }
 

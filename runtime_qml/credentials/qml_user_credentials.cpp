@@ -67,11 +67,7 @@ void QmlUserCredentials::setReferer(const QString& referer) {
 }
 
 void QmlUserCredentials::setToken(const QString& token) {
-    const QString formerToken = this->token();
-    const QDateTime formerExpiry = tokenExpiry();
-    setUserToken(token, referer(), {});
-    tellIfOther(formerToken, this->token(), &QmlUserCredentials::tokenChanged);
-    tellIfOther(formerExpiry, tokenExpiry(), &QmlUserCredentials::tokenExpiryChanged);
+    changeTogether({"token", "tokenExpiry"}, [&] { setUserToken(token, referer(), {}); });
 }
 
 void QmlUserCredentials::setTokenExpiry(const QDateTime& expiry) {

@@ -86,22 +86,33 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
     if (mode == renderingMode() || !acceptEnum(mode))
         return;
     GraphicsLayer* const former = rtGraphicsLayer();
-    if (former->isReady()) {
-        return raiseError(QmlEnums::CategoryProperty,
-                          "Unable to change the rendering mode on GraphicsLayer since it is "
-                          "already initialized");
-    }
+    if (!acceptsStart(former->isReady(), "Unable to change the rendering mode on GraphicsLayer "
+                                         "since it is already initialized"))
+        return;
     // QML assigns declared properties in no fixed order, so none may be lost to this one.
     GraphicsLayer* const layer = createRtLayer(RenderingMode(mode));
     layer->takeSettingsOf(*former);
     layer->setRenderer(former->renderer());
-    const bool hadGraphics = former->numberOfGraphics() > 0;
     const QPointer<QmlGraphicsLayer> alive(this);
     exchangeRtLayer(layer);
     if (alive)
         emit renderingModeChanged();
-    if (alive && hadGraphics)
+    if (!alive || numberOfGraphics() == 0)
+        return;
+    const QList<qint64> newIds = rtGraphicsLayer()->graphicIds();
+    for (const qint64 id : newIds) {
+        QmlGraphic* const own = alive ? ownObjectOf(rtGraphicsLayer()->graphic(id)) : nullptr;
+        if (own)
+            emit own->uniqueIdChanged();
+    }
+    if (alive)
         emit graphicsChanged();
+}
+
+GraphicsLayer* QmlGraphicsLayer::createRtLayer(RenderingMode mode) const {
+    auto* const layer = new GraphicsLayer(mode);
+    layer->takeGraphicsOf(*rtGraphicsLayer());
+    return layer;
 }
 
 QmlEnums::MarkerRotationMode QmlGraphicsLayer::markerRotationMode() const {
@@ -255,9 +266,9 @@ void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
     connect(graphic, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged,
             Qt::UniqueConnection);
     disconnect(graphic, &QObject::destroyed, this, nullptr); // if it comes again
-    const auto leave = [this, id, held = QPointer<Graphic>(held)] {
-        if (held && rtGraphicsLayer()->graphic(id) == held)
-            removeGraphic(QString::number(id));
+    const auto leave = [this, held = QPointer<Graphic>(held)] {
+        if (held && rtGraphicsLayer()->graphic(held->uniqueId()) == held)
+            removeGraphic(QString::number(held->uniqueId()));
     };
     connect(graphic, &QObject::destroyed, this, leave, Qt::QueuedConnection);
 }

@@ -46,11 +46,11 @@ public:
     void componentComplete() override;
     void onMapReady() override;
 
-    // Can be changed until the layer is initialized, which drops its graphics and keeps the
-    // settings. Dynamic graphics, as at first, follow every move of the map at once. Static ones
-    // share one picture, which suits many thousands; after a zoom, a turn or a change it takes a
-    // moment to be drawn anew, and hatching turns with the map. It runs on from area to area, where
-    // dynamic hatching begins anew in each. Dynamic lines of less than a point have longer dashes.
+    // Can be changed until the layer is initialized. Dynamic graphics, as at first, follow every
+    // move of the map at once. Static ones share one picture, which suits many thousands; after a
+    // zoom, a turn or a change it takes a moment to be drawn anew, and hatching turns with the map.
+    // It runs on from area to area, where dynamic hatching begins anew in each. Dynamic lines of
+    // less than a point have longer dashes.
     QmlEnums::RenderingMode renderingMode() const;
     void setRenderingMode(QmlEnums::RenderingMode mode);
     // What a marker with an angle turns about: its point, or its own middle. In static mode it is
@@ -151,10 +151,9 @@ protected:
     // What the "renderingMode" of a layer's JSON stands for.
     static VorlRuntimeQt::RenderingMode renderingModeOf(const QVariantMap& json);
 
-    // A new runtime layer of this wrapper's kind, for a change of the mode.
-    virtual VorlRuntimeQt::GraphicsLayer* createRtLayer(VorlRuntimeQt::RenderingMode mode) const {
-        return new VorlRuntimeQt::GraphicsLayer(mode);
-    }
+    // A new runtime layer of this wrapper's kind, for a change of the mode. It takes over what the
+    // application has put into the present one.
+    virtual VorlRuntimeQt::GraphicsLayer* createRtLayer(VorlRuntimeQt::RenderingMode mode) const;
 
     void connectSignals() override;
 

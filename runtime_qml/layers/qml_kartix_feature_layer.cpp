@@ -48,13 +48,11 @@ void OnlineLayer::onLayerCreateComplete() {
         QmlGraphicsLayer::onLayerCreateComplete();
 }
 
-bool OnlineLayer::canRecreate(const char* what) const {
+bool OnlineLayer::canRecreate(const char* what) {
     const bool isIdle =
         status() == QmlEnums::LayerStatusUninitialized || status() == QmlEnums::LayerStatusErrored;
-    if (isIdle && !rt()->map())
-        return true;
-    qCCritical(QML_LAYER, "Layer is already initialized, %s cannot be changed", what);
-    return false;
+    return acceptsStart(!isIdle || rt()->map(),
+                        QString("Layer is already initialized, %1 cannot be changed").arg(what));
 }
 
 // QML assigns declared properties in no fixed order, so none may be lost to a later one.

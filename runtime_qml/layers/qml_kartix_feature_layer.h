@@ -318,7 +318,7 @@ private:
         }
     };
 
-    bool canRecreate(const char* what) const;
+    bool canRecreate(const char* what);
     void reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)());
 
     QList<VorlRuntimeQt::Field> rtFields() const { return rt()->fields(); }

@@ -146,6 +146,28 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
         emit errorChanged();
 }
 
+bool QmlLayer::acceptsStart(bool hasBegun, const QString& refusal) {
+    const bool isLate = hasBegun && !m_page.isGoingOn();
+    if (isLate)
+        raiseError(QmlEnums::CategoryProperty, refusal);
+    return !isLate;
+}
+
+bool QmlLayer::changeStart(const QString& setting, const std::function<void()>& change) {
+    const bool hasBegun = status() == QmlEnums::LayerStatusInitialized ||
+                          status() == QmlEnums::LayerStatusInitializing;
+    if (!acceptsStart(hasBegun, "It is too late to change " + setting +
+                                    ": the layer has begun to initialize."))
+        return false;
+    hasBegun ? changeSource(change) : change();
+    return true;
+}
+
+void QmlLayer::componentComplete() {
+    QmlObject::componentComplete();
+    m_page.begin();
+}
+
 void QmlLayer::ownRtLayer() {
     m_layer->setParent(this);
     setupNewRtPtr(m_layer);
@@ -256,17 +278,22 @@ QmlUserCredentials* QmlLayer::credentials() const {
 }
 
 void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials || status() == QmlEnums::LayerStatusInitializing)
-        return;
-    if (QJSEngine* engine = qjsEngine(credentials); engine && !m_layer->isReady())
-        m_credentials = engine->toScriptValue<QObject*>(credentials);
-    const auto* const former = m_layer->credentials();
     const QmlEnums::LayerStatus formerStatus = status();
-    if (formerStatus == QmlEnums::LayerStatusUninitialized)
-        m_layer->setCredentials(credentials->rtObject());
-    else
-        m_layer->reinitialize(credentials->rtObject());
+    const auto* const former = m_layer->credentials();
+    const bool isRetry = formerStatus == QmlEnums::LayerStatusErrored;
+    if (!credentials || (credentials->rtObject() == former && !isRetry))
+        return;
     const QPointer<QObject> alive(this);
+    const auto change = [&] {
+        if (QJSEngine* const engine = qjsEngine(credentials))
+            m_credentials = engine->toScriptValue<QObject*>(credentials);
+        if (isRetry)
+            m_layer->reinitialize(credentials->rtObject());
+        else
+            m_layer->setCredentials(credentials->rtObject());
+    };
+    if (!changeStart("the credentials", change) || !alive)
+        return;
     if (m_layer->credentials() != former)
         emit credentialsChanged();
     if (alive && status() != formerStatus)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/page_completion.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/geometry/qml_envelope.h"
 #include "runtime_qml/layers/qml_legend_info.h"
@@ -70,6 +71,8 @@ public:
 
     ~QmlLayer() override { unregisterImageSource(); }
 
+    void componentComplete() override;
+
     // Never null, but some kinds exchange it: don't keep it.
     VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
     static bool isInMapOrGroup(const QmlLayer& layer) {
@@ -109,7 +112,7 @@ public:
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
     // With whose rights the service is asked. A layer that has failed tries again with them; one
-    // that is initializing or initialized ignores them. Null is ignored.
+    // that is initializing or initialized refuses others, and raises an error. Null is ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
@@ -205,6 +208,14 @@ protected:
     // that had begun with the former source then begins anew.
     void changeSource(const std::function<void()>& change);
 
+    // Whether a setting that the layer takes when it begins may still change. If it `hasBegun`,
+    // that is so only as long as its page is being completed. Afterwards it raises the error
+    // `refusal`.
+    bool acceptsStart(bool hasBegun, const QString& refusal);
+    // For such a setting that is the runtime layer's own: runs `change`, and has a layer that has
+    // begun begin anew. False if it is too late, which raises an error that names the setting.
+    bool changeStart(const QString& setting, const std::function<void()>& change);
+
     // Passes on what the runtime layer tells. Connecting twice does no harm. The constructor has
     // connected the signals of this class.
     virtual void connectSignals();
@@ -230,6 +241,7 @@ private:
     QmlLayerLegendInfo* legendAt(int index);
 
     VorlRuntimeQt::Layer* m_layer;
+    PageCompletion m_page{this};
     QPointer<QObject> m_followedMap;
     double m_progress = 0;
     QString m_pictureError;

@@ -2,8 +2,6 @@
 
 #include "utility_qt/network_utility.h"
 
-#include <QTimer>
-
 #include <algorithm>
 
 QmlOpenStreetMapLayer::QmlOpenStreetMapLayer(QObject* parent)
@@ -16,38 +14,17 @@ void QmlOpenStreetMapLayer::configure(const QStringList& urls, int minLevel, int
     if (urls == tileServerUrls() && minLevel == minZoomLevel() && maxLevel == maxZoomLevel() &&
         attribution == attributionText())
         return;
-    const bool hasBegun = status() == QmlEnums::LayerStatusInitialized ||
-                          status() == QmlEnums::LayerStatusInitializing;
-    if (hasBegun && !m_isJustDeclared)
-        return raiseError(QmlEnums::CategoryProperty,
-                          "It is too late to change the servers, the zoom range or the "
-                          "attribution: the layer has begun to initialize.");
-    const QStringList formerUrls = tileServerUrls();
-    const QString formerText = attributionText();
-    const int formerMinimum = minZoomLevel();
-    const int formerMaximum = maxZoomLevel();
-    const QPointer<QObject> alive(this);
     const auto change = [&] {
         rtStreetLayer()->setTileServerUrls(urls, minLevel, maxLevel, attribution);
     };
-    hasBegun ? changeSource(change) : change();
-    // One end of the zoom range may have moved the other.
-    if (alive && tileServerUrls() != formerUrls)
-        emit tileServerUrlsChanged();
-    if (alive && attributionText() != formerText)
-        emit attributionTextChanged();
-    if (alive && minZoomLevel() != formerMinimum)
-        emit minZoomLevelChanged();
-    if (alive && maxZoomLevel() != formerMaximum)
-        emit maxZoomLevelChanged();
-    if (alive)
+    const QPointer<QObject> alive(this);
+    bool isChanged = false;
+    // One end of the zoom range may move the other.
+    changeTogether({"tileServerUrls", "attributionText", "minZoomLevel", "maxZoomLevel"}, [&] {
+        isChanged = changeStart("the servers, the zoom range or the attribution", change);
+    });
+    if (alive && isChanged)
         emit tileInfoChanged();
-}
-
-void QmlOpenStreetMapLayer::componentComplete() {
-    QmlTiledMapServiceLayer::componentComplete();
-    m_isJustDeclared = true;
-    QTimer::singleShot(0, this, [this] { m_isJustDeclared = false; });
 }
 
 void QmlOpenStreetMapLayer::setTileServerUrls(const QStringList& urls) {

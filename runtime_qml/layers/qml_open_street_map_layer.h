@@ -60,12 +60,6 @@ private:
         return static_cast<VorlRuntimeQt::OpenStreetMapLayer*>(rtLayer());
     }
 
-    void componentComplete() override;
-
     // Raises an error when it is too late.
     void configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution);
-
-    // Its map may begin it before an object that its properties are bound to is complete, such as
-    // one with stored settings.
-    bool m_isJustDeclared = false;
 };

@@ -36,6 +36,19 @@ void QmlTiledMapServiceLayer::setUrl(const QString& text) {
     emit urlChanged();
 }
 
+// What describes the tiles, which the layer takes when it begins.
+template <class Layer, class Getter, class Setter, class Value>
+void QmlTiledMapServiceLayer::changeDescription(const QString& part, Layer* layer, Getter get,
+                                                Setter set, const Value& value,
+                                                void (QmlTiledMapServiceLayer::*changed)()) {
+    const auto former = std::invoke(get, layer);
+    if (readsAlike(value, former))
+        return;
+    const QPointer<QObject> alive(this);
+    if (changeStart(part, [&] { std::invoke(set, layer, value); }) && alive)
+        tellIfOther(former, std::invoke(get, layer), changed);
+}
+
 QmlTileInfo* QmlTiledMapServiceLayer::tileInfo() const {
     return newScriptObject<QmlTileInfo>(rtTiledMapServiceLayer()->tileInfo());
 }
@@ -44,19 +57,20 @@ void QmlTiledMapServiceLayer::setTileInfo(QmlTileInfo* info) {
     if (!info)
         setPropertyNullWarning("tileInfo");
     m_declared.note("tileInfo", this, &QmlTiledMapServiceLayer::setTileInfo, info);
-    const auto former = rtTiledMapServiceLayer()->tileInfo();
-    rtTiledMapServiceLayer()->setTileInfo(info ? info->rtTileInfo() : VorlRuntimeQt::TileInfo());
-    tellIfOther(former, rtTiledMapServiceLayer()->tileInfo(),
-                &QmlTiledMapServiceLayer::tileInfoChanged);
+    changeDescription("the tile info", rtTiledMapServiceLayer(), &TiledMapServiceLayer::tileInfo,
+                      &TiledMapServiceLayer::setTileInfo,
+                      info ? info->rtTileInfo() : VorlRuntimeQt::TileInfo(),
+                      &QmlTiledMapServiceLayer::tileInfoChanged);
 }
 
 void QmlTiledMapServiceLayer::setFullExtent(QmlEnvelope* extent) {
     if (!extent)
         setPropertyNullWarning("fullExtent");
     m_declared.note("fullExtent", this, &QmlTiledMapServiceLayer::setFullExtent, extent);
-    const auto former = rtLayer()->fullExtent();
-    rtLayer()->setFullExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
-    tellIfOther(former, rtLayer()->fullExtent(), &QmlTiledMapServiceLayer::fullExtentChanged);
+    changeDescription("the full extent", rtLayer(), &VorlRuntimeQt::Layer::fullExtent,
+                      &VorlRuntimeQt::Layer::setFullExtent,
+                      extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope(),
+                      &QmlTiledMapServiceLayer::fullExtentChanged);
 }
 
 QmlEnvelope* QmlTiledMapServiceLayer::initialExtent() const {
@@ -77,11 +91,11 @@ void QmlTiledMapServiceLayer::setDefaultSpatialReference(QmlSpatialReference* re
         setPropertyNullWarning("defaultSpatialReference");
     m_declared.note("defaultSpatialReference", this,
                     &QmlTiledMapServiceLayer::setDefaultSpatialReference, reference);
-    const auto former = rtLayer()->defaultSpatialReference();
-    rtLayer()->setDefaultSpatialReference(reference ? reference->rtSpatialReference()
-                                                    : VorlRuntimeQt::SpatialReference());
-    tellIfOther(former, rtLayer()->defaultSpatialReference(),
-                &QmlTiledMapServiceLayer::defaultSpatialReferenceChanged);
+    changeDescription(
+        "the spatial reference", rtLayer(), &VorlRuntimeQt::Layer::defaultSpatialReference,
+        &VorlRuntimeQt::Layer::setDefaultSpatialReference,
+        reference ? reference->rtSpatialReference() : VorlRuntimeQt::SpatialReference(),
+        &QmlTiledMapServiceLayer::defaultSpatialReferenceChanged);
 }
 
 QmlKartixTiledMapServiceLayer::QmlKartixTiledMapServiceLayer(QObject* parent)

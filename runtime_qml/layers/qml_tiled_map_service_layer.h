@@ -68,6 +68,11 @@ signals:
 
 protected:
     void connectSignals() override;
+
+private:
+    template <class Layer, class Getter, class Setter, class Value>
+    void changeDescription(const QString& part, Layer* layer, Getter get, Setter set,
+                           const Value& value, void (QmlTiledMapServiceLayer::*changed)());
 };
 
 // The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles. Its

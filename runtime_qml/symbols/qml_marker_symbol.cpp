@@ -7,16 +7,6 @@ void QmlMarkerSymbol::setWidth(double width) {
            &QmlMarkerSymbol::widthChanged);
 }
 
-void QmlMarkerSymbol::resizing(const std::function<void()>& change) {
-    const double formerWidth = width();
-    const double formerHeight = height();
-    change();
-    if (width() != formerWidth)
-        emit widthChanged();
-    if (height() != formerHeight)
-        emit heightChanged();
-}
-
 void QmlSimpleMarkerSymbol::setWidth(double width) {
     const int formerSize = size();
     QmlMarkerSymbol::setWidth(width);
@@ -25,7 +15,7 @@ void QmlSimpleMarkerSymbol::setWidth(double width) {
 }
 
 void QmlSimpleMarkerSymbol::setSize(int size) {
-    resizing([&] {
+    changeTogether({"width", "height"}, [&] {
         change(m_symbol, &SimpleMarkerSymbol::size, &SimpleMarkerSymbol::setSize, size,
                &QmlSimpleMarkerSymbol::sizeChanged);
     });
@@ -52,7 +42,7 @@ void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
         return;
     const QUrl former = std::exchange(m_url, url);
     if (!url.isEmpty()) { // the file may have another picture by now
-        resizing([&] { loadPicture(url); });
+        changeTogether({"width", "height"}, [&] { loadPicture(url); });
         servePicture();
     }
     if (url != former)

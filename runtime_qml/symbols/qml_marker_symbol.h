@@ -41,10 +41,6 @@ public:
 
 signals:
     void widthChanged();
-
-protected:
-    // Runs a change of another property that may bring a new width and height with it.
-    void resizing(const std::function<void()>& change);
 };
 
 // The QML type SimpleMarkerSymbol is a filled shape: at first a red circle, 8 points wide.

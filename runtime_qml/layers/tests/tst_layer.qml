@@ -43,16 +43,40 @@ MapTestCase {
             id: streets
 
             property url tiles
+            property int mode: Enums.RenderingModeDynamic
+            property var account: null
+            property int size: 256
             property var told: []
 
             width: 256
             height: 256
-            Component.onCompleted: tiles = server.url("/streets/{z}/{x}/{y}.png") // as stored settings come
+            Component.onCompleted: { // as stored settings come
+                tiles = server.url("/streets/{z}/{x}/{y}.png")
+                mode = Enums.RenderingModeStatic
+                account = KartixRuntime.createObject("UserCredentials", {userName: "ann"})
+                size = 512
+            }
 
             OpenStreetMapLayer { tileServerUrls: [streets.tiles] }
             GraphicsLayer { onStatusChanged: streets.told.push(status) }
+            GraphicsLayer {
+                renderingMode: streets.mode
+                Graphic { geometry: Point { x: 0; y: 0; spatialReference: SpatialReference { wkid: 102100 } } }
+            }
+            KartixFeatureLayer { renderingMode: streets.mode; credentials: streets.account }
+            WmsDynamicMapServiceLayer { credentials: streets.account; url: server.url("/wms") }
+            TiledMapServiceLayer {
+                defaultSpatialReference: SpatialReference { wkid: 102100 }
+                fullExtent: Envelope { xMin: -edge; yMin: -edge; xMax: edge; yMax: edge }
+                tileInfo: TileInfo {
+                    rows: streets.size; cols: streets.size; dpi: 96
+                    origin: Point { x: -edge; y: edge }
+                    lods: [LOD { level: 0; resolution: edge / 256; scale: resolution * 96 / 0.0254 }]
+                }
+            }
         }
     }
+    Component { id: pageInPieces; Loader { asynchronous: true; sourceComponent: streetMap } }
     Component { id: streetLayer; OpenStreetMapLayer {} }
     Component { id: legendView; ListView { property var source; model: source ? source.legend : []; delegate: Item {} } }
     Component {
@@ -312,6 +336,25 @@ MapTestCase {
         compare(map.told, [Enums.LayerStatusInitialized])
         map.layers[0].tileServerUrls = []
         compare(map.layers[0].tileServerUrls.length, 1)
+    }
+
+    function test_aValueThatComesWhileThePageIsCompletedCounts() {
+        server.answer("/wms", { heldUntil: "the end" })
+        const loader = createTemporaryObject(pageInPieces, this)
+        tryVerify(() => loader.status === Loader.Ready)
+        for (const map of [createTemporaryObject(streetMap, this), loader.item]) {
+            const [streets, , graphics, features, wms, tiles] = Array.from({length: 6}, (_, index) => map.layerByIndex(index))
+            compare([graphics.renderingMode, graphics.numberOfGraphics, features.renderingMode, features.credentials.userName,
+                     wms.credentials.userName, tiles.tileInfo.rows], [0, 1, 0, "ann", "ann", 512])
+            compare(graphics.graphic(graphics.graphicIds[0]), graphics.graphics[0])
+            wait(50)
+            const refusals = [graphics, features, wms, tiles].map(layer => spyOn(layer, "error"))
+            graphics.renderingMode = features.renderingMode = Enums.RenderingModeDynamic
+            wms.credentials = KartixRuntime.createObject("UserCredentials", {userName: "bob"})
+            tiles.tileInfo = null
+            compare(refusals.map(spy => spy.count), [1, 1, 1, 1])
+            compare([graphics.renderingMode, features.renderingMode, wms.credentials.userName, tiles.tileInfo.rows], [0, 0, "ann", 512])
+        }
     }
 
     Component { id: wmsComponent; WmsDynamicMapServiceLayer {} }

@@ -8,6 +8,8 @@
 #include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 
+#include <algorithm>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -308,6 +310,16 @@ void GraphicsLayer::takeSettingsOf(const GraphicsLayer& other) {
     setMarkerRotationMode(other.markerRotationMode());
     setSelectionSymbol(other.selectionSymbol());
     setSelectionColor(other.selectionColor());
+}
+
+void GraphicsLayer::takeGraphicsOf(GraphicsLayer& other) {
+    QList<qint64> ids = other.graphicIds();
+    std::sort(ids.begin(), ids.end()); // in which order they were added
+    QList<Graphic*> graphics;
+    for (const qint64 id : ids)
+        graphics.append(other.graphic(id));
+    other.graphicsImpl()->remove_graphics(ids, false);
+    addGraphics(graphics);
 }
 
 QColor GraphicsLayer::selectionColor() const {

@@ -115,6 +115,8 @@ public:
     // What an application has set, for the layer that takes this one's place. The renderer is not
     // among it, as it may be the source's.
     void takeSettingsOf(const GraphicsLayer& other);
+    // Also all that an application has in them. They get new ids.
+    void takeGraphicsOf(GraphicsLayer& other);
 
     // Has `graphicIdsComplete` name the graphics whose symbols come within `tolerance` of a point
     // of the map's view, the topmost first; all in device-independent pixels. A count of 0 is no
