@@ -216,6 +216,11 @@ TestCase {
         compare([texts("note")[0], texts("unfinished")], ["Heron", ["First", "Second"]])
         shown("unfinished")[1].clicked()
         compare([texts("note")[0], texts("unfinished")], ["Second", ["Heron", "First"]])
+        findChild(app, "note").text = "Second thoughts"
+        shown("unfinished")[0].clicked() // at once
+        compare([texts("note")[0], texts("unfinished")], ["Heron", ["First", "Second thoughts"]])
+        shown("unfinished")[1].clicked()
+        findChild(app, "note").text = "Second"
         open("1")
         click("change")
         compare(texts("note"), ["First"])
@@ -570,6 +575,24 @@ TestCase {
         tryVerify(() => shown("discardPhoto").length === 1, patience)
         click("save")
         tryVerify(() => app.sheet && shown("photo").length === 1, patience)
+    }
+
+    function test_aPhotoThatIsStoredLateLeavesTheSearchAlone() {
+        start({ width: 1000, height: 700 })
+        const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
+        TestFiles.writeBytes(photo, TestTiles.png("#8fae6b"))
+        app.showFeature(map.layerOf(map.observations), "1")
+        click("change")
+        const form = app.sheet
+        form.takePhoto("file://" + photo)
+        form.save()
+        verify(!!form.saving)
+        const search = findChild(app, "search")
+        mouseClick(search, 100, 20)
+        tryVerify(() => !form.saving, patience)
+        for (const character of "Turmstr")
+            keyClick(character)
+        compare(search.text, "Turmstr")
     }
 
     function lookUp(address, name) {

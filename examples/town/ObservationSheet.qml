@@ -137,6 +137,7 @@ Sheet {
     }
 
     function edit(table, id, values, key) {
+        finishTyping()
         isResumed = false
         stored.model = null
         feature = id ? table.feature(id) : null
@@ -194,6 +195,7 @@ Sheet {
     }
 
     function adopt(key) {
+        finishTyping()
         const kept = drafts()[key]
         draftKey = key
         fill(kept)
@@ -233,6 +235,12 @@ Sheet {
             time.text = values.time
             time.take()
         }
+    }
+
+    // Before the form shows anything else, as what was typed last is only about to be kept.
+    function finishTyping() {
+        Qt.inputMethod.commit()
+        keep()
     }
 
     function keep() {
@@ -428,7 +436,7 @@ Sheet {
         reason = ""
         isChosen = true
     }
-    onSeenChanged: time.show()
+    onSeenChanged: if (time.typed === null) time.show()
     onDraftChanged: Qt.callLater(keep)
     onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments

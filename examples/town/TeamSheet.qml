@@ -72,7 +72,7 @@ Sheet {
         Layout.fillWidth: true
         visible: sheet.team.wantsSignIn
         placeholderText: qsTr("User")
-        onVisibleChanged: if (visible && sheet.app.hasKeyboard) forceActiveFocus()
+        onVisibleChanged: if (visible && sheet.app.hasKeyboard && sheet.focused) forceActiveFocus()
         inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
         selectByMouse: true
         onAccepted: password.forceActiveFocus()

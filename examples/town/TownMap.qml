@@ -293,9 +293,8 @@ Map {
         source: "icons/pin.svg"
     }
     onPinChanged: pinImage.move()
-    // Whether one has come here by Tab, so that the arrows move the map. The key is released where it has led to.
+    // Whether one has come here by Tab, so that the arrows move the map.
     property bool isTabbedTo: false
-    Keys.onReleased: if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) isTabbedTo = true
     onActiveFocusChanged: isTabbedTo = false
     Rectangle {
         anchors.fill: parent

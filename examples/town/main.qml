@@ -28,8 +28,10 @@ App {
         sheet = null
     }
     Keys.onReleased: {
-        if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key))
+        if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) {
             hasKeyboard = true
+            map.isTabbedTo = map.activeFocus // as the key is released where it has led to
+        }
         taps.last = Qt.point(-99, -99) // as no tap behind a key is the second of a double one
     }
     onSheetChanged: {
@@ -353,7 +355,7 @@ App {
             if (isForTheTeam)
                 team.noteEdit()
             notice.show(message)
-            if (id)
+            if (id && !search.focused) // where somebody may be typing by now
                 app.showFeature(map.layerOf(featureTable), id)
         }
         onVisibleChanged: {
