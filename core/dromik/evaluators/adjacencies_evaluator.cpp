@@ -84,6 +84,7 @@ bool Adjacencies_evaluator::is_restricted_(int record, Way& way) const {
 Evaluator_base::Numbers Adjacencies_evaluator::select_(int record, std::size_t first,
                                                        std::size_t count, bool unrestricted) const {
     Numbers adjacents;
+    adjacents.reserve(count);
     for (Way& way : std::span(ways_).subspan(first, count)) {
         if (is_restricted_(record, way) != unrestricted)
             adjacents.push_back(way.adjacent);
@@ -132,6 +133,7 @@ void Adjacencies_evaluator::announce_forks() const {
 
 void Adjacencies_evaluator::get_edge_info(int record, Numbers& adjacents) const {
     const Junction& junction = get_adjacencies_(record);
+    adjacents.reserve(adjacents.size() + junction.outgoing_count);
     for (const Way& way : std::span(ways_).subspan(junction.first, junction.outgoing_count))
         adjacents.push_back(way.adjacent);
     std::ranges::sort(adjacents);

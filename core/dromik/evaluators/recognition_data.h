@@ -83,6 +83,12 @@ public:
 
         // An edge's text where it is kept for the whole leg, which spares a copy; otherwise null.
         virtual const std::string* find_edge_text(int /*record*/) const { return nullptr; }
+        const std::string& get_kept_edge_text(int record) const { // or throws
+            const std::string* text = find_edge_text(record);
+            if (!text)
+                refuse_();
+            return *text;
+        }
 
         virtual void get_table_info(std::int32_t&) const { refuse_(); }
         virtual bool get_fact(int /*from_record*/, int /*to_record*/) const { refuse_(); }

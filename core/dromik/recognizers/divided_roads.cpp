@@ -75,7 +75,9 @@ void join_turns_into_divided_roads(const Recognition_data& data, double widest,
     const Evaluator_base* names = data.find(Recognition_data::s_base_name_evaluator);
     if (!names)
         return;
-    const auto get_name = [&](int record) { return names->at_edge<std::string>(record); };
+    const auto get_name = [&](int record) -> auto& {
+        return names->get_kept_edge_text(record);
+    };
     for (int piece = 1; piece + 1 < std::ssize(groups); ++piece) {
         const auto ahead = find_turn(groups[piece]);
         if (ahead == groups[piece].end() || !is_straight_on((*ahead)->turn_angle) ||
@@ -105,7 +107,9 @@ void join_turns_out_of_divided_roads(const Recognition_data& data, double widest
     const Evaluator_base* names = data.find(Recognition_data::s_base_name_evaluator);
     if (!names)
         return;
-    const auto get_name = [&](int record) { return names->at_edge<std::string>(record); };
+    const auto get_name = [&](int record) -> auto& {
+        return names->get_kept_edge_text(record);
+    };
     for (int piece = 1; piece + 1 < std::ssize(groups); ++piece) {
         const auto turn = find_turn(groups[piece]);
         if (turn == groups[piece].end() || !is_turn((*turn)->turn_angle))

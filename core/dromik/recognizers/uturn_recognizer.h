@@ -38,7 +38,7 @@ private:
     bool recognize_at_first_road_(int record) const;
     bool check_road_continues_with_the_same_name_(int record) const;
 
-    std::string get_name_(int record) const { return names_->at_edge<std::string>(record); }
+    const std::string& get_name_(int record) const { return names_->get_kept_edge_text(record); }
     bool compare_names_(int a, int b) const { return get_name_(a) == get_name_(b); }
     bool is_intersection_(int record) const {
         return valencies_->at_edge<std::int32_t>(record) > 1;

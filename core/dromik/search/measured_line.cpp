@@ -11,6 +11,12 @@ using Geometry::Semantics;
 
 constexpr double least_measure_step = 2.2737367544323206e-13;
 
+template <class T>
+void make_room(std::vector<T>& values, std::size_t count) {
+    if (values.capacity() - values.size() < count)
+        values.reserve(std::max(2 * values.capacity(), values.size() + count));
+}
+
 } // namespace
 
 void Measured_line::add(std::span<const Point_2D> points, std::span<const double> heights,
@@ -18,6 +24,10 @@ void Measured_line::add(std::span<const Point_2D> points, std::span<const double
     const auto get_height = [&](std::size_t i) { return heights.empty() ? nullptr : &heights[i]; };
     if (heights.empty() != heights_.empty())
         flush_();
+    make_room(points_, points.size() + 1);
+    make_room(measures_, points.size() + 1);
+    if (!heights.empty())
+        make_room(heights_, points.size() + 1);
     if (is_empty() || from_measure - last_measure_ > least_measure_step)
         add_vertex_(points[0], get_height(0), from_measure);
 

@@ -8,9 +8,9 @@ Date_time add_seconds(Date_time time, double seconds) {
 
 Cost_clock::Cost_clock(const Transportation_network_view& view, std::int32_t attribute,
                        std::optional<Date_time> start, double seconds_per_unit, Time_usage usage)
-    : view_(&view), attribute_(attribute),
-      seconds_per_unit_(usage == Time_usage::departure ? seconds_per_unit : -seconds_per_unit),
-      usage_(usage) {
+    : Cost_clock(view, attribute) {
+    seconds_per_unit_ = usage == Time_usage::departure ? seconds_per_unit : -seconds_per_unit;
+    usage_ = usage;
     if (seconds_per_unit > 0 && view.are_attribute_values_time_aware(attribute))
         start_ = start;
 }

@@ -18,7 +18,8 @@ Date_time add_seconds(Date_time time, double seconds);
 class Cost_clock {
 public:
     Cost_clock(const Transportation_network_view& view, std::int32_t attribute)
-        : view_(&view), attribute_(attribute) {}
+        : view_(&view), attribute_(attribute),
+          has_free_junctions_(view.are_junctions_free(attribute)) {}
 
     // The time is dropped when it can make no difference.
     Cost_clock(const Transportation_network_view& view, std::int32_t attribute,
@@ -36,6 +37,8 @@ public:
                       : view_->get_edge_cost(range, attribute_);
     }
     double get_junction_cost(std::int64_t junction, double so_far) const {
+        if (has_free_junctions_)
+            return 0;
         return start_ ? view_->get_junction_cost_at_time(junction, attribute_, at_(so_far), usage_)
                       : view_->get_junction_cost(junction, attribute_);
     }
@@ -45,6 +48,7 @@ private:
 
     const Transportation_network_view* view_;
     std::int32_t attribute_;
+    bool has_free_junctions_;
     std::optional<Date_time> start_;
     double seconds_per_unit_ = 0; // negative for an arrival
     Time_usage usage_ = Time_usage::departure;

@@ -275,7 +275,8 @@ void Shortest_path_search::populate_traversal_result_(const Search_settings& set
     }
     std::vector<double> totals(clocks.size());
     std::set<std::int32_t> avoided;
-    const auto pass = [&](Element_type type, const Edge_range& element, std::vector<double>& values,
+    const auto pass = [&](Element_type type, const Edge_range& element,
+                          Traversal_result_record::Values& values,
                           std::vector<std::string>& restrictions) {
         values.resize(clocks.size());
         if (element.eid == -1)
@@ -292,6 +293,7 @@ void Shortest_path_search::populate_traversal_result_(const Search_settings& set
 
     const std::vector<Step> steps = collect_steps_();
     result.start_editing(names);
+    result.records.reserve(steps.size());
     std::int64_t turn_anchor = -1;
     for (std::size_t i = 0; i < steps.size(); ++i) {
         Traversal_result_record record = make_record_(steps, i);

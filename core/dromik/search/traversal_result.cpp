@@ -28,7 +28,7 @@ std::vector<std::string> get_direction_fields(const Transportation_network_defin
     const auto& all = definition.get_directions().source_directions;
     if (std::size_t(source) >= all.size())
         return {};
-    std::set<std::string> names{all[source].admin_area_field_name};
+    std::set<std::string_view> names{all[source].admin_area_field_name};
     for (const auto& street : all[source].street_name_fields) {
         names.insert({street.prefix_direction_field_name, street.prefix_type_field_name,
                       street.street_name_field_name, street.suffix_direction_field_name,
@@ -95,6 +95,7 @@ struct Path_cut {
 
 // Adds what is missing of the points' distances from the first.
 void add_distances(std::span<const Point_2D> points, std::vector<double>& distances) {
+    distances.reserve(points.size());
     for (std::size_t i = distances.size(); i < points.size(); ++i)
         distances.push_back(
             i == 0 ? 0 : distances.back() + Point_2D::distance(points[i - 1], points[i]));
@@ -253,6 +254,7 @@ const Row_value& Traversal_result::get_field_value(const Source_object& object,
     std::vector<std::int64_t> ids{object.object_id};
     std::vector<std::int64_t>& listed = listed_[object.source_index].fields;
     sort_out(listed);
+    ids.reserve(listed.size() + 1);
     for (const std::int64_t id : listed) {
         if (!features_[{object.source_index, id}].find_field(field_name))
             ids.push_back(id);

@@ -4,6 +4,7 @@
 #include "core/dromik/search/measured_line.h"
 #include "core/geodatabase/base/row_value.h"
 
+#include <boost/container/small_vector.hpp>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -28,10 +29,11 @@ struct Traversal_result_record {
     Source_object turn_source;
     Source_object_range edge_source;
 
-    // By the index of the accumulated attribute.
-    std::vector<double> junction_values;
-    std::vector<double> turn_values;
-    std::vector<double> edge_values;
+    // By the index of the accumulated attribute. Mostly there are two: a time and a distance.
+    using Values = boost::container::small_vector<double, 2>;
+    Values junction_values;
+    Values turn_values;
+    Values edge_values;
 
     // The names of the restrictions that hold there and that the solve would rather avoid.
     std::vector<std::string> junction_restrictions;

@@ -219,6 +219,9 @@ public:
         return get_edge_cost(Edge_range{edge, 0, 1}, attribute);
     }
 
+    // Whether no junction costs anything.
+    bool are_junctions_free(std::int32_t attribute) const;
+
     // What edges cost at least, with their adjustments and penalty factors, for each unit of the
     // distance between the places of their junctions. It is 0 where nothing is known, as with an
     // evaluator or an edge that costs nothing. The first look takes long in a large network.

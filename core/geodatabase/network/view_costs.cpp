@@ -219,6 +219,14 @@ double View::get_edge_cost_at_time(const Edge_range& range, std::int32_t attribu
                            time, usage);
 }
 
+bool View::are_junctions_free(std::int32_t attribute) const {
+    return is_attribute_(attribute, Attribute_type::cost) &&
+           attributes_[attribute].junction_adjustments.empty() &&
+           evaluators_->are_all_values_stored(Element_type::junction, attribute) &&
+           index_->is_constant_false_weight_value(
+               Element_type::junction, get_attribute_slot(Element_type::junction, -1, attribute));
+}
+
 bool View::has_least_cost_for_distance(std::int32_t attribute) const {
     return network_->get_least_costs().has(attribute);
 }
