@@ -244,6 +244,11 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     add_effect("dashes", straight_line, same, dashes);
     add_effect("dashes, fitted", bent_line, same,
                effect("Dashes", "'dashTemplate':[6,3,1.5,3],'lineDashEnding':'HalfPattern'"));
+    samples.push_back(
+        {"dashes of all", bent_line, same,
+         read(object("CIMLineSymbol", "'effects':[" + dashes + "],'symbolLayers':[" +
+                                          stroke("[215,40,40,128]", "6", "", ",'capStyle':'Butt'") +
+                                          "]"))});
     add_effect("offset", bent_line, same, offset);
     add_effect("dashes, offset", straight_line, same, dashes + "," + offset);
     const string long_dashes = effect("Dashes", "'dashTemplate':[20,4]") + ",";
