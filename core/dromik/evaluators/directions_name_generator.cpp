@@ -156,10 +156,12 @@ void Directions_name_generator::update(const Traversal_result& path, const Evalu
     }
     unname_crossings_(lengths, azimuths);
     if (plugin_) {
-        plugin_->update_names(
-            record_names_, lengths,
-            {[&](int record) { return is_turned_into(record, azimuths); },
-             [&](int record) { return is_turned_into(record, azimuths) && is_left_(record); }});
+        plugin_->update_names(record_names_, lengths,
+                              {[&](int record) { return is_turned_into(record, azimuths); },
+                               [&](int record, int road) {
+                                   return is_turned_into(record, azimuths) &&
+                                          is_left_(record, road);
+                               }});
     }
     sort_road_names(record_names_, are_ramps);
 }
@@ -193,8 +195,8 @@ bool Directions_name_generator::is_met_(int record, int road) {
     });
 }
 
-// Whether the road before a record goes on elsewhere.
-bool Directions_name_generator::is_left_(int record) {
+// Whether another record's road goes on elsewhere than along a record.
+bool Directions_name_generator::is_left_(int record, int road) {
     const auto& records = path_->records;
     const std::int64_t back =
         path_->get_view().get_edge_in_other_direction(records[record - 1].edge_eid);
@@ -202,7 +204,7 @@ bool Directions_name_generator::is_left_(int record) {
     for (int adjacent = 0; adjacent < std::ssize(edges); ++adjacent) {
         const auto& [range, turn, is_outgoing] = edges[adjacent];
         if (is_outgoing && range.eid != back && range.eid != records[record].edge_eid &&
-            has_name_of_(record - 1, adjacent, record - 1))
+            has_name_of_(record - 1, adjacent, road))
             return true;
     }
     return false;

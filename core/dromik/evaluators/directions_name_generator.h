@@ -50,7 +50,7 @@ private:
     void reorder_local_names_(Road_names& names) const;
     void unname_crossings_(const std::vector<double>& lengths, Azimuth_calculator& azimuths);
     bool is_met_(int record, int road);
-    bool is_left_(int record);
+    bool is_left_(int record, int road);
     bool has_name_of_(int record, int adjacent, int road);
 
     std::vector<std::string> names_;

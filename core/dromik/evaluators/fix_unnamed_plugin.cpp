@@ -65,8 +65,11 @@ private:
     // The gap ends before `end`. If it stays, the scan goes on behind its nameless beginning.
     void try_fix_unnamed_chain_(int end, int unnamed) {
         const bool road_goes_on = have_same_names_(end, model_);
+        const auto is_left = [&](int record) {
+            return side_roads_.is_road_left(record, last_named_);
+        };
         if (road_goes_on && check_unnamed_length_ratio_(end) &&
-            !side_roads_.is_left_for(last_named_ + 1)) {
+            std::ranges::none_of(std::views::iota(last_named_ + 1, end), is_left)) {
             fill_gap_(end, end);
             last_named_ = end;
             return;

@@ -17,7 +17,10 @@ public:
     // Where the route comes to another road, which stays nameless.
     struct Side_roads {
         std::function<bool(int)> is_turned_into; // for an end
-        std::function<bool(int)> is_left_for;    // for a gap: the road itself goes on elsewhere
+
+        // For a gap: whether the route turns into a record while a road, which is that of another
+        // record, goes on elsewhere.
+        std::function<bool(int record, int road)> is_road_left;
     };
 
     // `names` and `lengths` have an entry for each record. Only full names are written.

@@ -63,6 +63,7 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
         int turn = -1; // where the route turns into another road
     } cases[] = {{"A- -- A-", {2, 0.05, 1}, "A- A- A-"},
                  {"A- -- A-", {2, 0.05, 1}, "A- -- A-", 0.5, 1},
+                 {"A- -- -- A-", {2, 0.02, 0.02, 1}, "A- -- -- A-", 0.5, 2},
                  {"A- -- A-", {2, 0.15, 1}, "A- -- A-"},
                  {"A- -- A-", {2, 0.15, 1}, "A- A- A-", 0.75},
                  {"A- A- -- A- A-", {10, 10, 0.2, 10, 5}, "A- A- A- A- A-"},
@@ -80,7 +81,8 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
         std::vector<Road_names> records = parse_record_names(gap.given);
         const auto is_turn = [&](int record) { return record == gap.turn; };
         Fix_unnamed_plugin(gap.sensitivity, Attribute_units::miles)
-            .update_names(records, gap.miles, {is_turn, is_turn});
+            .update_names(records, gap.miles,
+                          {is_turn, [&](int record, int) { return is_turn(record); }});
         EXPECT_EQ(format_record_names(records), gap.expected) << gap.given;
     }
 }
