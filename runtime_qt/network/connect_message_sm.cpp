@@ -80,7 +80,7 @@ Job<> Connect_message_sm::check_for_authentication(Http_request request) {
         } catch (const Begin_anew&) { // at once
         }
         if (own_sign_in_ && *own_sign_in_ && is_for_user_alone_())
-            fail_(Identity_manager_impl::signed_out_error());
+            fail_for_former_user_();
     }
 }
 
@@ -91,7 +91,7 @@ Job<> Connect_message_sm::attempt_(Http_request request) {
     if (has_token && code == Reply_code::invalid_token) {
         invalid_cached_token();
         if (request.is_changing() && token_.origin && *token_.origin) // not in the next one's name
-            fail_(Identity_manager_impl::signed_out_error());
+            fail_for_former_user_();
         throw Begin_anew();
     }
     if (!has_token && code == Reply_code::ok)
@@ -142,7 +142,7 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
             outcome = co_await result_of(client_, request, sign_in);
     }
     if (!outcome)
-        fail_(Identity_manager_impl::signed_out_error());
+        fail_for_former_user_();
     Http_result& result = *outcome;
     if (was_plain && is_https(result.url) &&
         SecretUtility::mayReceiveSecretOf(result.url, with_https(message_.url)))
@@ -249,6 +249,10 @@ void Connect_message_sm::fail_() const {
 void Connect_message_sm::fail_(const ServiceError& error) {
     reply_bytes_ = error.toJson().toUtf8();
     fail_();
+}
+
+void Connect_message_sm::fail_for_former_user_() {
+    fail_(Identity_manager_impl::error_of_ended_request());
 }
 
 // What has come is from somebody else than the service, such as the page to sign in to a public

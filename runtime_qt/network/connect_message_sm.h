@@ -93,6 +93,7 @@ private:
     void finish_(Message_status status);
     [[noreturn]] void fail_() const;
     [[noreturn]] void fail_(const ServiceError& error);
+    [[noreturn]] void fail_for_former_user_();
     [[noreturn]] void fail_without_answer_(const char* reason);
     QString resource_() const;
     // What the credentials know of whom they sign in at.

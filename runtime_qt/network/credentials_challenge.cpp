@@ -219,7 +219,7 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
 // for the next one, and so begins anew.
 void Connect_message_sm::end_for_former_user_() {
     if (is_for_user_alone_())
-        fail_(Identity_manager_impl::signed_out_error());
+        fail_for_former_user_();
     throw Begin_anew();
 }
 

@@ -361,7 +361,8 @@ void GeodatabaseFeatureServiceTable::startUpload() {
 template <class T>
 Job<T> GeodatabaseFeatureServiceTable::asUploader(Job<T> request) {
     if (hasUploaderLeft())
-        throw Job_failure(Identity_manager_impl::signed_out_error(), Job_failure::Cause::no_answer);
+        throw Job_failure(Identity_manager_impl::error_of_ended_request(),
+                          Job_failure::Cause::no_answer);
     co_return co_await request;
 }
 

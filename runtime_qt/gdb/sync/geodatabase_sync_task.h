@@ -180,7 +180,7 @@ void GeodatabaseSyncTask::start_(const Run_ptr& run, Job<T> job, Complete comple
         std::move(job), [=](const T& result) { end([&] { complete(result); }); },
         [=, this](const ServiceError& error) {
             end([&] {
-                fail_(run->isOfFormerUser ? Identity_manager_impl::signed_out_error() : error,
+                fail_(run->isOfFormerUser ? Identity_manager_impl::error_of_ended_request() : error,
                       failed);
             });
         });

@@ -480,6 +480,10 @@ ServiceError Identity_manager_impl::signed_out_error() {
     return {499, "Token required", EngineSession::userLeftText};
 }
 
+ServiceError Identity_manager_impl::error_of_ended_request() {
+    return signed_out_error();
+}
+
 bool Identity_manager_impl::names_another_user(const Credential_values& own,
                                                const Credential_values& cached) {
     return own.has_account() && !own.is_oauth() && own.username != cached.username &&

@@ -112,6 +112,8 @@ public:
     void end_session();
     // What fails that was under way for somebody who has left.
     static ServiceError signed_out_error();
+    // The same for a request. Whoever has one fail for that gets its error here, once.
+    static ServiceError error_of_ended_request();
 
     // Whoever gives an account acts with its rights, not with those of whoever signed in before.
     static bool names_another_user(const Credential_values& own, const Credential_values& cached);

@@ -205,7 +205,7 @@ struct Service_steps {
             const auto reply = manager_of(run).get_network_reply(message, part.size());
             const auto leave = [&](const Shared_credentials& signed_out) {
                 if (message.ends_with_sign_in && signed_out == message.credentials)
-                    reply->fail(Identity_manager_impl::signed_out_error());
+                    reply->fail(Identity_manager_impl::error_of_ended_request());
             };
             QObject::connect(Identity_manager_impl::instance_impl(),
                              &Identity_manager_impl::sign_in_ended, reply.get(), leave);
@@ -329,7 +329,7 @@ Service_request& Service_request::on_upload(std::function<void(const Upload_resp
 
 void fail_if_signed_out(const std::stop_token& user) {
     if (user.stop_requested())
-        throw Job_failure(Identity_manager_impl::signed_out_error());
+        throw Job_failure(Identity_manager_impl::error_of_ended_request());
 }
 
 bool is_lost(const Job_failure& failure, NetworkRetry& retry) {

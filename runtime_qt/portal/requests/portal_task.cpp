@@ -203,7 +203,7 @@ void PortalTask::forget_user_() {
     broken_off_->answer.reset();
     clear();
     if (was_running)
-        raiseError(Identity_manager_impl::signed_out_error());
+        raiseError(Identity_manager_impl::error_of_ended_request());
     else
         setReadyState(PortalReadyStateUninitialized);
 }

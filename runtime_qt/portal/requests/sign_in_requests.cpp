@@ -265,7 +265,7 @@ Job<> Portal_generate_oauth_token::renew_silently(Shared_credentials credentials
     const std::function<bool()> is_wanted = [has_ended] { return !*has_ended; };
     co_await renew_(credentials, &Portal_generate_oauth_token::request_grant_, is_wanted);
     if (!is_wanted())
-        throw Job_failure(Identity_manager_impl::signed_out_error());
+        throw Job_failure(Identity_manager_impl::error_of_ended_request());
 }
 
 // Whoever has lent the sign-in may have renewed it already.
