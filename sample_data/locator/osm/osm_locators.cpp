@@ -35,6 +35,7 @@ constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„�
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
 constexpr std::size_t c_city_value = 2;
+constexpr std::size_t c_locality_value = 3;
 
 // Words that are no part of an address, as in "Turmstraße 5, 2. Stock", draw a score towards the
 // least that counts. What is found without them is thus found with them, and in the same order.
@@ -59,6 +60,9 @@ struct Weights_of_words {
 constexpr Weights_of_words c_words_by_house{14, 40, 25, 100};
 constexpr Weights_of_words c_words_by_missing_house{5.6F, 55, 14, 30, "WordsBehindMissingHouse"};
 constexpr Weights_of_words c_words_by_name{200, 200, 0, 0};
+
+// The number of a list's entry or a time says little against the address behind it.
+constexpr float c_weight_of_number_in_front = 5.6F;
 
 // What people call the places of a type, whatever these bear as a name.
 struct Kind {
@@ -94,7 +98,16 @@ std::vector<std::string> words_for(std::string_view type) {
 struct Reading {
     std::string symbol;
     Result result;
+    bool has_house = false; // so that words may also stand in front
 };
+
+// A reading with a house has two more symbols, whose names end so: one for the number behind the
+// street, and one for the number in front of it.
+constexpr const char* c_house_last = "HouseLast";
+constexpr const char* c_house_first = "HouseFirst";
+
+// The names of the symbols for words that don't begin with a house number end so.
+constexpr const char* c_but_no_house = "ButNoHouse";
 
 // One building may bear several house numbers, as in "112-114" and "9 / 11".
 struct House_numbers {
@@ -183,29 +196,62 @@ void add_reading_with_words(Description& description, const Reading& reading,
     const auto add = [](std::vector<Alternative>& root, std::vector<Element> elements) {
         root.push_back({.elements = std::move(elements), .min_score = Alternative::c_match_score});
     };
+    // Of the numbers in "7. Turmstraße 5" the second is the house's. So no house number may follow
+    // a street that has one in front.
+    const auto add_followed = [&](std::vector<Alternative>& root,
+                                  const std::vector<Element>& elements) {
+        if (!reading.has_house)
+            return add(root, elements);
+        const auto add_form = [&](const char* house, const char* words) {
+            std::vector<Element> form = elements;
+            for (Element& element : form) {
+                if (element.text == reading.symbol)
+                    element.text += house;
+                else if (element.text.starts_with("WordsBehind"))
+                    element.text += words;
+            }
+            add(root, std::move(form));
+        };
+        add_form(c_house_last, "");
+        add_form(c_house_first, c_but_no_house);
+    };
+    if (reading.has_house) {
+        const Element number = symbol("NumberInFront").weighs(c_weight_of_number_in_front);
+        const Element house_last = subject_of({reading.symbol + c_house_last, {}});
+        add(line, {number, house_last, optional_zone});
+        add(inputs, {address, number, house_last, fields});
+    }
     add(line, {subject, zone, behind(weights.beside_zone)});
-    add(line, {subject, behind(weights.beside_zone), zone});
-    add(line,
-        {symbol("KnownZoneInFront").weighs(c_zone_weight), subject, behind(weights.beside_zone)});
-    add(inputs, {address, subject, behind(weights.beside_zone), fields});
-    if (weights.in_front != 0) { // a city is no answer to a street that it lacks
+    add_followed(line, {subject, behind(weights.beside_zone), zone});
+    add_followed(line, {symbol("KnownZoneInFront").weighs(c_zone_weight), subject,
+                        behind(weights.beside_zone)});
+    add_followed(inputs, {address, subject, behind(weights.beside_zone), fields});
+    if (reading.has_house) { // a city is no answer to a street that it lacks
         add(line, {in_front, subject, optional_zone});
+        const Element last_words = symbol(weights.alone).weighs(weights.beside_zone);
+        add(line, {in_front, subject, zone, last_words});
+        add_followed(line, {in_front, subject, last_words, zone});
         add(inputs, {address, in_front, subject, fields});
     }
-    add(line, {subject, optional_zone, symbol(weights.alone).weighs(weights.without_zone)});
-    if (weights.in_front != 0)
-        add(line, {in_front, subject, behind(weights.on_both_sides), optional_zone});
+    add_followed(line,
+                 {subject, optional_zone, symbol(weights.alone).weighs(weights.without_zone)});
+    if (reading.has_house)
+        add_followed(line, {in_front, subject, behind(weights.on_both_sides), optional_zone});
     add_to_roots(description, reading, "AndWords", {line, inputs});
 }
 
-// Any words, and the fewest that will do.
-std::vector<Alternative> any_words() {
+const Element c_word = pattern("[^ ,;]+").as_word();
+
+// Any words behind the first, and the fewest that will do.
+std::vector<Alternative> any_words(const Element& first = c_word) {
     constexpr std::size_t most = 6;
-    const Element word = pattern("[^ ,;]+").as_word();
-    std::vector<Alternative> alternatives{{{word}}};
-    for (std::size_t count = 2; count <= most; ++count)
+    std::vector<Alternative> alternatives{{{first}}};
+    for (std::size_t count = 2; count <= most; ++count) {
+        std::vector<Element> words(count, c_word);
+        words.front() = first;
         alternatives.push_back(
-            {.elements = std::vector(count, word), .min_score = Alternative::c_match_score});
+            {.elements = std::move(words), .min_score = Alternative::c_match_score});
+    }
     return alternatives;
 }
 
@@ -214,15 +260,33 @@ Value constant_score(const char* score) {
     return call("OpMultiply", {constant(score, Type::number), constant("1", Type::number)});
 }
 
-std::vector<Alternative> any_words_behind() {
-    std::vector<Alternative> alternatives = any_words();
-    alternatives.push_back({{pattern(".+")}});
-    return alternatives;
+// Adds a symbol for words behind an address, and one for those that don't begin with a house
+// number.
+void add_words_behind(Description& description, const std::string& name, const Value& score) {
+    const Element no_house = symbol("NoHouse");
+    std::vector<Alternative> words = any_words(), other_words = any_words(no_house);
+    words.push_back({{pattern(".+")}});
+    other_words.push_back({{no_house, pattern(".+")}});
+    description.symbols.insert(
+        description.symbols.end(),
+        {{name, words},
+         {.name = name + c_but_no_house, .alternatives = other_words, .base_symbol = name}});
+    description.fields.push_back({name, Field::Storage::computed, name, score});
 }
 
 void add_words(Description& description) {
     description.symbols.push_back({"WordsInFront", any_words()});
-    description.symbols.push_back({"WordsBehind", any_words_behind()});
+    description.symbols.push_back(
+        {.name = "NumberInFront",
+         .alternatives = {{{pattern("[0-9]+").as_word()}}, {{pattern("[0-9]+[^ ,;]+").as_word()}}},
+         .base_symbol = "WordsInFront"});
+    // Numbers of something else have a stop, as in "2. Stock", many digits, or several letters.
+    Symbol no_house{"NoHouse"};
+    for (const char* word :
+         {"[^ ,;0-9]", "[^ ,;0-9][^ ,;]+", "[0-9]+[.]", "[0-9]+[.][^ ,;]+", "[0-9][0-9][0-9][0-9]+",
+          "[0-9][0-9][0-9][0-9]+[^ ,;]+", "[0-9]+[A-Za-z][A-Za-z]+"})
+        no_house.alternatives.push_back({{pattern(word).as_word()}});
+    description.symbols.push_back(std::move(no_house));
     // In "Turmstraße 5 a, Hinterhaus" the letter belongs to the house, if there is one with it. The
     // number in "Turmstraße 5, 2. Stock" does not.
     const auto consists_of = [](const char* characters, const char* place) {
@@ -238,8 +302,7 @@ void add_words(Description& description) {
                         constant(c_score_of_words_behind, Type::number)});
     description.fields.push_back({"WordsInFront", Field::Storage::computed, "WordsInFront",
                                   constant_score(c_score_of_words_in_front)});
-    description.fields.push_back(
-        {"WordsBehind", Field::Storage::computed, "WordsBehind", behind_score});
+    add_words_behind(description, "WordsBehind", behind_score);
 }
 
 Symbol words_symbol(std::string name, const std::set<std::string>& words) {
@@ -356,7 +419,8 @@ Description describe_named(const std::string& text, const std::string& name_fiel
                            const char* least_likeness = c_least_score_of_beginning) {
     std::set<std::string> distinct;
     for (const Record& record : records)
-        distinct.insert({record.values[c_name_value], record.values[c_city_value]});
+        for (const std::size_t value : {c_name_value, c_city_value, c_locality_value})
+            distinct.insert(record.values[value]);
     const std::vector<std::string> names(distinct.begin(), distinct.end());
     const Synonyms abbreviations = abbreviations_for(names);
     const auto spellings = [abbreviations](const std::string& name) {
@@ -405,27 +469,34 @@ Description describe_named(const std::string& text, const std::string& name_fiel
 // Appends the ways to write a street with a house number, and the symbols for that. The usual ways
 // and the rare ones, such as "Markt Nr. 18", "Markt18" and "18-20 Markt", are skipped once there is
 // a candidate of so many per cent; 0 never skips.
-void add_street_and_house(Description& description, Symbol readings, const Element& street_alone,
-                          const Element& house_alone, float enough = 0,
+void add_street_and_house(Description& description, const std::string& name,
+                          const Element& street_alone, const Element& house_alone, float enough = 0,
                           float enough_for_rare = 95) {
     const Element street = street_alone.as_word();
     const Element house = house_alone.as_word();
     const Element first_house = house.after(Separator::optional);
     const Element last_house = symbol("LastHouse").weighs(0);
     const Element sign = symbol("NumberSign").weighs(0);
-    const auto add = [&](std::vector<Element> elements, float min_score) {
-        readings.alternatives.push_back({.elements = std::move(elements), .min_score = min_score});
+    const Element usual_house = house.before(Separator::optional);
+    const auto ways = [&](std::vector<std::vector<Element>> rare_ones, std::vector<Element> usual) {
+        std::vector<Alternative> alternatives{{.elements = std::move(usual), .min_score = enough}};
+        for (std::vector<Element>& elements : rare_ones)
+            alternatives.push_back({.elements = std::move(elements), .min_score = enough_for_rare});
+        return alternatives;
     };
-    add({street, house}, enough);
-    add({house, street}, enough);
-    add({street, sign, house.before(Separator::optional)}, enough_for_rare);
-    add({sign, house.before(Separator::optional), street}, enough_for_rare);
-    add({street.after(Separator::none), house.before(Separator::none)}, enough_for_rare);
-    add({street, first_house, last_house}, enough_for_rare);
-    add({first_house, last_house, street}, enough_for_rare);
-    add({street, sign, first_house, last_house}, enough_for_rare);
-    add({sign, first_house, last_house, street}, enough_for_rare);
-    description.symbols.push_back(std::move(readings));
+    const std::string house_last = name + c_house_last, house_first = name + c_house_first;
+    description.symbols.insert(
+        description.symbols.end(),
+        {{name, {{{symbol(house_last)}}, {{symbol(house_first)}}}},
+         {house_last, ways({{street, sign, usual_house},
+                            {street.after(Separator::none), house.before(Separator::none)},
+                            {street, first_house, last_house},
+                            {street, sign, first_house, last_house}},
+                           {street, house})},
+         {house_first, ways({{sign, usual_house, street},
+                             {first_house, last_house, street},
+                             {sign, first_house, last_house, street}},
+                            {house, street})}});
 
     Symbol signs =
         words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr", "Hausnummer",
@@ -602,12 +673,12 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     for (const char* name : {"First", "Last"})
         description.fields.push_back({name, Field::Storage::text});
     description.links = {{"Street", "House", "Postcode", "City", "Locality"}};
-    add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
+    add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
                          symbol("House").weighs(c_house_weight));
     description.symbols.push_back({"House"});
 
     const Format text = address_format(field("House"));
-    const Reading reading{"StreetAndHouse", {search("found"), text, "PointAddress"}};
+    const Reading reading{"StreetAndHouse", {search("found"), text, "PointAddress"}, true};
     add_reading(description, reading);
     add_reading_with_words(description, reading, c_words_by_house);
     const std::vector<Output> outputs =
@@ -634,11 +705,12 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
                                   call("OpMultiply", {in_range, trust_in_digits("0.988")})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
-    add_street_and_house(description, {"StreetAndHouse"}, symbol("Street").weighs(c_street_weight),
+    add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
                          symbol("House").weighs(c_house_weight));
     description.symbols.push_back({"House", numbers_with_letters()});
     const Reading reading{"StreetAndHouse",
-                          {search("found"), address_format(component("House")), "StreetAddress"}};
+                          {search("found"), address_format(component("House")), "StreetAddress"},
+                          true};
     add_reading(description, reading);
     add_reading_with_words(description, reading, c_words_by_house);
 
@@ -694,7 +766,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse",
                                   call("Select", {may_have_houses, constant("0.847", Type::number),
                                                   constant("0.824", Type::number)})});
-    add_street_and_house(description, {"NameAndHouse"}, symbol("Name").weighs(0.36F),
+    add_street_and_house(description, "NameAndHouse", symbol("Name").weighs(0.36F),
                          symbol("AnyHouse").weighs(0.64F), 65, 65);
     const Element name = symbol("Name").as_word();
     std::set<std::string> words_before_names = c_words_before_names;
@@ -708,13 +780,11 @@ Description describe_places(std::span<const Place> places, const Regions& region
          {"NameAfterWord",
           {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65}}},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
-    const char* words_behind = c_words_by_missing_house.alone;
-    description.symbols.push_back({words_behind, any_words_behind()});
-    description.fields.push_back({words_behind, Field::Storage::computed, words_behind,
-                                  constant_score(c_score_of_words_behind_missing_house)});
+    add_words_behind(description, c_words_by_missing_house.alone,
+                     constant_score(c_score_of_words_behind_missing_house));
     const Result result{search("found"), text, "Place"};
     add_reading(description, {"Place", result});
-    add_reading_with_words(description, {"NameAndHouse", result}, c_words_by_missing_house);
+    add_reading_with_words(description, {"NameAndHouse", result, true}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
     add_reading(description, {"NameAfterWord", result});
     const std::vector<Output> outputs =

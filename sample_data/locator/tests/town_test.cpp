@@ -199,6 +199,9 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"j gagarin ring 28", "Juri-Gagarin-Ring 28, 17036 Neubrandenburg"},
         {"Carl-v.-Linne-Str 79", "Carl-von-Linné-Straße 79, 17033 Neubrandenburg"},
         {"C. v. Linné Str. 79", "Carl-von-Linné-Straße 79, 17033 Neubrandenburg"},
+        {"Kl. Nemerow", "Klein Nemerow, Groß Nemerow"},
+        {"Am Damm 10, Kl. Nemerow", "Am Damm 10, 17094 Groß Nemerow"},
+        {"Seestr. 11, Gr Nemerow", "Seestraße 11, 17094 Groß Nemerow"},
         {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
         {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
         {"awo seniorenpark", "AWO Seniorenpark, Neubrandenburg"}, // which is only a building
@@ -239,6 +242,23 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
     }
 }
 
+TEST(Town, a_number_in_front_of_a_whole_address_is_no_house_number) {
+    for (const char* number : {"7. ", "7 ", "7) ", "8-9 ", "8:30 ", "8 Uhr, "}) {
+        for (const auto& [typed, text] :
+             {std::pair("Gartenstr. 12 Burg Stargard", "Gartenstraße 12, 17094 Burg Stargard"),
+              std::pair("Friedländer Tor 3, Neubrandenburg",
+                        "Friedländer Tor 3, 17033 Neubrandenburg")}) {
+            const Candidates found = find(*town().all, std::string(number) + typed);
+            ASSERT_FALSE(found.empty()) << number << typed;
+            EXPECT_EQ(found[0].address, text) << number << typed;
+        }
+    }
+    EXPECT_EQ(geocode(*town().all, {{"Address", "7. Gartenstr. 12"}, {"City", "Burg Stargard"}})
+                  .at(0)
+                  .address,
+              "Gartenstraße 12, 17094 Burg Stargard");
+}
+
 // What people add to an address costs it some of its score, but neither its place nor its lead.
 TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
     const std::string house = "Woldegker Straße 27, 17033 Neubrandenburg";
@@ -255,7 +275,12 @@ TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
         {"Familie Krause, Woldegker Str 27, Hinterhaus, 17033 Neubrandenburg", house},
         {"Stargarder Straße 10 a Hinterhaus, Bargensdorf",
          "Stargarder Straße 10a, 17094 Bargensdorf"},
+        {"7. Gartenstr. 12 Hinterhaus, Burg Stargard", "Gartenstraße 12, 17094 Burg Stargard"},
+        {"27 Woldegker Str 2. Stock, Neubrandenburg", house},
         // These houses do not exist.
+        {"7. Gartenstr. 999, Burg Stargard", "Gartenstraße, Burg Stargard"},
+        {"Krause, Schulstr. 3, Wulkenzin, 10 Uhr", "Schulstraße, Wulkenzin"},
+        {"Krause, Schulstr. 3, Hinterhaus, Wulkenzin", "Schulstraße, Wulkenzin"},
         {"Stargarder Str 999, Wohnung 12", "Stargarder Straße, Neubrandenburg"},
         {"bei Müller, Stargarder Str 999", "Stargarder Straße, Neubrandenburg"},
         {"Lindenstr 1b Hinterhaus, Burg Stargard", "Lindenstraße, Burg Stargard"},
