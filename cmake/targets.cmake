@@ -1,7 +1,7 @@
 # The kinds of target a folder can be. A folder's sources are found, not listed: everything below
 # it but its tests/ and fuzz/ folders and subfolders that have a CMakeLists.txt of their own.
 
-find_package(Qt5 5.15 REQUIRED COMPONENTS Core Gui Network Qml Quick Widgets)
+find_package(Qt5 5.15 REQUIRED COMPONENTS Core Gui Network Qml Quick Svg Widgets)
 
 set(KARTIX_QML_DIR ${CMAKE_BINARY_DIR}/qml) # the import path of the built modules
 set(KARTIX_RESOURCE_DIR ${CMAKE_BINARY_DIR}/resources) # files that the runtime reads, beside them

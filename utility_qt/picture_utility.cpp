@@ -3,14 +3,16 @@
 #include "core/common/picture_costs.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/gzip_reader.h"
+#include "utility_qt/svg_guard.h"
 #include "utility_qt/xml_guard.h"
 
 #include <QBuffer>
 #include <QImageReader>
-#include <QXmlStreamReader>
 #include <QtEndian>
 
+#include <cmath>
 #include <limits>
+#include <optional>
 
 namespace {
 
@@ -34,54 +36,71 @@ QByteArray inlinePicture(const QString& source) {
                      : QByteArray::fromBase64(source.mid(found + mark.size()).toLatin1());
 }
 
-// A picture within a picture may hold another.
-bool isDangerousPicture(QByteArray bytes, int depth) {
+// What it takes to show a picture and those within it.
+struct Demand {
+    qint64 pixels = 0;
+    double drawingSteps = 0;
+};
+
+// Adds to it what a picture takes, which may hold others. Returns whether all of it can be shown,
+// as far as that doesn't depend on the number of pixels; `fileSize` is the outermost picture's.
+bool addDemand(Demand& demand, QByteArray bytes, qint64 fileSize, int depth = 0) {
     constexpr int deepest = 3;
     constexpr qint64 largest = 1 << 26;
     if (Vorl_runtimecore::Picture_costs::are_excessive(
             {bytes.constData(), std::size_t(bytes.size())}))
-        return true;
+        return false;
     QBuffer device(&bytes);
     device.open(QIODevice::ReadOnly);
-    if (!QImageReader::imageFormat(&device).startsWith("svg"))
-        return false;
+    if (!QImageReader::imageFormat(&device).startsWith("svg")) {
+        demand.pixels += claimedPixelsOf(QImageReader(&device));
+        return true;
+    }
     if (depth > deepest || bytes.size() > largest ||
         (bytes.startsWith("\x1F\x8B") &&
          GzipReader::unpack(bytes, largest) != GzipReader::Outcome::Whole) ||
         !XmlGuard::dangerIn(XmlGuard::decoded(bytes)).isEmpty())
-        return true;
-    QXmlStreamReader xml(bytes);
-    xml.setNamespaceProcessing(false); // Qt draws pictures whose prefixes are not declared, too
-    while (!xml.atEnd()) {
-        if (xml.readNext() != QXmlStreamReader::StartElement ||
-            xml.qualifiedName().split(u':').last() != QLatin1String("image"))
-            continue;
-        const QString source = xml.attributes().value("xlink:href").toString().trimmed();
-        const bool isInside = source.startsWith("data");
-        if ((!source.isEmpty() && !isInside) ||
-            isDangerousPicture(inlinePicture(source), depth + 1))
-            return true;
+        return false;
+    const SvgGuard::Contents contents = SvgGuard::contentsOf(bytes);
+    if (contents.isTangled)
+        return false;
+    for (const QString& source : contents.pictures) {
+        const bool isInside = source.isEmpty() || source.startsWith("data:");
+        if (!isInside || !addDemand(demand, inlinePicture(source), fileSize, depth + 1))
+            return false;
     }
-    return false;
+    if (areTooMany(demand.pixels, fileSize)) // to measure it would make room for them
+        return true;
+    const SvgGuard::Drawing drawing = SvgGuard::measure(bytes);
+    demand.pixels += qint64{drawing.size.width()} * drawing.size.height();
+    demand.drawingSteps += drawing.steps;
+    return demand.drawingSteps <= SvgGuard::mostSteps; // false if it is no number
+}
+
+std::optional<Demand> demandOf(const QByteArray& bytes) {
+    Demand demand;
+    return addDemand(demand, bytes, bytes.size()) ? std::optional(demand) : std::nullopt;
 }
 
 } // namespace
 
 bool PictureUtility::isDangerous(const QByteArray& bytes) {
-    return isDangerousPicture(bytes, 0);
+    return !demandOf(bytes);
 }
 
 QImage PictureUtility::read(QIODevice& device, const QByteArray& format, qreal screenRatio) {
-    if (isDangerous(device.peek(device.size())))
+    const std::optional<Demand> demand = demandOf(device.peek(device.size()));
+    if (!demand || areTooMany(demand->pixels, device.size()))
         return {};
     QImageReader reader(&device, format);
-    if (areTooMany(claimedPixelsOf(reader), device.size()))
+    if (areTooMany(claimedPixelsOf(reader), device.size())) // it may tell only in that format
         return {};
     constexpr qreal largestFinerSide = 1024;
     qreal ratio = 1;
     if (const QSize size = reader.size(); screenRatio > 1 && reader.format().startsWith("svg")) {
         const int side = std::max({size.width(), size.height(), 1});
-        ratio = std::clamp(largestFinerSide / side, 1.0, screenRatio);
+        const double bearable = std::sqrt(SvgGuard::mostSteps / (demand->drawingSteps + 1));
+        ratio = std::clamp(std::min(largestFinerSide / side, bearable), 1.0, screenRatio);
         reader.setScaledSize((QSizeF(size) * ratio).toSize());
     }
     QImage image = reader.read();
@@ -126,10 +145,6 @@ bool PictureUtility::isCutShort(const QByteArray& bytes) {
 }
 
 qint64 PictureUtility::claimedPixels(const QByteArray& bytes) {
-    if (isDangerous(bytes)) // Qt draws an SVG to learn its size
-        return std::numeric_limits<qint64>::max();
-    QBuffer device;
-    device.setData(bytes);
-    device.open(QIODevice::ReadOnly);
-    return claimedPixelsOf(QImageReader(&device));
+    const std::optional<Demand> demand = demandOf(bytes);
+    return demand ? demand->pixels : std::numeric_limits<qint64>::max();
 }

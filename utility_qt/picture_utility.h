@@ -15,19 +15,19 @@ QImage read(const QByteArray& bytes, const QByteArray& format = {}, qreal screen
 // Null also for a device and a pipe, whose end may never come.
 QImage readFile(const QString& path, const QByteArray& format = {}, qreal screenRatio = 1);
 
-// Whether `read` would refuse it for its size.
+// Whether `read` would refuse it for its size, or since it is dangerous.
 bool isTooLarge(const QByteArray& bytes);
 
 // Whether a PNG, JPEG, GIF or WebP lacks its end. Qt shows half a JPEG without a word.
 bool isCutShort(const QByteArray& bytes);
 
 // Whether it is an SVG that names other files, or that can end the process by its nesting, or a
-// picture that holds its decoder for long. Qt opens what an SVG names, even a device that never
-// comes to an end. `read` refuses all of them.
+// picture that holds whoever decodes or draws it for long. Qt opens what an SVG names, even a
+// device that never comes to an end. `read` refuses all of them.
 bool isDangerous(const QByteArray& bytes);
 
-// From the picture's head alone; 0 when that doesn't tell, and beyond any limit for one that is
-// dangerous.
+// With those of the pictures within an SVG. From their heads alone; 0 when those don't tell, and
+// beyond any limit for a picture that is dangerous.
 qint64 claimedPixels(const QByteArray& bytes);
 
 } // namespace PictureUtility

@@ -42,12 +42,9 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
-    if (PictureUtility::isDangerous(m_attachment->data())) {
-        qWarning("The picture %s names files and is not shown.", qUtf8Printable(name()));
-        return {};
-    }
-    if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would make room for it
-        qWarning("The picture %s claims too many pixels to be shown.", qUtf8Printable(name()));
+    if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would show it nevertheless
+        qWarning("The picture %s names files or takes too much to be shown.",
+                 qUtf8Printable(name()));
         return {};
     }
     auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");

@@ -262,6 +262,79 @@ private slots:
             QVERIFY(PictureUtility::read(hostile).isNull());
     }
 
+    void showsNoSvgThatTakesTooMuch() {
+        const auto svg = [](const QByteArray& inner, int side = 200) {
+            const QByteArray length = QByteArray::number(side);
+            return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink="
+                   "'http://www.w3.org/1999/xlink' width='" +
+                   length + "' height='" + length + "'>" + inner + "</svg>";
+        };
+        const auto within = [&](const QByteArray& bytes) {
+            return "<image width='9' height='9' xlink:href='data:image/png;base64," +
+                   bytes.toBase64() + "'/>";
+        };
+        const auto png = [](int side) {
+            QImage picture(side, side, QImage::Format_Mono);
+            picture.fill(0);
+            QBuffer file;
+            picture.save(&file, "PNG");
+            return file.data();
+        };
+        const auto scribble = [](int points) {
+            QByteArray line = "M0 0";
+            for (int i = 1; i < points; ++i)
+                line += 'L' + QByteArray::number(i * 119 % 200) + ' ' +
+                        QByteArray::number(i * 129 % 200);
+            return line;
+        };
+        const auto path = [](const QByteArray& line, const char* look) {
+            return "<path d='" + line + "' " + look + "/>";
+        };
+        const auto repeated = [](int levels, int times) {
+            QByteArray groups = "<g id='g0'><path d='M0 0h9v9z'/></g>";
+            for (int i = 1; i < levels; ++i)
+                groups +=
+                    "<g id='g" + QByteArray::number(i) + "'>" +
+                    ("<use xlink:href='#g" + QByteArray::number(i - 1) + "'/>").repeated(times) +
+                    "</g>";
+            return groups;
+        };
+        const auto styled = [](int rules) {
+            return "<style>" + QByteArray(".a{fill:red}").repeated(rules) + "</style>" +
+                   QByteArray("<path class='a' d='M0 0h9v9z'/>").repeated(rules);
+        };
+        const QByteArray line = "fill='none' stroke='red' stroke-width='5'";
+        const QByteArray dashes = line + " stroke-dasharray='0.01'";
+
+        const std::pair<const char*, QByteArray> usual[] = {
+            {"pictures", svg(within(png(1000)).repeated(20))},
+            {"a picture in a picture", svg(within(svg(within(png(1000)))))},
+            {"a line", svg(path(scribble(1000), line))},
+            {"an area", svg(path(scribble(1000), "fill='red'"))},
+            {"dashes", svg(path(scribble(300), line + " stroke-dasharray='4'"))},
+            {"repetitions", svg(repeated(4, 10))},
+            {"rules", svg(styled(300))},
+        };
+        for (const auto& [name, picture] : usual)
+            QVERIFY2(!PictureUtility::read(picture).isNull(), name);
+
+        const std::pair<const char*, QByteArray> hostile[] = {
+            {"a large picture", svg(within(png(9000)))},
+            {"many pictures", svg(within(png(4000)).repeated(20))},
+            {"a large picture in a picture", svg(within(svg(within(png(9000)))))},
+            {"a line", svg(path(scribble(30000), line))},
+            {"lines in pictures", svg(within(svg(path(scribble(5000), line))).repeated(20))},
+            {"an area", svg(path(scribble(30000), "fill='red'"))},
+            {"dashes", svg(path(scribble(3000), dashes))},
+            {"many layers", svg(path("M0 0h4000v4000h-4000z", "fill='red'").repeated(999), 4000)},
+            {"repetitions", svg(repeated(7, 60))},
+            {"a chain", svg(repeated(100000, 1))},
+            {"rules", svg(styled(9000))},
+        };
+        for (const auto& [name, picture] : hostile)
+            QVERIFY2(PictureUtility::read(picture).isNull(), name);
+    }
+
     void readsJsonAsScriptsExpectIt() {
         const QString json = R"({"a":null,"b":[null,{"c":null}],"n":7})";
         const QVariantMap plain = JsonUtility::toVariantMap(json.toUtf8(), false);
