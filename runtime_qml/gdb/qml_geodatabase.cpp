@@ -102,7 +102,7 @@ QList<GeodatabaseFeatureTable*> QmlGeodatabase::rtTables() const {
 }
 
 QmlGeodatabaseFeatureTable* QmlGeodatabase::tableAt(int index) const {
-    return QmlGeodatabaseFeatureTable::wrapperOf(rtTables()[index]);
+    return QmlGeodatabaseFeatureTable::wrapperOf(rtTables().at(index));
 }
 
 QQmlListProperty<QmlGeodatabaseFeatureTable> QmlGeodatabase::geodatabaseFeatureTables() {

@@ -13,6 +13,7 @@
 #include "core/geodatabase/xml/xml_writer.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -57,14 +58,20 @@ struct Item_row {
 
 std::optional<Item_row> find_stored_name(Database& database, Item_type type,
                                          const std::string& name) {
-    const auto guids = stored_guids(type);
-    auto row = sql_of(database).cached("select ObjectID, UUID, Type, Name from GDB_Items "
-                                       "where Name = ? collate nocase and Type in (?, ?)");
-    if (!row.bind_all(name, guids[0], guids[1]).step())
-        return std::nullopt;
-    return Item_row{row[0].integer(), std::string(row[1].text()), map_guid_to_type(row[2].text()),
-                    name.starts_with("main.") ? listed_name(type, row[3].text())
-                                              : std::string(row[3].text())};
+    for (const std::string_view guid : stored_guids(type)) {
+        const auto found = database.get_connection_().find_rows("GDB_Items", "Type || Name",
+                                                                std::string(guid) + name);
+        if (guid.empty() || found.empty())
+            continue;
+        auto row =
+            sql_of(database).cached("select UUID, Type, Name from GDB_Items where rowid = ?");
+        if (!row.bind_all(found.front()).step())
+            continue;
+        return Item_row{found.front(), std::string(row[0].text()), map_guid_to_type(row[1].text()),
+                        name.starts_with("main.") ? listed_name(type, row[2].text())
+                                                  : std::string(row[2].text())};
+    }
+    return std::nullopt;
 }
 
 // Some writers leave out the "main.".
@@ -104,17 +111,26 @@ void touch_gdb_table(Database& database, std::string_view table) {
 // `near` is the column of GDB_ItemRelationships that names the item, and `far` the other one.
 std::vector<Catalog_relationship_reference> related_items(Database& database,
                                                           const Catalog_item_reference& item,
-                                                          const std::string& near,
-                                                          const std::string& far) {
-    auto rows = sql_of(database).cached(
-        "select distinct i.Name, i.Type, r.Type from GDB_ItemRelationships r join GDB_Items i on "
-        "i.UUID = r." +
-        far + " where r." + near + " = ? order by r.ObjectID");
+                                                          const char* near, const char* far) {
     std::vector<Catalog_relationship_reference> related;
-    for (rows.bind_all(uuid_of(database, item)); rows.step();) {
-        const Item_type type = map_guid_to_type(rows[1].text());
-        related.push_back({type, listed_name(type, rows[0].text()),
-                           map_guid_to_relationship_type(rows[2].text())});
+    const auto uuid = uuid_of(database, item);
+    if (!uuid)
+        return related;
+    Sqlite_database& connection = database.get_connection_();
+    auto link = sql_of(database).cached("select " + std::string(far) +
+                                        ", Type from GDB_ItemRelationships where rowid = ?");
+    auto other = sql_of(database).cached("select Name, Type from GDB_Items where rowid = ?");
+    std::set<std::pair<std::int64_t, Relationship_type>> known;
+    for (const std::int64_t id : connection.find_rows("GDB_ItemRelationships", near, *uuid)) {
+        if (!link.bind_all(id).step())
+            continue;
+        const Relationship_type relation = map_guid_to_relationship_type(link[1].text());
+        const auto found = connection.find_rows("GDB_Items", "UUID", link[0].text());
+        if (found.empty() || !known.emplace(found.front(), relation).second ||
+            !other.bind_all(found.front()).step())
+            continue;
+        const Item_type type = map_guid_to_type(other[1].text());
+        related.push_back({type, listed_name(type, other[0].text()), relation});
     }
     return related;
 }

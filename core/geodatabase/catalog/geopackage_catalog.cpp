@@ -1,12 +1,13 @@
 #include "core/geodatabase/catalog/geopackage_catalog.h"
 
 #include "core/common/report.h"
-#include "core/geodatabase/catalog/geopackage_domains.h"
 #include "core/geodatabase/catalog/system_tables.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/workspace_definition.h"
 #include "core/geodatabase/sql/schema_introspection.h"
 #include "core/geodatabase/xml/xml_writer.h"
+
+#include <sqlite3.h>
 
 #include <algorithm>
 
@@ -46,25 +47,16 @@ unknown_reference(std::shared_ptr<Geometry::Unit> unit = nullptr) {
 }
 
 // By its code where that is known: texts of other writers may lack what tells two systems apart.
-std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::Connection& sql,
-                                                                    std::int64_t srs_id) {
+std::shared_ptr<Geometry::Spatial_reference>
+make_package_reference(const Package_listing::Reference& stored, std::int64_t srs_id) {
     using Geometry::Spatial_reference;
-    auto row = sql.query("select organization, organization_coordsys_id, definition, * "
-                         "from gpkg_spatial_ref_sys where srs_id = ?",
-                         srs_id);
-    if (!row.step())
-        return unknown_reference();
-    const std::string_view organization = row[0].text();
-    const std::int64_t code = row[1].integer();
-    if ((same_name(organization, "EPSG") || same_name(organization, "VORL")) && code > 0 &&
-        code <= INT32_MAX && Spatial_reference::is_valid_horizontal_wkid(int(code)))
-        return Spatial_reference::create(int(code));
+    if ((same_name(stored.organization, "EPSG") || same_name(stored.organization, "VORL")) &&
+        stored.code > 0 && stored.code <= INT32_MAX &&
+        Spatial_reference::is_valid_horizontal_wkid(int(stored.code)))
+        return Spatial_reference::create(int(stored.code));
 
-    // Systems with heights, which the older form cannot write, have their text in another column.
-    const std::optional<int> newer = row.find_column("definition_12_063");
     std::string reason;
-    for (const int column : {2, newer.value_or(2)}) {
-        const std::string_view text = row[column].text();
+    for (const std::string& text : stored.texts) {
         if (Spatial_reference::is_local_text(text))
             return unknown_reference(Spatial_reference::create(text)->get_unit());
         try {
@@ -73,90 +65,74 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
             reason = error.message();
         }
     }
-    if (srs_id > 0) { // the others stand for no system
-        const int name = row.find_column("srs_name").value_or(0);
+    if (srs_id > 0) // the others stand for no system
         Common::report("The coordinate system \"%s\" cannot be used: its data have no place (%s).",
-                       std::string(row[name].text()).c_str(), reason.c_str());
-    }
+                       stored.name.c_str(), reason.c_str());
     return unknown_reference();
 }
 
+std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Package_listing& listing,
+                                                                    std::int64_t srs_id) {
+    const auto stored = listing.references.find(srs_id);
+    if (stored == listing.references.end())
+        return unknown_reference();
+    if (!stored->second.made)
+        stored->second.made = make_package_reference(stored->second, srs_id);
+    return stored->second.made;
+}
+
 // Makes the table's geometry column, if it has one, a shape field.
-void describe_package_shape(Sqlite_rs::Connection& sql, const std::string& table,
+void describe_package_shape(Package_listing& listing, const std::string& table,
+                            const std::optional<Package_listing::Shape_column>& shape,
                             std::vector<Field_definition>& fields) {
-    if (!sql.table_exists("gpkg_geometry_columns"))
+    if (!shape)
         return;
-    auto row = sql.query("select column_name, geometry_type_name, z, m, srs_id "
-                         "from gpkg_geometry_columns where table_name = ? collate nocase",
-                         table);
-    if (!row.step())
-        return;
-    const auto field = std::ranges::find_if(fields, name_equals(row[0].text()));
+    const auto field = std::ranges::find_if(fields, name_equals(shape->name));
     if (field == fields.end())
-        throw Field_not_found_exception(table + "." + std::string(row[0].text()), this_library);
+        throw Field_not_found_exception(table + "." + shape->name, this_library);
 
     const auto reference = Spatial_ref::init();
-    reference->initialize(read_package_reference(sql, row[4].integer()));
-    reference->set_srid(std::int32_t(row[4].integer()));
-    *field = {field->get_name(), Geometry_type_from_gpkg_type(row[1].text()), reference};
+    reference->initialize(read_package_reference(listing, shape->srs_id));
+    reference->set_srid(std::int32_t(shape->srs_id));
+    *field = {field->get_name(), Geometry_type_from_gpkg_type(shape->type), reference};
     field->set_geometry_storage_(Geometry_storage::geopackage);
-    field->set_has_z(row[2].integer() > 0);
-    field->set_has_m(row[3].integer() > 0);
+    field->set_has_z(shape->has_z);
+    field->set_has_m(shape->has_m);
 }
 
 // Gives the fields the titles and the domains of the GeoPackage schema extension.
-void describe_package_columns(Sqlite_rs::Connection& sql, const std::string& table,
+void describe_package_columns(Sqlite_rs::Connection& sql, Package_listing& listing,
+                              const std::vector<Package_listing::Described_column>& columns,
                               std::vector<Field_definition>& fields) {
-    if (!sql.table_exists("gpkg_data_columns"))
-        return;
-    for (auto row = sql.query("select column_name, title, constraint_name from gpkg_data_columns "
-                              "where table_name = ? collate nocase",
-                              table);
-         row.step();) {
-        const auto field = std::ranges::find_if(fields, name_equals(row[0].text()));
-        if (field == fields.end())
-            continue;
-        field->set_alias_name(std::string(row[1].text()));
-        // A constraint that columns of several types share is a domain of only one of them.
-        if (const auto domain = read_package_domain(sql, row[2].text());
-            domain && domain->get_field_type() == field->get_type())
-            field->set_domain(domain->get_name());
+    std::map<std::string, Field_definition*, iless> by_name;
+    if (!columns.empty()) {
+        for (Field_definition& field : fields)
+            by_name.emplace(field.get_name(), &field);
     }
-}
-
-// A view can be edited as far as its triggers do it.
-bool is_read_only_view(Sqlite_rs::Connection& sql, const std::string& table) {
-    return sql
-        .query("select 1 from sqlite_master v where type = 'view' and name = ? collate nocase and "
-               "not exists (select 1 from sqlite_master where type = 'trigger' and "
-               "tbl_name = v.name collate nocase)",
-               table)
-        .step();
+    for (const auto& column : columns) {
+        const auto found = by_name.find(column.name);
+        if (found == by_name.end())
+            continue;
+        Field_definition& field = *found->second;
+        field.set_alias_name(column.title);
+        // A constraint that columns of several types share is a domain of only one of them.
+        if (const auto domain = package_domain(sql, listing, column.constraint);
+            domain && domain->get_field_type() == field.get_type())
+            field.set_domain(domain->get_name());
+    }
 }
 
 // The name by which SQLite knows the rows of a table that lacks the integer key that the standard
 // asks for. Such ids last only until the file is compacted. Views and some tables have none.
 std::optional<std::string> find_row_id(Sqlite_rs::Connection& sql, const std::string& table,
                                        const std::vector<Field_definition>& fields) {
-    const bool has_row_ids = sql.query("select 1 from pragma_table_list where schema = 'main' and"
-                                       " name = ? collate nocase and type = 'table' and not wr",
-                                       table)
-                                 .step();
     for (const char* name : {"rowid", "_rowid_"}) {
-        if (has_row_ids && std::ranges::none_of(fields, name_equals(name)))
+        if (std::ranges::none_of(fields, name_equals(name)) &&
+            sqlite3_table_column_metadata(sql.handle(), "main", table.c_str(), name, nullptr,
+                                          nullptr, nullptr, nullptr, nullptr) == SQLITE_OK)
             return name;
     }
     return std::nullopt;
-}
-
-Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::string& table) {
-    auto row =
-        sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
-                  "collate nocase and min_x + min_y + max_x + max_y is not null",
-                  table);
-    if (!row.step())
-        return {};
-    return {row[0].real(), row[1].real(), row[2].real(), row[3].real()};
 }
 
 } // namespace
@@ -203,6 +179,12 @@ void Geopackage_catalog::open_catalog_dataset(const std::shared_ptr<Database>& d
         throw Item_not_found_exception("gpkg_contents", this_library);
 }
 
+Package_listing& Geopackage_catalog::listing_() {
+    Sqlite_database& connection = database_()->get_connection_();
+    return kept_listing_.get(connection,
+                             [&] { return read_package_listing(connection.connection()); });
+}
+
 std::vector<Catalog_item_reference> Geopackage_catalog::list() {
     const auto database = database_();
     std::vector<Reference> items;
@@ -223,8 +205,11 @@ std::vector<std::string> Geopackage_catalog::list(Item_type type) {
 }
 
 bool Geopackage_catalog::item_exists(const Reference& item) {
-    return item.type == Item_type::table &&
-           std::ranges::any_of(list(Item_type::table), name_equals(item.name));
+    if (item.type != Item_type::table)
+        return false;
+    const auto& tables = listing_().tables;
+    const auto found = tables.find(unquote_name(item.name));
+    return found != tables.end() && found->second.type == Item_type::table;
 }
 
 Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
@@ -235,7 +220,7 @@ Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
     }
     const auto database = database_();
     if (item.type == Item_type::domain) {
-        const auto domain = read_package_domain(sql_of(*database), item.name);
+        const auto domain = package_domain(sql_of(*database), listing_(), item.name);
         if (!domain)
             throw Item_not_found_exception(item.name, this_library);
         record.item_type = domain->get_item_type();
@@ -249,16 +234,24 @@ Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
     record.fields = populate_field_definitions(database, item.name);
     if (record.fields.empty())
         throw Item_not_found_exception(item.name, this_library);
-    describe_package_shape(sql_of(*database), table, record.fields);
-    describe_package_columns(sql_of(*database), table, record.fields);
-    record.editable = !is_read_only_view(sql_of(*database), table);
+    Sqlite_rs::Connection& sql = sql_of(*database);
+    Package_listing& listing = listing_();
+    const Package_listing::Table& listed = listing.tables[table];
+    describe_package_shape(listing, table, listed.shape, record.fields);
+    describe_package_columns(sql, listing, listed.columns, record.fields);
+    // A view can be edited as far as its triggers do it.
+    using Kind = Sqlite_rs::Connection::Schema_table::Kind;
+    const auto stored = sql.find_table(table);
+    record.editable = !stored || stored->kind != Kind::view || stored->has_triggers;
     const auto is_key = [](const auto& field) { return field.get_type() == Value_type::object_id; };
     if (std::ranges::none_of(record.fields, is_key)) {
         record.editable = false;
-        if (const auto row_id = find_row_id(sql_of(*database), table, record.fields))
+        const bool may_have_ids = stored && stored->kind == Kind::ordinary;
+        if (const auto row_id =
+                may_have_ids ? find_row_id(sql, table, record.fields) : std::nullopt)
             record.fields.emplace(record.fields.begin(), *row_id, Value_type::object_id);
     }
-    record.extent = read_package_extent(sql_of(*database), table);
+    record.extent = listed.extent;
     record.indexes = populate_index_definitions(database, item.name, record.fields);
     return record;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/catalog/geopackage_listing.h"
+#include "core/geodatabase/sql/kept_reading.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -48,7 +50,10 @@ public:
 private:
     std::shared_ptr<Database> database_() const { return std::shared_ptr<Database>(owner_); }
 
+    Package_listing& listing_();
+
     std::weak_ptr<Database> owner_;
+    Kept_reading<Package_listing> kept_listing_;
 };
 
 // Tables are "features", or "attributes" if they have no shapes, and tile sets "tiles". The second

@@ -304,10 +304,11 @@ void set_has_spatial_index(Database& database, const std::string& table, bool ha
 }
 
 Geometry::Envelope read_layer_extent(Database& database, const std::string& table) {
+    const auto layers = database.get_connection_().find_rows(
+        "GDB_Layers", "case when maxx >= minx then table_name end", table);
     auto row = sql_of(database).cached(
-        "select minx, miny, maxx, maxy, minz, maxz, minm, maxm from GDB_Layers "
-        "where table_name = ? collate nocase and maxx >= minx");
-    if (!row.bind_all(table).step())
+        "select minx, miny, maxx, maxy, minz, maxz, minm, maxm from GDB_Layers where rowid = ?");
+    if (layers.empty() || !row.bind_all(layers.front()).step())
         return {};
     Geometry::Envelope extent(row[0].real(), row[1].real(), row[2].real(), row[3].real());
     if (!row[4].is_null())
@@ -321,8 +322,10 @@ void Spatial_ref::check_srid(const std::shared_ptr<Database>& database, const st
     Sqlite_rs::Connection& sql = sql_of(*database);
     if (!sql.table_exists("GDB_Layers"))
         return;
-    auto layer = sql.cached("select srid from GDB_Layers where table_name = ? collate nocase");
-    if (!layer.bind_all(unquote_name(table)).step())
+    const auto layers =
+        database->get_connection_().find_rows("GDB_Layers", "table_name", unquote_name(table));
+    auto layer = sql.cached("select srid from GDB_Layers where rowid = ?");
+    if (layers.empty() || !layer.bind_all(layers.front()).step())
         return;
     stored_.srid = std::int32_t(layer[0].integer());
 

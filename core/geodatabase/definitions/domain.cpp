@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <limits>
 
+#include <set>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
@@ -106,6 +108,22 @@ void Coded_value_domain::add_code(const Row_value& code, std::string name) {
 void Coded_value_domain::delete_code(const Row_value& code) {
     if (std::erase_if(codes_, [&](const auto& entry) { return entry.first == code; }) == 0)
         throw Missing_code_exception("", this_library);
+}
+
+void Coded_value_domain::add_new_codes(Codes codes) {
+    // Unlike Row_value's own order, this tells texts apart by their letter case.
+    const auto comes_before = [](const Row_value& a, const Row_value& b) {
+        return a.get_type() == Value_type::string ? a.as<std::string>() < b.as<std::string>()
+                                                  : a < b;
+    };
+    std::set<Row_value, decltype(comes_before)> known(comes_before);
+    for (const auto& entry : codes_)
+        known.insert(entry.first);
+    for (auto& entry : codes) {
+        check_type_(entry.first);
+        if (known.insert(entry.first).second)
+            codes_.push_back(std::move(entry));
+    }
 }
 
 bool Coded_value_domain::is_valid(const Row_value& value) const {

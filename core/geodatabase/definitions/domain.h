@@ -75,6 +75,9 @@ public:
     void add_code(const Row_value& code, std::string name);
     void delete_code(const Row_value& code);
 
+    // Adds those that are new, of which there may be very many.
+    void add_new_codes(Codes codes);
+
     bool is_valid(const Row_value& value) const override;
     void assign_(const Domain& other) override;
     void write_(Xml_writer& writer, bool is_root) const override;

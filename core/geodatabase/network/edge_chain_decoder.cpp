@@ -93,7 +93,10 @@ void Edge_chain_decoder::read_positions_(Record_reader& reader) {
 
 // Each hyperedge takes the first opening bracket in the queue that a closing one follows directly.
 // Those before it go to the back, where the hyperedges' own brackets join them for the next level.
+// So each level of the hierarchy takes a round, and no network has more than a few.
 void Edge_chain_decoder::match_brackets_() {
+    constexpr std::int64_t most_rounds = 64;
+    std::int64_t moves_left = most_rounds * std::ssize(elements_);
     struct Bracket {
         std::int32_t position;
         bool opens;
@@ -103,8 +106,8 @@ void Edge_chain_decoder::match_brackets_() {
         Element& element = elements_[i];
         if (i >= junctions_.size() - 1 && element.edge != -1) {
             require_sound_chain(queue.size() >= 2);
-            for (std::size_t moved = 0; !queue[0].opens || queue[1].opens; ++moved) {
-                require_sound_chain(moved < queue.size());
+            for (; !queue[0].opens || queue[1].opens; --moves_left) {
+                require_sound_chain(moves_left > 0);
                 queue.push_back(queue.front());
                 queue.pop_front();
             }

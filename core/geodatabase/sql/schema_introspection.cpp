@@ -32,21 +32,6 @@ std::optional<std::int32_t> find_schema_item(const std::shared_ptr<Database>& da
     return std::int32_t(item[0].integer());
 }
 
-bool is_virtual_table(const std::shared_ptr<Database>& database, std::string_view table) {
-    return connection_of(database)
-        .query("select 1 from sqlite_master where name = ? collate nocase and type = 'table' "
-               "and sql like 'CREATE VIRTUAL TABLE%'",
-               unquote_name(table))
-        .step();
-}
-
-bool is_view(const std::shared_ptr<Database>& database, std::string_view table) {
-    return connection_of(database)
-        .query("select 1 from sqlite_master where name = ? collate nocase and type = 'view'",
-               unquote_name(table))
-        .step();
-}
-
 // Of a column without a declared type, as expressions have in a view: that of its value in the
 // first row. Without one, or if that takes too much, it is `null`.
 Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::string_view table,
@@ -103,11 +88,10 @@ std::optional<std::string> find_spatial_index(const std::shared_ptr<Database>& d
     // A GeoPackage may have a view of that name, for programs that look for its standard columns.
     if (database->get_database_type() == Database_type::geodatabase &&
         connection.table_exists("st_geometry_columns") &&
-        connection
-            .query("select 1 from st_geometry_columns where f_table_name = ? collate nocase and "
-                   "spatial_index_type = ?",
-                   unquote_name(table), virtual_spatial_index)
-            .step())
+        !database->get_connection_()
+             .find_rows("st_geometry_columns", "f_table_name || spatial_index_type",
+                        unquote_name(table) + std::string(virtual_spatial_index))
+             .empty())
         return std::string(virtual_spatial_index);
     return std::nullopt;
 }
@@ -234,9 +218,11 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
     };
     enum Hidden { argument_of_module = 1, generated = 2 }; // and 3, for a stored generated column
     const bool geopackage = database->get_database_type() == Database_type::geopackage;
+    using Kind = Sqlite_rs::Connection::Schema_table::Kind;
+    const auto found = connection_of(database).find_table(unquote_name(table));
     // A view has no key; that of a GeoPackage has its rows' ids in the first column.
-    const bool keyless = geopackage && is_view(database, table);
-    const bool is_shapefile = is_virtual_table(database, table);
+    const bool keyless = geopackage && found && found->kind == Kind::view;
+    const bool is_shapefile = found && found->kind == Kind::of_module;
     std::vector<Field_definition> fields;
     for (auto column = report(database, "table_xinfo", quote_name(table)); column.step();) {
         const std::string name(column[name_column].text());

@@ -7,6 +7,7 @@
 #include "core/geodatabase/sql/box_search.h"
 #include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/geodatabase/sql/date_literals.h"
+#include "core/geodatabase/sql/kept_reading.h"
 #include "core/geodatabase/sql/sqlite_command.h"
 #include "core/sqlite_rs/extension/extension.h"
 
@@ -108,6 +109,12 @@ std::string savepoint_name(std::size_t depth) {
 }
 
 } // namespace
+
+struct Sqlite_database::Row_index {
+    using Rows = std::map<std::string, std::vector<std::int64_t>, Common::Case_independent_less>;
+    Kept_reading<Rows> rows;
+    std::vector<std::int64_t> found; // without them
+};
 
 std::unique_ptr<Sqlite_database> Sqlite_database::create(const std::string& path,
                                                          bool delete_on_close) {
@@ -253,6 +260,33 @@ void Sqlite_database::create_virtual_table(std::string_view name, std::string_vi
                                            std::string_view arguments) {
     execute_sql("CREATE VIRTUAL TABLE " + quote_name(name) + " USING " + quote_name(module) + '(' +
                 Sqlite_rs::quote_text(arguments) + ')');
+}
+
+std::span<const std::int64_t> Sqlite_database::find_rows(const char* table, const char* expression,
+                                                         std::string_view text) {
+    std::unique_ptr<Row_index>& index = row_indexes_[{table, expression}];
+    if (!index)
+        index = std::make_unique<Row_index>();
+    const Row_index::Rows* const rows = index->rows.get_if_repeated(*this, [&] {
+        Row_index::Rows read;
+        for (auto row =
+                 connection_.query(std::string("select rowid, ") + expression + " from " + table);
+             row.step();) {
+            if (!row[1].is_null())
+                read[std::string(row[1].text())].push_back(row[0].integer());
+        }
+        return read;
+    });
+    if (!rows) {
+        index->found.clear();
+        auto row = connection_.cached(std::string("select rowid from ") + table + " where " +
+                                      expression + " = ? collate nocase");
+        for (row.bind_all(text); row.step();)
+            index->found.push_back(row[0].integer());
+        return index->found;
+    }
+    const auto found = rows->find(text);
+    return found == rows->end() ? std::span<const std::int64_t>() : found->second;
 }
 
 std::unique_ptr<Sqlite_selection> Sqlite_database::checkout_selection() {

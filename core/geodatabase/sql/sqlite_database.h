@@ -63,6 +63,11 @@ public:
     void create_virtual_table(std::string_view name, std::string_view module,
                               std::string_view arguments);
 
+    // The ids of the rows of a system table for which `expression` gives the text, in any letter
+    // case, in their order. They are good until the next call.
+    std::span<const std::int64_t> find_rows(const char* table, const char* expression,
+                                            std::string_view text);
+
     // An empty selection, for as long as it is held.
     std::unique_ptr<Sqlite_selection> checkout_selection();
 
@@ -106,6 +111,8 @@ private:
     friend class Sqlite_command;
     friend class Transaction;
 
+    struct Row_index;
+
     struct Level {
         const Transaction* owner;
         std::vector<std::function<void()>> undo;
@@ -122,6 +129,8 @@ private:
     std::string file_;
     std::pair<dev_t, ino_t> identity_; // of the file that is open
     std::set<Sqlite_command*> commands_;
+    std::map<std::pair<std::string_view, std::string_view>, std::unique_ptr<Row_index>>
+        row_indexes_; // by table and expression
 
     std::vector<Level> transactions_; // the outermost first
     std::int64_t rollbacks_ = 0;

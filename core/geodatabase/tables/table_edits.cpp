@@ -30,14 +30,14 @@ bool has_single_part_column(Database& database, const std::string& table) {
 // without an error. Those of a view do all the work, which SQLite counts apart.
 bool run_edit(Database& database, const std::string& table, Database_command& command) {
     Sqlite_rs::Connection& sql = database.get_connection_().connection();
-    const std::int64_t before = sqlite3_total_changes64(sql.handle());
+    const std::int64_t before = sql.total_changes();
     command.execute();
     if (database.get_database_type() != Database_type::geopackage || sql.changes() > 0)
         return true;
-    return sqlite3_total_changes64(sql.handle()) != before &&
-           sql.cached("select 1 from sqlite_master where type = 'view' and name = ? collate nocase")
-               .bind_all(unquote_name(table))
-               .step();
+    if (sql.total_changes() == before)
+        return false;
+    const auto source = sql.find_table(unquote_name(table));
+    return source && source->kind == Sqlite_rs::Connection::Schema_table::Kind::view;
 }
 
 // Whether an insert into the table, or into the view that tracks its changes, has any effect

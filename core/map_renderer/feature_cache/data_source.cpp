@@ -122,11 +122,12 @@ bool Feature_cache::Data_source::query_schema_info(std::string& item_info,
     const Service_items* items = Service_items::find(*access.database());
     if (!items)
         return false;
-    // Layers of different services may have the same id.
-    Geodatabase::Cursor row = access.table(items->table)
-                                  .query({"", std::string(items->id_column) + " == ? and "
-                                                                              "DatasetName == ?"});
-    row.bind_all(service_id_, std::string_view(table_name_));
+    const auto rows = access->get_connection_().find_rows(
+        items->table, items->key, std::to_string(service_id_) + ' ' + table_name_);
+    if (rows.empty())
+        return false;
+    Geodatabase::Cursor row = access.table(items->table).query({"", "rowid = ?"});
+    row.bind_all(rows.front());
     if (!row.next())
         return false;
     if (const auto value = row[items->info_column]; !value.is_null())

@@ -29,7 +29,11 @@ std::string text_in(const Geodatabase::Cursor& row, std::string_view column) {
 } // namespace
 
 Feature_cache::Feature_cache(std::shared_ptr<Shared_database> database)
-    : database_(std::move(database)) {}
+    : database_(std::move(database)),
+      replica_extent_(std::async(std::launch::deferred, [this] {
+                          const auto replica = get_database()->get_sync_replica_info();
+                          return replica.replica_id.is_nil() ? nullptr : replica.geometry;
+                      }).share()) {}
 
 Feature_cache::~Feature_cache() = default;
 

@@ -4,6 +4,7 @@
 #include "core/map_renderer/feature_cache/shared_database.h"
 
 #include <functional>
+#include <future>
 #include <string_view>
 
 namespace Vorl_runtimecore::Common {
@@ -11,8 +12,9 @@ class JSON_object;
 }
 
 namespace Vorl_runtimecore::Geometry {
+class Geometry;
 class Spatial_reference;
-}
+} // namespace Vorl_runtimecore::Geometry
 
 namespace Vorl_runtimecore::Geodatabase {
 struct Sync_error;
@@ -125,6 +127,10 @@ private:
 
     const std::shared_ptr<Shared_database> database_;
     std::string service_description_;
+
+    // Of the area that was downloaded, or null. Read once, on first need, whether that fails or
+    // not.
+    const std::shared_future<std::shared_ptr<Geometry::Geometry>> replica_extent_;
     std::vector<std::pair<std::string, std::string>> unusable_tables_;
 
     mutable std::mutex sources_mutex_; // the lists change only with this and the database's lock

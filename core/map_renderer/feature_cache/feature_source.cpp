@@ -31,10 +31,9 @@ Feature_cache::Feature_source::make_(const std::shared_ptr<Feature_cache>& cache
     source->setup_table_(info, create);
     if (create)
         return source;
-    const Geodatabase::Sync_replica_info replica = cache->get_database()->get_sync_replica_info();
-    if (!replica.replica_id.is_nil() && replica.geometry && !replica.geometry->is_empty()) {
-        source->replica_extent_ = replica.geometry;
-        replica.geometry->query_envelope(source->replica_envelope_);
+    if (const auto& extent = cache->replica_extent_.get(); extent && !extent->is_empty()) {
+        source->replica_extent_ = extent;
+        extent->query_envelope(source->replica_envelope_);
     }
     return source;
 }

@@ -7,7 +7,8 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 const Service_items* Service_items::find(Geodatabase::Database& database) {
-    static constexpr Service_items older{"GDB_ServiceLayerInfo", "LayerId", "LayerInfo"};
+    static constexpr Service_items older{"GDB_ServiceLayerInfo", "LayerId", "LayerInfo",
+                                         "LayerId || ' ' || DatasetName"};
     for (const Service_items* form : {&present_service_items, &older}) {
         if (database.exists_(Geodatabase::Item_type::table, form->table))
             return form;

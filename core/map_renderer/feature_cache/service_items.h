@@ -14,6 +14,7 @@ struct Service_items {
     const char* table;
     const char* id_column;
     const char* info_column;
+    const char* key; // an expression, as layers of different services may have the same id
 
     // Null if the database has neither form.
     static const Service_items* find(Geodatabase::Database& database);
@@ -22,6 +23,7 @@ struct Service_items {
     static void create(Geodatabase::Database& database);
 };
 
-inline constexpr Service_items present_service_items{"GDB_ServiceItems", "ItemId", "ItemInfo"};
+inline constexpr Service_items present_service_items{"GDB_ServiceItems", "ItemId", "ItemInfo",
+                                                     "ItemId || ' ' || DatasetName"};
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "core/common/weak_map.h"
 #include "core/geodatabase/database/database_cache.h"
 
-#include <map>
-#include <memory>
 #include <mutex>
 #include <string>
 
@@ -15,18 +14,17 @@ template <class Value>
 std::shared_ptr<Value> shared_by_file(const std::string& file, const std::string& part = {}) {
     using Key = std::pair<Geodatabase::Database_cache::File_identity, std::string>;
     static std::mutex mutex;
-    static auto& known = *new std::map<Key, std::weak_ptr<Value>>; // threads may outlast main()
+    static auto& known = *new Common::Weak_map<Key, Value>; // threads may outlast main()
 
     auto value = std::make_shared<Value>();
     const auto identity = Geodatabase::Database_cache::identity_of(file);
     if (!identity)
         return value;
     const std::lock_guard guard(mutex);
-    std::erase_if(known, [](const auto& entry) { return entry.second.expired(); });
-    std::weak_ptr<Value>& shared = known[Key(*identity, part)];
-    if (auto others = shared.lock())
+    const Key key(*identity, part);
+    if (auto others = known.find(key))
         return others;
-    shared = value;
+    known.add(key, value);
     return value;
 }
 

@@ -46,8 +46,7 @@ Open_databases& open_databases() {
 } // namespace
 
 std::int64_t total_changes_of(const Geodatabase::Database& database) {
-    sqlite3* const handle = database.get_connection_().connection().handle();
-    return handle ? sqlite3_total_changes64(handle) : 0;
+    return database.get_connection_().connection().total_changes();
 }
 
 struct Shared_database::Connection {
@@ -172,12 +171,16 @@ bool Shared_database::gets_log_() noexcept {
 void Shared_database::add_edit_listener(const std::shared_ptr<Listener>& listener) {
     const std::lock_guard guard(listeners_->mutex);
     auto& list = listeners_->list;
-    // Erasing others would have `tell_of_edit_` pass over one.
-    const auto free = std::ranges::find_if(list, [](const auto& entry) { return entry.expired(); });
-    if (free == list.end())
-        list.push_back(listener);
-    else
-        *free = listener;
+    // Erasing others would have `tell_of_edit_` pass over one. Two looks find places as fast as
+    // they become free, and do not walk a list of thousands.
+    for (int look = 0; look < 2 && !list.empty(); ++look) {
+        std::weak_ptr<Listener>& place = list[listeners_->next++ % list.size()];
+        if (place.expired()) {
+            place = listener;
+            return;
+        }
+    }
+    list.push_back(listener);
 }
 
 void Shared_database::tell_of_edit_() noexcept {

@@ -136,6 +136,7 @@ private:
     struct Listeners {
         std::mutex mutex;
         std::vector<std::weak_ptr<Listener>> list;
+        std::size_t next = 0; // the place to look at next for one that has gone
     };
     const std::shared_ptr<Listeners> listeners_;
 

@@ -79,6 +79,31 @@ int wait_for_lock(void* connection, int former_calls) {
     return 1;
 }
 
+using Tables = std::map<std::string, Connection::Schema_table, Common::Case_independent_less>;
+
+// Those of that name, or without one all.
+Tables read_tables(Connection& connection, std::string_view database,
+                   std::optional<std::string_view> name) {
+    using Kind = Connection::Schema_table::Kind;
+    Statement item =
+        connection.cached("SELECT type, tbl_name, sql LIKE 'CREATE VIRTUAL TABLE%' FROM " +
+                          quote_bare_name(database) + ".sqlite_master" +
+                          (name ? " WHERE tbl_name = ? COLLATE nocase" : ""));
+    if (name)
+        item.bind(1, *name);
+    Tables tables;
+    while (item.step()) {
+        const std::string_view type = item[0].text();
+        Connection::Schema_table& table = tables[std::string(item[1].text())];
+        if (type == "view")
+            table.kind = Kind::view;
+        else if (type == "table" && item[2].integer() != 0)
+            table.kind = Kind::of_module;
+        table.has_triggers |= type == "trigger";
+    }
+    return tables;
+}
+
 } // namespace
 
 void call_function(sqlite3_context* context, int count, sqlite3_value** values) {
@@ -141,6 +166,7 @@ void Connection::close() noexcept {
     const std::string doomed = delete_on_close_ ? file() : "";
     cache_.clear();
     untrusted_cache_.clear();
+    schemas_.clear();
     insert_run_->drop();
     if (in_transaction())
         sqlite3_exec(handle_, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -273,11 +299,28 @@ Statement Connection::cached(std::string_view sql) {
                                        : Statement(kept.handle, insert_run_, kept.limits);
 }
 
-bool Connection::table_exists(std::string_view name, std::string_view database) {
-    return cached("SELECT 1 FROM " + quote_bare_name(database) +
-                  ".sqlite_master WHERE tbl_name = ? COLLATE nocase")
-        .bind_all(name)
-        .step();
+// Reads the tables at the second question after a change, as many changes bring only one. The
+// version alone does not tell of a change: after a rollback the next one has the same number again.
+const Connection::Schema& Connection::schema_of_(std::string_view database) {
+    Statement version = cached("PRAGMA " + quote_bare_name(database) + ".schema_version");
+    version.step();
+    Schema& known = schemas_[std::string(database)];
+    if (known.version != version[0].integer() || sqlite3_expired(known.expiring.get()))
+        known = {version[0].integer(), compile_one_("SELECT 1").handle, {}};
+    else if (known.tables.empty())
+        known.tables = read_tables(*this, database, {});
+    return known;
+}
+
+std::optional<Connection::Schema_table> Connection::find_table(std::string_view name,
+                                                               std::string_view database) {
+    const Schema& schema = schema_of_(database);
+    if (schema.tables.empty()) {
+        const Tables found = read_tables(*this, database, name);
+        return found.empty() ? std::nullopt : std::optional(found.begin()->second);
+    }
+    const auto table = schema.tables.find(name);
+    return table == schema.tables.end() ? std::nullopt : std::optional(table->second);
 }
 
 bool Connection::in_transaction() const {
@@ -290,6 +333,10 @@ std::int64_t Connection::last_insert_rowid() const {
 
 std::int64_t Connection::changes() const {
     return sqlite3_changes64(open_handle_());
+}
+
+std::int64_t Connection::total_changes() const {
+    return handle_ ? sqlite3_total_changes64(handle_) : 0;
 }
 
 void Connection::create_function(const std::string& name, int arity, Function_kind kind,

@@ -85,14 +85,29 @@ public:
     // Runs one statement with these parameters.
     void run(std::string_view sql, const auto&... values) { query(sql, values...).run(); }
 
-    // Whether there is a table or view of that bare name, in any letter case.
-    bool table_exists(std::string_view name, std::string_view database = "main");
+    // What the schema says of a table or view.
+    struct Schema_table {
+        enum class Kind { ordinary, of_module, view };
+        Kind kind = Kind::ordinary;
+        bool has_triggers = false;
+    };
+
+    // The table or view of that bare name, in any letter case. Asking for each of a file's tables
+    // takes time in proportion to their number, and not to its square.
+    std::optional<Schema_table> find_table(std::string_view name,
+                                           std::string_view database = "main");
+    bool table_exists(std::string_view name, std::string_view database = "main") {
+        return find_table(name, database).has_value();
+    }
 
     bool in_transaction() const;
     std::int64_t last_insert_rowid() const;
 
     // The rows that the last finished statement changed itself, without its triggers.
     std::int64_t changes() const;
+
+    // All rows that the connection has changed so far, also by triggers.
+    std::int64_t total_changes() const;
 
     // `arity` -1 stands for any number of arguments. What `body` throws fails the statement, with
     // the exception's message.
@@ -125,6 +140,14 @@ private:
     Compiled compile_(std::string_view sql, std::string_view& rest);
     Compiled compile_one_(std::string_view sql);
 
+    // The tables and views of one database, for as long as its schema stays the same.
+    struct Schema {
+        std::int64_t version = 0;
+        std::shared_ptr<sqlite3_stmt> expiring{}; // does so when a change of a schema is undone
+        std::map<std::string, Schema_table, Common::Case_independent_less> tables{};
+    };
+    const Schema& schema_of_(std::string_view database);
+
     sqlite3* handle_ = nullptr;
     std::shared_ptr<Connection> self_; // owns nothing
     std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
@@ -133,6 +156,7 @@ private:
     bool is_compiling_ = false;
     std::map<std::string, Compiled, std::less<>> cache_;
     std::map<std::string, Compiled, std::less<>> untrusted_cache_; // compiled in such a scope
+    std::map<std::string, Schema, std::less<>> schemas_;
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;
     bool delete_on_close_ = false;

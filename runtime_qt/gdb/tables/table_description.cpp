@@ -88,9 +88,17 @@ private:
         return list;
     }
 
+    // Fields share one, which may be long.
     QVariant domain_(const std::string& name) const {
         if (name.empty())
             return {};
+        auto known = domains_.find(name);
+        if (known == domains_.end())
+            known = domains_.emplace(name, read_domain_(name)).first;
+        return known->second;
+    }
+
+    QVariant read_domain_(const std::string& name) const {
         const auto domain = database_.describe<Core_gdb::Domain>(name);
         if (const auto* range = dynamic_cast<const Core_gdb::Range_domain*>(domain.get())) {
             const QVariantList bounds{json_of(range->get_min_value()),
@@ -137,6 +145,7 @@ private:
     Core_gdb::Table& table_;
     const Core_gdb::Table_definition& definition_;
     Core_gdb::Database& database_;
+    mutable std::map<std::string, QVariant> domains_;
 };
 
 } // namespace

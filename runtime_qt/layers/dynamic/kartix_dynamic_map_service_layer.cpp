@@ -8,6 +8,8 @@
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/network/transport/urls.h"
 
+#include <QSet>
+
 namespace VorlRuntimeQt {
 namespace {
 
@@ -208,7 +210,8 @@ private:
     QList<DynamicLayerInfo*> drawn_infos_() const {
         if (!supports_dynamic_layers())
             return {};
-        const QList<int> hidden = hidden_sub_layers_(false);
+        const QList<int> ids = hidden_sub_layers_(false);
+        const QSet<int> hidden(ids.begin(), ids.end());
         QList<DynamicLayerInfo*> drawn;
         for (DynamicLayerInfo* const info : dynamic_layers_.visibleList()) {
             if (!hidden.contains(info->layerId()))

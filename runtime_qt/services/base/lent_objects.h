@@ -3,6 +3,8 @@
 #include <QList>
 #include <QPointer>
 
+#include <atomic>
+#include <memory>
 #include <utility>
 
 namespace VorlRuntimeQt {
@@ -33,7 +35,11 @@ public:
         }
     }
 
+    // A script asks for the whole list for each element that it reads, and a service may have
+    // thousands. So the list is at hand unless somebody has deleted one.
     QList<T*> all() const {
+        if (!*has_lost_any_)
+            return listed_;
         QList<T*> objects;
         for (const QPointer<T>& object : current_) {
             if (object)
@@ -45,8 +51,20 @@ public:
     // For holders of a single object; null without one.
     T* get() const { return current_.value(0); }
 
-    void add(T* object) { current_.append(object); }
-    void retire() { retired_ += std::exchange(current_, {}); }
+    void add(T* object) {
+        current_.append(object);
+        listed_.append(object);
+        if (object)
+            QObject::connect(object, &QObject::destroyed, object,
+                             [lost = has_lost_any_] { *lost = true; });
+        else
+            *has_lost_any_ = true;
+    }
+    void retire() {
+        retired_ += std::exchange(current_, {});
+        listed_.clear();
+        has_lost_any_ = std::make_shared<std::atomic<bool>>(false);
+    }
     void replace(T* object) {
         retire();
         add(object);
@@ -63,10 +81,14 @@ private:
     void swap(Lent_objects& other) noexcept {
         current_.swap(other.current_);
         retired_.swap(other.retired_);
+        listed_.swap(other.listed_);
+        has_lost_any_.swap(other.has_lost_any_);
     }
 
     QList<QPointer<T>> current_;
     QList<QPointer<T>> retired_;
+    QList<T*> listed_; // the current ones
+    std::shared_ptr<std::atomic<bool>> has_lost_any_ = std::make_shared<std::atomic<bool>>(false);
 };
 
 // This is a value's pointer to a QObject that is either the caller's or its own. A copy owns a

@@ -102,6 +102,18 @@ TEST(Network_index, EdgeChains) {
     EXPECT_EQ(failure_of([&] { read_chain(chain({0xB9, 2, 1, 12, 4, 9, 2})); }), 3068);
 }
 
+// Of 300 KB, each within the next: to match them would take minutes.
+TEST(Network_index, AChainHasNoThousandsOfHyperedgesWithinEachOther) {
+    constexpr std::size_t depth = 50'000;
+    Byte_list chain = Byte_list().ints({42});
+    chain.text += std::string(depth / 4, 0x55) + std::string(depth / 4, '\xAA'); // opening, closing
+    chain.text += std::string(depth / 4, 0);
+    chain.bytes({0x03, 0xC1, 0x86, 0x9F}); // 100,000 pieces
+    chain.text += std::string(depth * 3 + depth * 2 + 1, 1);
+    chain.text += std::string((depth * 2 - 1) * sizeof(float), 0);
+    EXPECT_EQ(failure_of([&] { read_chain(chain); }), 19);
+}
+
 TEST(Network_index, OldSchemasHaveTheirSectionsInAnotherOrder) {
     Byte_list file = Byte_list()
                          .ints({0, 5, 9, 0, 3, 0, 0, 0, 0, 0, 0, /* sources */ 2, 1, 99, 1, 19, -1})

@@ -15,6 +15,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -555,6 +556,30 @@ TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
     auto rows = sources[1]->query(Geodatabase::Query_filter());
     EXPECT_TRUE(rows.next() && rows.get_id() == 1);
     EXPECT_EQ(cache->get_data_sources()[0]->insert_row_({{"note", "x"}}, false), 1);
+}
+
+// In time that grows with their number, not with its square.
+TEST(Geopackage_cache, opens_thousands_of_tables_at_once) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    std::string script = "begin; create table gpkg_data_columns (table_name, column_name, title, "
+                         "constraint_name); create table gpkg_data_column_constraints (name, type, "
+                         "value, min, min_inclusive, max, max_inclusive, description);";
+    constexpr int count = 5000;
+    for (int i = 0; i < count; ++i)
+        script += "create table t" + std::to_string(i) + " (fid INTEGER PRIMARY KEY, geom POINT);";
+    Testing::write_geopackage(path, script + R"(
+        insert into gpkg_contents (table_name, data_type)
+            select upper(name), 'features' from sqlite_master where name glob 't[0-9]*';
+        insert into gpkg_geometry_columns
+            select table_name, 'geom', 'POINT', 4326, 0, 0 from gpkg_contents;
+        insert into gpkg_data_columns select table_name, 'fid', '', table_name from gpkg_contents;
+        insert into gpkg_data_column_constraints (name, type, value)
+            select table_name, 'enum', 1 from gpkg_contents; commit)");
+    const std::clock_t began = std::clock();
+    const auto cache = Feature_cache::open(path, false);
+    EXPECT_LT(std::clock() - began, 8 * CLOCKS_PER_SEC); // of the processor's time
+    EXPECT_EQ(cache->get_feature_sources().size(), count);
 }
 
 // Not every program heeds the standard, and its data is there all the same.

@@ -41,6 +41,19 @@ TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
     EXPECT_FALSE(db.in_transaction());
 }
 
+TEST(Handles, notice_each_change_of_the_tables) {
+    const Testing::Temporary_folder folder;
+    Connection db(folder.file("a.db"), Access::create);
+    db.execute("BEGIN; CREATE TABLE lost (a)");
+    EXPECT_TRUE(db.table_exists("lost"));
+    db.execute("ROLLBACK; CREATE TABLE kept (a)"); // which gives the schema the same number
+    EXPECT_TRUE(db.table_exists("kept"));
+    EXPECT_FALSE(db.table_exists("lost"));
+    Connection(folder.file("a.db"), Access::read_write).execute("ALTER TABLE kept RENAME TO other");
+    EXPECT_FALSE(db.table_exists("kept"));
+    EXPECT_TRUE(db.table_exists("other"));
+}
+
 // As it is after a crash, with or without another file in the place of the one that crashed.
 TEST(Handles, a_log_is_replayed_only_into_its_own_file) {
     const Testing::Temporary_folder folder;

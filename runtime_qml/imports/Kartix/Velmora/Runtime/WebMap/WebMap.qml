@@ -487,11 +487,11 @@ Map {
         function showListedSubLayers(layer) {
             if (layer.status !== Enums.LayerStatusInitialized || !Array.isArray(layer.layerInfo.visibleLayers))
                 return
+            const isListed = {} // Qt searches a Set from end to end
+            for (const id of layer.layerInfo.visibleLayers)
+                isListed[id] = true
             for (const subLayer of Array.from(layer.layers))
-                subLayer.visible = false
-            for (const subLayer of layer.layerInfo.visibleLayers.map(id => layer.subLayerById(id)))
-                if (subLayer)
-                    subLayer.visible = true
+                subLayer.visible = isListed[subLayer.layerId] === true
             layer.refresh()
         }
 
