@@ -391,6 +391,10 @@ MapTestCase {
         popup.linkText = "more"
         popup.attributes = { Note: 'https://a.example/"onclick' }
         compare(value(), '<a href="https://a.example/&#34;onclick">more</a>')
+        popup.attributes = { Note: "https://good.example@evil.example/" }
+        compare(value(), "https://good.example@evil.example/")
+        popup.attributes = { Note: "\u202egpj.exe" }
+        compare(value(), "gpj.exe")
     }
 
     function test_popupsShowPictures() {

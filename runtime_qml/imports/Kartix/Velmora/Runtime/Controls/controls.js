@@ -32,9 +32,10 @@ function shortened(text, most) {
 
 // The text for a Text that shows all of it, up to the length of a small book. The time to lay out a
 // word grows with the square of its length, so a very long one can break at marks without a width:
-// before plain letters if there are any, as others may join what is before them.
+// before plain letters if there are any, as others may join what is before them. It lacks the marks
+// that turn the letters of any script around, so that "gpj.exe" would read "exe.jpg".
 function layable(text) {
-    return shortened(text, 50000).replace(/\S{200,2000}?(?=[!-~\u00a1-\u02ff\u0370-\u047f\u3001-\u9fff])|\S{2000}/g, "$&\u200b")
+    return shortened(text, 50000).replace(/[\u202d\u202e]/g, "").replace(/\S{200,2000}?(?=[!-~\u00a1-\u02ff\u0370-\u047f\u3001-\u9fff])|\S{2000}/g, "$&\u200b")
 }
 
 // By the position display's mode.

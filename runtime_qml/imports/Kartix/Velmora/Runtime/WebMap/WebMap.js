@@ -101,9 +101,14 @@ function isLink(value) {
     return /^https?:/.test(value)
 }
 
-// Any other kind of address could start a program.
+// Any other kind of address could start a program, and a name before an "@" looks like the site that
+// the link leads to.
+function canFollow(link) {
+    return isLink(link) && !/^https?:[\/\\]*[^\/?#]*@/.test(link)
+}
+
 function openLink(link) {
-    if (isLink(link))
+    if (canFollow(link))
         Qt.openUrlExternally(link)
 }
 
@@ -158,7 +163,7 @@ function attributeOf(fieldInfo, attributes) {
 function formattedFieldValue(fieldInfo, attributes, options) {
     const whole = shownText(attributeOf(fieldInfo, attributes), fieldInfo)
     const text = escapeHtml(Controls.layable(whole)).replace(/\r?\n/g, "<br>")
-    if (!isLink(whole))
+    if (!canFollow(whole))
         return text
     return `<a href="${escapeHtml(whole)}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`
 }
