@@ -366,6 +366,25 @@ TestCase {
         tryVerify(() => app.sheet && app.sheet.featureLayer === map.teamLayer && app.sheet.title.startsWith("Bob's"))
     }
 
+    function test_theSearchBringsTheNewestObservationsFirstAndThenTheOthers() {
+        start({ width: 1000, height: 900 })
+        const table = map.observations
+        const ids = Array.from({ length: 15 }, (_, index) => table.addFeature({
+            geometry: map.extent.center, attributes: { Note: `Swept ${index}`, Kind: 1, Seen: new Date(2026, 0, 1 + index * 4 % 15) } }))
+        const newest = [11, 7, 3, 14, 10, 6, 2, 13, 9, 5, 1, 12, 8, 4, 0].map(index => `Swept ${index}`)
+        type("search", "swept")
+        tryVerify(() => texts("candidate").length > 10, patience)
+        compare(texts("candidate").slice(0, 11), newest.slice(0, 10).concat("Older observations"))
+        for (let row = 0; row < 11; ++row)
+            keyClick(Qt.Key_Down)
+        keyClick(Qt.Key_Return)
+        tryVerify(() => texts("candidate").includes(newest[12]), patience)
+        verify(!texts("candidate").includes("Older observations"))
+        keyClick(Qt.Key_Return) // on the first that came
+        tryVerify(() => app.sheet && app.sheet.title === newest[10])
+        table.deleteFeatures(ids)
+    }
+
     function test_theSearchListsEachShopOfAChainTheNearestFirst() {
         start({ width: 360, height: 640 })
         for (const [typed, name, count, north, east] of [["netto", "Netto, Neubrandenburg", 5, "34.5", "15.6710"],
@@ -1188,6 +1207,7 @@ TestCase {
                                      ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""], ["Turmstr. 9+11", ""],
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated],
                                      ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"],
+                                     ["Rosenstr. 4 NB", "Not found here: NB"], ["Am Damm 10, Kl. Nemerow", ""],
                                      ["Rostocker Str, Apotheke", "Not found here: Apotheke"], ["Turmstr 99 c/o Hahn", notFound],
                                      ["Turmstr 5 Hinterhaus, 2. OG links, Whg. 7, c/o Hahn, Deutschland", ""]]) {
             click("search")

@@ -33,7 +33,7 @@ Item {
         }
         const own = [table.objectIdField, table.globalIdField, table.typeIdField]
         for (const name of Array.from(table.fields, field => field.name).filter(name => !own.includes(name)))
-            if (target.field(name) && feature.attributeValue(name) !== null)
+            if (target.field(name).name && feature.attributeValue(name) !== null)
                 copy.setAttributeValue(name, feature.attributeValue(name))
 
         source = table

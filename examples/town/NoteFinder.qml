@@ -6,15 +6,18 @@ import "spelling.js" as Spelling
 Connections {
     id: finder
 
-    // At most ten, as the search bar lists them: { address, location, table, id, words }.
+    // The newest, as the search bar lists them: { address, location, table, id, words, seen }.
     property var found: []
     property string text
+    property int most // that are looked for
     property string askedText
+    property int askedMost
     property bool forgivesSlips: false // once nothing else is found
 
     // A table takes one query at a time, so what is typed meanwhile is asked for afterwards.
-    function find(wanted) {
+    function find(wanted, count) {
         text = wanted.toLowerCase()
+        most = count
         if (text === "" || !target || !target.displayField)
             found = []
         else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress)
@@ -23,8 +26,11 @@ Connections {
 
     function ask(forgiving) {
         askedText = text
+        askedMost = most
         forgivesSlips = forgiving
-        target.queryFeatures({ where: text.split(/\s+/).map(condition).join(" AND "), maxFeatures: 10 })
+        const order = (target.field("Seen").name ? ["Seen DESC"] : []).concat(`${target.objectIdField} DESC`)
+        target.queryFeatures({ where: text.split(/\s+/).map(condition).join(" AND "), maxFeatures: most,
+                               orderByFields: order })
     }
 
     function condition(word) {
@@ -48,8 +54,8 @@ Connections {
     function onQueryFeaturesStatusChanged() {
         if (target.queryFeaturesStatus === Enums.QueryFeaturesStatusInProgress)
             return
-        if (text !== askedText) {
-            find(text)
+        if (text !== askedText || most !== askedMost) {
+            find(text, most)
             return
         }
         const features = []
@@ -65,7 +71,8 @@ Connections {
         found = features.map(feature => {
             const note = Spelling.beginningOf(feature.attributeValue(target.displayField) || "", 500)
             const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))
-            return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId }
+            const seen = target.field("Seen").name ? Number(feature.typedAttributeValue("Seen")) : 0
+            return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId, seen }
         })
     }
 }

@@ -132,7 +132,7 @@ Sheet {
         const type = table.featureType(feature.attributeValue(table.typeIdField))
         edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", removed: "",
                           type: type ? type.name : "", place: JSON.stringify(feature.geometry.json),
-                          seen: table.field("Seen") ? Number(feature.typedAttributeValue("Seen")) : 0, time: null,
+                          seen: table.field("Seen").name ? Number(feature.typedAttributeValue("Seen")) : 0, time: null,
                           addressee: table === teamTable ? teamUrl : "" }, keyOf(table, id))
     }
 
@@ -283,7 +283,7 @@ Sheet {
             values.Seen = new Date(seen || Date.now())
         if (featureId && type && isChanged("type"))
             values[table.typeIdField] = type.featureTypeId
-        for (const name of Object.keys(values).filter(name => table.field(name)))
+        for (const name of Object.keys(values).filter(name => table.field(name).name))
             feature.setAttributeValue(name, values[name])
         if (isChanged("place"))
             feature.geometry = place
@@ -554,7 +554,7 @@ Sheet {
     }
 
     RowLayout {
-        visible: !!sheet.table && !!sheet.table.field("Seen")
+        visible: !!sheet.table && !!sheet.table.field("Seen").name
 
         Label { text: qsTranslate("data", "Seen"); opacity: 0.6 }
         TextField {

@@ -24,13 +24,18 @@ Card {
     // The tables of observations.
     property alias ownTable: ownNotes.target
     property alias teamTable: teamNotes.target
-    readonly property var notes: ownNotes.found.concat(teamNotes.found)
-    property var rows: [] // the notes that have each typed word, the candidates, and the other notes
+    readonly property int notesAtOnce: 10
+    property int mostNotes: notesAtOnce
+    readonly property var foundNotes: ownNotes.found.concat(teamNotes.found).sort((a, b) => b.seen - a.seen || b.id - a.id)
+    readonly property var notes: foundNotes.slice(0, mostNotes)
+    // The notes that have each typed word, the candidates, and the other notes. Behind the notes is a row that brings more
+    // of them, if there are any.
+    property var rows: []
     property bool hasFoundNothing: false
     property var typedHouses: [] // the house numbers among what was typed
     // Whether Enter was pressed before the locator had answered what was typed.
     property bool isHurried: false
-    readonly property string region: "Mecklenburg-Vorpommern, Deutschland, Germany" // where all that is found lies
+    readonly property string region: "Mecklenburg-Vorpommern, MV, Deutschland, Germany, DE" // where all that is found lies
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
     readonly property string leftToRight: "\u200e"
 
@@ -45,7 +50,7 @@ Card {
     // A locator takes one request at a time, so what is typed meanwhile is asked for afterwards.
     function search() {
         for (const finder of [ownNotes, teamNotes])
-            finder.find(typed())
+            finder.find(typed(), mostNotes + 1)
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
         parameters.text = field.text
@@ -140,10 +145,21 @@ Card {
 
     // Notes and candidates may come when one is on the way down already.
     function fillList() {
-        const current = rows[list.currentIndex]
+        const index = list.currentIndex
+        const current = rows[index]
         const isWhole = note => Spelling.wordsOf(typed()).every(word => Spelling.wordsOf(note.words).includes(word))
-        rows = notes.filter(isWhole).concat(candidates, notes.filter(note => !isWhole(note)))
-        list.currentIndex = rows.findIndex(row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]))
+        const [whole, others] = [notes.filter(isWhole), notes.filter(note => !isWhole(note))]
+        const more = foundNotes.length > notes.length ? [{ address: qsTr("Older observations"), bringsMore: true }] : []
+        rows = others.length > 0 ? whole.concat(candidates, others, more) : whole.concat(more, candidates)
+        const isCurrent = row => !!current && ["table", "id", "address"].every(key => row[key] === current[key])
+        list.currentIndex = current && current.bringsMore ? Math.min(index, rows.length - 1) : rows.findIndex(isCurrent)
+    }
+
+    // The first of those that come takes the place of the row that was chosen.
+    function showMore() {
+        list.currentIndex = rows.findIndex(row => row.bringsMore)
+        mostNotes += notesAtOnce
+        search()
     }
 
     function accept() {
@@ -153,7 +169,7 @@ Card {
     }
 
     function doubtOf(candidate) {
-        if (candidate.table)
+        if (candidate.table || candidate.bringsMore)
             return ""
         const others = wordsLeftOut(candidate).join(" ")
         return [
@@ -172,8 +188,9 @@ Card {
         const names = Spelling.fullWordsOf(isStreet ? Street || Name : [address, Name, Type].join(" "))
         const area = Spelling.wordsOf([City, Locality, region].join(" "))
         const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
-        const isInArea = word => area.includes(word) || word.length > 3 && Spelling.isLike(word, area) // "Neue" is no town
-        const isOther = ({ word }, index) => word.length > 2 && !/\d/.test(word) && !isSpelt[index] && !isInArea(word) &&
+        const isInArea = word => area.includes(word) || ( // "Neue" is no town, and "Kl." is short for "Klein"
+            word.length > 3 ? Spelling.isLike(word, area) : word.length < 3 && area.some(name => name.startsWith(word)))
+        const isOther = ({ word }, index) => !Spelling.isAside(word) && !/\d/.test(word) && !isSpelt[index] && !isInArea(word) &&
             (isStreet || word !== "strase" && !Spelling.isLike(word, names))
         const others = typed.filter(isOther).map(({ part }) => part)
         return others.filter((part, index) => others.indexOf(part) === index)
@@ -201,6 +218,10 @@ Card {
     }
 
     function choose(candidate) {
+        if (candidate.bringsMore) {
+            showMore()
+            return
+        }
         if (candidate.table)
             noteChosen(candidate.table, candidate.id, candidate.location)
         else
@@ -268,6 +289,7 @@ Card {
             onTextEdited: {
                 isEntered = false
                 bar.isHurried = false
+                bar.mostNotes = bar.notesAtOnce
                 list.currentIndex = -1
                 if (/^[-+\d]/.test(text))
                     insert(0, bar.leftToRight)
@@ -321,10 +343,10 @@ Card {
                     spacing: 10
 
                     Image {
+                        opacity: modelData.bringsMore ? 0 : 0.55
                         source: modelData.table ? "icons/pin.svg" : "icons/place.svg"
                         sourceSize: Qt.size(24, 24)
                         fillMode: Image.PreserveAspectFit
-                        opacity: 0.55
                     }
                     ColumnLayout {
                         spacing: 2

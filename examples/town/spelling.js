@@ -88,6 +88,11 @@ function isLike(word, names) {
         names.some(name => expressionFor(word).test(name))
 }
 
+// Whether a word says nothing without the one beside it, as in "in Penzlin", "OT Weitin", "Nr. 5" and "10 Uhr".
+function isAside(word) {
+    return word.length < 2 || /^(a[bmnt]|by|i[mn]|n[or]|o[fnt]|to|uhr|um|zu)$/.test(word)
+}
+
 // The beginning of a long text, which does not end within a character.
 function beginningOf(text, length) {
     const isWhole = text.length <= length
@@ -96,8 +101,8 @@ function beginningOf(text, length) {
 
 // An address without what leads on from the house's door: whose guest somebody is, and the part of the building.
 function addressIn(text) {
-    const parts = "(Vorder|Hinter|Garten)?haus|(Hinter|Innen)?hof|Seitenflügel|(Seiten|Quer)gebäude|[EUOD]G|HH|VH|" +
-        "(Erd|Unter|Ober|Dach|Keller)geschoss|Souterrain|hinten|vorne?|links|rechts|Mitte|left|right|rear"
+    const parts = "(Vorder|Hinter|Garten)?haus|(Hinter|Innen)?hof|Seitenflügel|(Seiten|Quer)gebäude|[DEKOQU]G|[GHV]H|SF|" +
+        "(Erd|Unter|Ober|Dach|Keller)geschoss|Souterrain|hinten|vorne?|links|rechts|Mitte|li|re|mi|left|right|rear"
     const numbered = "Etage|Stock|Stockwerk|Aufgang|Eingang|Wohnung|Whg|WE|Zimmer|Tür|floor|flat|apartment|apt|suite|room"
     const expression = `(^|[\\s,;(])(c/o\\s[^,;]*|(${parts})|(${numbered})\\.?(\\s*\\d+[a-z]?|\\s[a-z])?)(?=[\\s.,;)]|$)`
     return text.replace(new RegExp(expression, "gi"), "$1")

@@ -67,6 +67,7 @@
     <message><source>The house number was not found.</source><translation>لم يُعثر على رقم المنزل.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 من وسط الخريطة</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>موضع رقم المنزل هذا تقديري.</translation></message>
+    <message><source>Older observations</source><translation>ملاحظات أقدم</translation></message>
 </context>
 <context>
     <name>Sheet</name>

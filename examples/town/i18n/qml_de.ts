@@ -67,6 +67,7 @@
     <message><source>The house number was not found.</source><translation>Die Hausnummer wurde nicht gefunden.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 von der Kartenmitte</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>Die Lage dieser Hausnummer ist geschätzt.</translation></message>
+    <message><source>Older observations</source><translation>Ältere Beobachtungen</translation></message>
 </context>
 <context>
     <name>Sheet</name>

@@ -67,6 +67,7 @@
     <message><source>The house number was not found.</source><translation>番地が見つかりませんでした。</translation></message>
     <message><source>%1 from the middle of the map</source><translation>地図の中央から%1</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>この番地の位置は推定です。</translation></message>
+    <message><source>Older observations</source><translation>以前の観察記録</translation></message>
 </context>
 <context>
     <name>Sheet</name>
