@@ -1330,6 +1330,23 @@ TestCase {
         compare(texts("doubt"), ["Directions need your position, which is switched off. Tap the circle on the map."])
     }
 
+    function test_aWayBeginsInTheDirectionInWhichOneDrives() {
+        start({ width: 1000, height: 700 })
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        click("route")
+        tryVerify(() => shown("step").length > 3, patience)
+        const { place, title, router } = app.sheet
+        const here = place.clone()
+        here.setXY(1476219, 7086512) // on the Stargarder Straße, which leads to the north and the south
+        for (const [course, sign] of [[NaN, -1], [180, -1], [0, 1]]) {
+            const { result } = router
+            router.find(here, place, title, course)
+            tryVerify(() => router.result !== result, patience)
+            const [from, to] = router.corners
+            compare(Math.sign(to.y - from.y), sign, course)
+        }
+    }
+
     function test_oneArrivesAtTheEndOfTheWayAndNotBesideIt() {
         start({ width: 1000, height: 700 })
         lookUp("Am Blumenborn 23", "Am Blumenborn 23,")

@@ -48,7 +48,7 @@ Sheet {
     }
 
     function findWay() {
-        router.find(map.positionDisplay.mapPoint, place, title)
+        router.find(map.positionDisplay.mapPoint, place, title, map.course)
     }
 
     function iconOf(kind) {

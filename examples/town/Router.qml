@@ -13,7 +13,8 @@ LocalRouteTask {
     property Point destination
     property string destinationName
     property Settings settings
-    property var wanted: null // { from, place, name }, while the way is searched for
+    // While the way is searched for: { from, place, name, course }, the side of the start that is tried, and the first result.
+    property var wanted: null
     // The directions, which stepsOf() explains. A view does not keep the objects in an array, so they stay here.
     property var steps: []
     property var corners: [] // of the way: { x, y, at }, where `at` counts the metres from its start
@@ -86,15 +87,33 @@ LocalRouteTask {
         return length > 0 ? Math.min(1, length / line.calculateLength2D()) : 0
     }
 
-    // The directions call the place by its name without the town, but coordinates are kept whole.
-    function find(from, place, name) {
+    // Whoever drives wants a way that goes on ahead, if there is one. The course is in degrees from the north, or NaN.
+    function find(from, place, name, course) {
+        wanted = { from, place, name, course, side: 0, result: null }
+        search()
+    }
+
+    // A start that has to lie on the right (1) or the left (2) of the vehicle decides in which direction it leaves. The
+    // directions call the place by its name without the town, but coordinates are kept whole.
+    function search() {
+        const { from, place, name, side } = wanted
         const first = name.split(",")[0]
-        wanted = { from, place, name }
-        stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position") } },
+        stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position"), CurbApproach: side } },
                            { geometry: place.json, attributes: { Name: isNaN(first) ? first : name } }])
         parameters.stops = stops
         parameters.outSpatialReference = place.spatialReference
         solve(parameters)
+    }
+
+    // How many degrees there are between a direction and the course.
+    function turnFrom(dx, dy, course) {
+        return Math.abs((Math.atan2(dx, dy) * 180 / Math.PI - course + 900) % 360 - 180)
+    }
+
+    // Whether the first metres lead back. A road to the side is none that one has come by.
+    function goesBack(route, course) {
+        const ends = cornersOf(stepsOf(route)).filter(({ at }, index) => index === 0 || at > 10)
+        return ends.length > 1 && turnFrom(ends[1].x - ends[0].x, ends[1].y - ends[0].y, course) > 120
     }
 
     // Where one is along the way, how far `beside` it, and how badly the way fits: by these metres, and half a metre for
@@ -107,8 +126,7 @@ LocalRouteTask {
             const along = ((here.x - from.x) * dx + (here.y - from.y) * dy) / (dx * dx + dy * dy)
             const share = Math.max(0, Math.min(1, along || 0))
             const beside = unit * distanceOf(here, { x: from.x + share * dx, y: from.y + share * dy })
-            const turn = Math.abs((Math.atan2(dx, dy) * 180 / Math.PI - course + 900) % 360 - 180)
-            return { at: from.at + share * (to.at - from.at), beside, misfit: beside + (turn || 0) / 2 }
+            return { at: from.at + share * (to.at - from.at), beside, misfit: beside + (turnFrom(dx, dy, course) || 0) / 2 }
         })
         const best = Math.min(...feet.map(foot => foot.misfit))
         const isNear = foot => !!foot && foot.misfit <= best + 20
@@ -166,6 +184,29 @@ LocalRouteTask {
         return last
     }
 
+    function take(solved) {
+        const isAnew = !!route && wanted.place === destination
+        result = solved
+        route = result.routes[0]
+        destinationName = wanted.name
+        destination = wanted.place
+        settings.setValue("destination", JSON.stringify({ place: destination.json, name: destinationName }))
+        steps = stepsOf(route)
+        corners = cornersOf(steps)
+        unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
+        gap = corners.length > 1 ? unit * distanceOf(corners[corners.length - 1], destination) : 0
+        usual = Infinity
+        astray = 0
+        misfits = 0
+        last = null
+        isLeft = false
+        driven = 0
+        done = -1
+        hasArrived = hasGoneOn = false
+        follow(wanted.from)
+        found(isAnew)
+    }
+
     function end() {
         route = destination = null
         steps = corners = []
@@ -182,30 +223,20 @@ LocalRouteTask {
     }
 
     onSolveStatusChanged: {
-        if (solveStatus === Enums.SolveStatusCompleted) {
-            const isAnew = !!route && wanted.place === destination
-            result = solveResult
-            route = result.routes[0]
-            destinationName = wanted.name
-            destination = wanted.place
-            settings.setValue("destination", JSON.stringify({ place: destination.json, name: destinationName }))
-            steps = stepsOf(route)
-            corners = cornersOf(steps)
-            unit = corners.length > 1 ? corners[corners.length - 1].at / route.route.geometry.calculateLength2D() : 1
-            gap = corners.length > 1 ? unit * distanceOf(corners[corners.length - 1], destination) : 0
-            usual = Infinity
-            astray = 0
-            misfits = 0
-            last = null
-            isLeft = false
-            driven = 0
-            done = -1
-            hasArrived = hasGoneOn = false
-            follow(wanted.from)
-            found(isAnew)
-        } else if (solveStatus === Enums.SolveStatusErrored) {
+        const isSolved = solveStatus === Enums.SolveStatusCompleted
+        if (!isSolved && solveStatus !== Enums.SolveStatusErrored)
+            return
+        if (isSolved && !goesBack(solveResult.routes[0], wanted.course)) {
+            take(solveResult)
+        } else if (!isSolved && !wanted.result) {
             console.warn("The search for a way failed:", solveError.message, solveError.details)
             failed()
+        } else if (wanted.side < 2) {
+            wanted.result = wanted.result || solveResult
+            ++wanted.side
+            search()
+        } else {
+            take(wanted.result)
         }
     }
 }
