@@ -240,8 +240,9 @@ public:
             !std::ranges::all_of(path.points(), is_near))
             return false;
         edges_.clear();
-        append_edges(path, paint, edges_);
-        fill_edges(*target_, clip_boxes_.back()->moved(0, top_), edges_,
+        const Rect box = clip_boxes_.back()->moved(0, top_);
+        append_edges(path, paint, box.moved(-shift.x, -shift.y), edges_);
+        fill_edges(*target_, box, edges_,
                    paint.style == Paint::Style::fill ? path.fill_rule()
                                                      : Path::Fill_rule::non_zero_winding,
                    shift, paint.color);

@@ -16,7 +16,8 @@ using Edge_lines = std::vector<Edge_line>;
 
 // Appends closed chains of edges around what the paint covers of the path. A stroke, which must
 // have a positive width, covers all points of non-zero winding; a fill goes by the path's rule.
-void append_edges(const Path& path, const Paint& paint, Edge_lines& out);
+// Contours that leave no trace in `seen` may be missing.
+void append_edges(const Path& path, const Paint& paint, const Rect& seen, Edge_lines& out);
 
 // Blends the colour over the pixels of `box`, which has whole numbers and lies within the 32-bit
 // bitmap, by how much of each the edges enclose once they are moved by `shift`.

@@ -5,6 +5,7 @@
 #include "core/raster/font.h"
 #include "core/raster/matrix.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace Vorl_runtimecore::Raster {
@@ -41,6 +42,14 @@ struct Paint {
 
     // Of glyphs.
     Font font{};
+
+    // How many units beyond a path its painting may reach, smoothed edges included.
+    double reach() const {
+        if (style == Style::fill)
+            return 1;
+        const double widths = join == Join::miter ? miter_limit : 1;
+        return stroke_width * std::max(widths * 0.5, 0.75) + 1;
+    }
 };
 
 } // namespace Vorl_runtimecore::Raster

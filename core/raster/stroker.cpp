@@ -140,9 +140,16 @@ private:
 
 } // namespace
 
-void append_edges(const Path& path, const Paint& paint, Edge_lines& out) {
+void append_edges(const Path& path, const Paint& paint, const Rect& seen, Edge_lines& out) {
+    const Rect area = seen.outset(paint.reach());
     for (std::size_t i = 0; i < path.contour_count(); ++i) {
         const Path::Contour contour = path.contour(i);
+        if (path.contour_count() > 1) {
+            const Rect box = bounds_of(contour.points);
+            if (box.right < area.left || box.left > area.right || box.bottom < area.top ||
+                box.top > area.bottom)
+                continue;
+        }
         if (paint.style == Paint::Style::stroke) {
             Stroker(paint, out).add(contour);
             continue;

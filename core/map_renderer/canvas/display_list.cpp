@@ -17,24 +17,16 @@ bool overlap(const Raster::Rect& a, const Raster::Rect& b) {
     return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
 
-// How far beyond its path a paint may reach, smoothed edges included.
-double reach_of(const Raster::Paint& paint) {
-    if (paint.style == Raster::Paint::Style::fill)
-        return 1;
-    const double widths = paint.join == Raster::Paint::Join::miter ? paint.miter_limit : 1;
-    return paint.stroke_width * std::max(widths * 0.5, 0.75) + 1;
-}
-
 Raster::Rect bounds_of(const Display_list::Content& content, const Raster::Paint& paint) {
     if (const auto* shape = std::get_if<Display_list::Shape>(&content))
-        return shape->path.bounds().outset(reach_of(paint));
+        return shape->path.bounds().outset(paint.reach());
     if (const auto* image = std::get_if<Display_list::Image>(&content)) {
         const Raster::Size size = image->bitmap->size();
         return image->matrix.map_rect({0, 0, double(size.width), double(size.height)}).outset(1);
     }
     if (const auto* text = std::get_if<Display_list::Text>(&content))
         return text->matrix.map_rect(
-            paint.font.measure(text->glyphs).bounds.outset(reach_of(paint) + 1));
+            paint.font.measure(text->glyphs).bounds.outset(paint.reach() + 1));
     return {};
 }
 
