@@ -22,6 +22,11 @@ GraphicsLayer* QmlPositionLayer::createRtLayer(RenderingMode mode) const {
     return layer;
 }
 
+// The source may be a child, and its end must not be told to what is left of this object.
+QmlPositionLayer::~QmlPositionLayer() {
+    delete m_adapter;
+}
+
 QObject* QmlPositionLayer::declarativePositionSource() const {
     return LentParts::lend(this, "positionSource",
                            m_adapter ? m_adapter->declarativeSource() : nullptr);

@@ -35,6 +35,7 @@ public:
         : QmlGraphicsLayer(layer, parent) {}
     explicit QmlPositionLayer(QObject* parent = nullptr);
     QmlPositionLayer(const QVariantMap& json, QObject* parent);
+    ~QmlPositionLayer() override;
 
     // A PositionSource, or null.
     QObject* declarativePositionSource() const;

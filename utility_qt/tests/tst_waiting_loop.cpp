@@ -17,7 +17,7 @@ private slots:
             loop.exec();
             steps << name + (page ? " with it" : " without it");
         };
-        QTimer::singleShot(0, qApp, [&] {
+        QTimer::singleShot(0, QCoreApplication::instance(), [&] {
             wait("outer", [&] { wait("inner", [&] { page->deleteLater(); }); });
             wait("next", [] { QCoreApplication::quit(); });
         });
