@@ -17,6 +17,7 @@
 #include <mutex>
 #include <set>
 #include <thread>
+#include <utility>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -95,13 +96,6 @@ private:
 Latest_writes& latest_writes() {
     static Latest_writes& writes = *new Latest_writes;
     return writes;
-}
-
-void say_that_clock_is_behind(const std::string& file, Date_time last_write) {
-    const auto delay = std::chrono::ceil<std::chrono::seconds>(last_write - Date_time::now());
-    Common::report("%s by %lld s in %s. Edits are kept in their order.",
-                   std::string(clock_behind_message).c_str(), static_cast<long long>(delay.count()),
-                   file.c_str());
 }
 
 std::string savepoint_name(std::size_t depth) {
@@ -324,8 +318,10 @@ Date_time Sqlite_database::get_transaction_time() {
     Date_time time = in_transaction() ? transaction_time_ : Date_time::now();
     if (time < *last_write_time_) {
         if (time + clock_tolerance < *last_write_time_)
-            say_that_clock_is_behind(file_, *last_write_time_);
+            note_clock_is_behind_(*last_write_time_);
         time = *last_write_time_;
+    } else if (Date_time::now() >= *last_write_time_) {
+        clock_delay_ = {};
     }
     if (in_transaction()) {
         transaction_time_ = time;
@@ -336,13 +332,22 @@ Date_time Sqlite_database::get_transaction_time() {
     return time;
 }
 
+// Says so again only if the clock is set back further: it may need hours to catch up.
+void Sqlite_database::note_clock_is_behind_(Date_time last_write) {
+    const auto delay = std::chrono::ceil<std::chrono::seconds>(last_write - Date_time::now());
+    if (std::exchange(clock_delay_, delay) + clock_tolerance < delay)
+        Common::report("%s by %lld s in %s. Edits are kept in their order.",
+                       std::string(clock_behind_message).c_str(),
+                       static_cast<long long>(delay.count()), file_.c_str());
+}
+
 // An edit dated before the last upload would never be sent.
 void Sqlite_database::move_transaction_time_past(Date_time moment) {
     const Date_time earliest = moment + moment_separation;
     if (pinned_time_ || transaction_time_ >= earliest)
         return;
     if (Date_time::now() + clock_tolerance < moment) {
-        say_that_clock_is_behind(file_, moment);
+        note_clock_is_behind_(moment);
         transaction_time_ = earliest;
         return;
     }

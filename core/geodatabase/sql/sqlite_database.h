@@ -118,6 +118,7 @@ private:
         std::vector<std::function<void()>> undo;
     };
 
+    void note_clock_is_behind_(Common::Date_time last_write);
     void run_writing_(Sqlite_rs::Statement& statement);
     void begin_(const Transaction& owner);
     std::optional<std::size_t> depth_of_(const Transaction& owner) const;
@@ -141,6 +142,7 @@ private:
     std::optional<Common::Date_time> pinned_time_;
     std::optional<Common::Date_time> last_write_time_;
     std::function<Common::Date_time()> last_write_source_;
+    std::chrono::seconds clock_delay_{0}; // behind the last write, when it was last in the way
 };
 
 // Just over the millionth of a day within which the triggers take two moments for one.

@@ -1,3 +1,4 @@
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/change_history.h"
@@ -321,6 +322,21 @@ TEST_F(History, keeps_edits_in_order_while_the_clock_is_behind_the_last_one) {
     EXPECT_EQ(rows_in(table->get_changed_rows()), (Rows{{3, 31}}));
     EXPECT_EQ(rows_in(table->get_inserted_rows()), (Rows{{4, 40}}));
     EXPECT_THAT(ids_of(table->get_deleted_rows()), IsEmpty());
+}
+
+TEST_F(History, says_once_that_the_clock_is_behind) {
+    static int reports;
+    reports = 0;
+    Common::set_report_sink([](const char* text) {
+        reports += std::string_view(text).starts_with(clock_behind_message);
+    });
+    database->get_connection_().set_last_upload_time(Date_time::now() + std::chrono::hours(2));
+    table->update(1, {{"Depth", 11}});
+    reopen();
+    for (int depth = 12; depth < 16; ++depth)
+        table->update(1, {{"Depth", depth}});
+    Common::set_report_sink(nullptr);
+    EXPECT_EQ(reports, 1);
 }
 
 TEST_F(History, mends_the_triggers_of_earlier_releases_on_opening) {
