@@ -150,15 +150,16 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
 class Patience : public QObject {
 public:
     Patience(QNetworkReply& reply, const ConnectionWatch& watch, qint64 size, int limit,
-             QObject* parent)
+             bool mayBeRepeated, QObject* parent)
         : QObject(parent), m_reply(reply), m_silence(this), m_stalled(this) {
         // What a proxy has confirmed may still be on its way from there.
         constexpr qint64 bytesPerMillisecond = 2; // on the slowest line
         const qint64 timeOnLine = std::max<qint64>(size, 0) / bytesPerMillisecond;
         m_silence.setSingleShot(true);
         m_silence.setInterval(limit + static_cast<int>(std::min<qint64>(limit, timeOnLine)));
-        m_stalled.watch(reply,
-                        {.isSentOnce = true, .timeOnLine = std::chrono::milliseconds(timeOnLine)});
+        m_stalled.watch(reply, {.isSentOnce = true,
+                                .mayBeRepeated = mayBeRepeated,
+                                .timeOnLine = std::chrono::milliseconds(timeOnLine)});
         const auto onMoved = [this] { go(&StalledAnswer::restart); };
         const auto onHeard = [this] { go(&StalledAnswer::heard); };
         connect(&watch, &ConnectionWatch::moved, this, onMoved);
@@ -200,7 +201,8 @@ QString withUnknownOutcome(const QString& reason) {
 }
 
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
-                        const QByteArray& verb, std::unique_ptr<QIODevice> source) {
+                        const QByteArray& verb, std::unique_ptr<QIODevice> source,
+                        bool mayBeRepeated) {
     auto* own = new QNetworkAccessManager(&manager);
     QNetworkCookieJar* const cookies = manager.cookieJar();
     QObject* const cookiesOwner = cookies->parent();
@@ -223,17 +225,17 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
     QObject::connect(watch, &ConnectionWatch::died, reply, &QNetworkReply::abort);
     const int limit =
         request.transferTimeout() > 0 ? request.transferTimeout() : manager.transferTimeout();
-    new Patience(*reply, *watch, body->size(), limit, body);
+    new Patience(*reply, *watch, body->size(), limit, mayBeRepeated, body);
     QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
     return reply;
 }
 
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
-                        const QByteArray& verb, const QByteArray& body) {
+                        const QByteArray& verb, const QByteArray& body, bool mayBeRepeated) {
     auto buffer = std::make_unique<QBuffer>();
     buffer->setData(body);
     buffer->open(QIODevice::ReadOnly);
-    return sendOnce(manager, request, verb, std::move(buffer));
+    return sendOnce(manager, request, verb, std::move(buffer), mayBeRepeated);
 }
 
 bool isOutcomeUnknown(const QNetworkReply& reply) {

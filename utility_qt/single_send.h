@@ -25,11 +25,13 @@ inline constexpr char bodyUnreadableText[] = "The body of the request could not 
 //
 // The request has a new connection of its own, with the proxy and the cookies of `manager`. That
 // also emits the challenges and certificate errors, and is the last to own the reply. If the
-// connection dies, the reply is aborted, as it is by its time-out.
+// connection dies, the reply is aborted, as it is by its time-out. That comes sooner if the caller
+// may repeat the request, as it does no harm twice.
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
-                        const QByteArray& verb, std::unique_ptr<QIODevice> body);
+                        const QByteArray& verb, std::unique_ptr<QIODevice> body,
+                        bool mayBeRepeated = false);
 QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
-                        const QByteArray& verb, const QByteArray& body);
+                        const QByteArray& verb, const QByteArray& body, bool mayBeRepeated = false);
 
 // For a finished reply, and false unless `sendOnce` made it: whether the whole request may have
 // left and no whole answer has come.

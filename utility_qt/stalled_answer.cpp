@@ -222,6 +222,8 @@ bool StalledAnswer::isOverdue() const {
 }
 
 void StalledAnswer::lookAtLine() {
+    if (m_request.mayBeRepeated)
+        return ask(longestSilence() / 2);
     const std::chrono::milliseconds untilStalled =
         longestSilence() + m_request.timeOnLine - std::chrono::milliseconds(m_sinceHeard.elapsed());
     if (untilStalled > 0ms)
@@ -233,8 +235,9 @@ void StalledAnswer::lookAtLine() {
 void StalledAnswer::onLineTried(bool isAlive) {
     const std::chrono::milliseconds silence =
         std::chrono::milliseconds(m_sinceHeard.elapsed()) - m_request.timeOnLine;
+    const int patience = m_request.mayBeRepeated ? 2 : 3;
     const bool isLost =
-        isAlive ? m_isServerAwake && m_sinceAwake.hasExpired((3 * longestSilence()).count())
+        isAlive ? m_isServerAwake && m_sinceAwake.hasExpired((patience * longestSilence()).count())
                 : silence >= 4 * longestSilence();
     if (isLost)
         return emit answerLost();
@@ -242,7 +245,7 @@ void StalledAnswer::onLineTried(bool isAlive) {
         m_sinceAwake.start();
     m_isServerAwake = isAlive && m_wasLineDead;
     m_wasLineDead |= !isAlive;
-    m_pause.start(isAlive ? longestSilence() : longestSilence() / 5);
+    m_pause.start(longestSilence() / (!isAlive ? 5 : m_request.mayBeRepeated ? 2 : 1));
 }
 
 // Looks whether the request is still on its way to an address that answers nothing.

@@ -33,7 +33,9 @@ class QNetworkReply;
 //
 // A request that changes something is never repeated. It is given up when the server has answered
 // nobody for 40 seconds, or when it does so again but has left this request without an answer for
-// 30 more. A proxy may have confirmed such a request and lost it.
+// 30 more. A proxy may have confirmed such a request and lost it. If the sender may repeat it all
+// the same, the server is asked each 5 seconds, however long a slow line may need, and 20 more are
+// enough.
 class StalledAnswer : public QObject {
     Q_OBJECT
 
@@ -55,6 +57,7 @@ public:
         bool keepsRepeats = false;      // another repeat cuts off none of those before it
         int repeats = 3;                // at most
         bool isSentOnce = false;        // since it changes something
+        bool mayBeRepeated = false;     // by its sender, though it is sent once
         // How long a slow line may need for what was sent.
         std::chrono::milliseconds timeOnLine{0};
     };

@@ -218,6 +218,7 @@ Http_request Connect_message_sm::service_request_() const {
         return request;
     }
     request.method = Http_request::Method::post;
+    request.may_be_repeated = message_.may_be_repeated;
     if (message_.file_name.isEmpty())
         request.body = message_.body;
     else

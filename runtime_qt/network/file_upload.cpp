@@ -137,6 +137,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
         Http_request request =
             multipart_upload_part(upload, bytes, QString::number(state.parts + 1));
         request.on_upload_progress = [&is_connected](qint64, qint64) { is_connected = true; };
+        request.may_be_repeated = true;
         request.is_light = !is_patient;
         bool is_sent = false;
         QElapsedTimer since_asked;
@@ -176,6 +177,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
     Http_request commit = multipart_upload_commit(
         upload, state.parts, state.checksum.isEmpty() ? checksum.result() : state.checksum);
     commit.is_light = !is_commit_repeated && state.bytes <= lightly_committed_bytes;
+    commit.may_be_repeated = commit.is_light;
     bool is_committed = false;
     try {
         co_await send_next_(commit);
@@ -186,7 +188,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
         is_commit_repeated = true;
     }
     if (!is_committed) {
-        commit.is_light = false;
+        commit.is_light = commit.may_be_repeated = false;
         co_await send_next_(commit);
     }
     report_upload_(size, size);

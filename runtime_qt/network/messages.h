@@ -89,7 +89,8 @@ struct Connect_message {
     QVariantMap form_fields;
     bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
     bool changes = false;                 // a `get` that is to be sent at most once, like a `post`
-    bool is_light = false;                // see Http_request
+    bool may_be_repeated = false;         // see Http_request
+    bool is_light = false;                // likewise
     bool may_be_missing = false;          // likewise
     bool waits_if_put_off = false;        // as whatever changes something does; see Service_request
     bool ends_with_sign_in = false;       // unless it changes something; see Service_request

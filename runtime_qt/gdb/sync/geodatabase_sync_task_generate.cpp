@@ -354,8 +354,18 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         co_await on_pool(discard_generate, recovery, recordClaim);
         check_folder(recovery);
         Service_request submission = service.below("/createReplica");
-        submission.add(parameters.generateRequestParams()).post_with_query();
-        job = co_await submit_(submission);
+        submission.add(parameters.generateRequestParams()).post_with_query().may_be_repeated();
+        // What a lost request has the service make, nobody uses.
+        bool is_lost = false;
+        try {
+            job = co_await submit_(submission);
+        } catch (const Job_failure& failure) {
+            is_lost = has_met_silence(failure);
+            if (!is_lost)
+                throw;
+        }
+        if (is_lost)
+            job = co_await submit_(submission);
         if (record_job_owner(recovery, service, user))
             record_generate(recovery, job, parameters, path, former);
     }

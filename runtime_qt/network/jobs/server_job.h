@@ -25,6 +25,13 @@ inline bool may_pass(const Job_failure& failure) {
            failure.cause() == Job_failure::Cause::outcome_unknown || is_sign_in_refused(failure);
 }
 
+// Whether something that changes the server's state was sent, and then nothing came.
+inline bool has_met_silence(const Job_failure& failure) {
+    const int code = failure.error().code();
+    return failure.cause() == Job_failure::Cause::outcome_unknown &&
+           (code == QNetworkReply::OperationCanceledError || code == QNetworkReply::TimeoutError);
+}
+
 // `download_file` from an address that the job's service has named. The token may have ended while
 // the job ran, and is renewed then.
 Job<> download_result(Service_request service, QString url, QString path);

@@ -296,6 +296,11 @@ Service_request& Service_request::changes() {
     return *this;
 }
 
+Service_request& Service_request::may_be_repeated() {
+    message_.may_be_repeated = true;
+    return *this;
+}
+
 Service_request& Service_request::retries(int count, std::chrono::milliseconds pause) {
     retries_ = count;
     retry_pause_ = pause;

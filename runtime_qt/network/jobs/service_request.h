@@ -44,6 +44,8 @@ public:
     // The request changes something, and so is sent at most once; see
     // Job_failure::Cause::outcome_unknown.
     Service_request& changes();
+    // The same, but whoever repeats it does no harm, and soon learns that the answer was lost.
+    Service_request& may_be_repeated();
     // The request is for what only the user is to see. When he signs out, it fails at once. What
     // is made from it does the same.
     Service_request& ends_with_sign_in();

@@ -240,6 +240,26 @@ private slots:
         }
     }
 
+    // However long its bytes may need on a slow line. A server that only takes its time is waited
+    // for.
+    void whatMayBeRepeatedIsSoonGivenUpAfterASilence() {
+        for (const bool isLineDead : {true, false}) {
+            server.answer("/part", {.body = "good", .delayMs = isLineDead ? 60'000 : 2500});
+            server.answer("HEAD /", {.stall = isLineDead});
+            Http_request request(server.url("/part"), nullptr);
+            request.method = Http_request::Method::post;
+            request.body = QByteArray(100'000, 'x');
+            request.may_be_repeated = true;
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTest::qWait(1000);
+            server.answer("HEAD /", {});
+            QTRY_VERIFY_WITH_TIMEOUT(answer, 4000);
+            QCOMPARE(answer->outcome_unknown, isLineDead);
+        }
+    }
+
     // Of every other request, Qt would only say that the error is unknown.
     void aConnectionThatIsResetAtOnceIsCalledClosed() {
         const int peer = ::socket(AF_INET, SOCK_STREAM, 0);

@@ -153,7 +153,8 @@ QNetworkReply* Http_client::send(const Http_request& request) {
     if (request.method == Http_request::Method::post) {
         return request.open_body
                    ? NetworkUtility::sendOnce(manager, sent, "POST", request.open_body())
-                   : NetworkUtility::sendOnce(manager, sent, "POST", request.body);
+                   : NetworkUtility::sendOnce(manager, sent, "POST", request.body,
+                                              request.may_be_repeated);
     }
     sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
     const QByteArray form = form_of_query(request.url);

@@ -66,6 +66,7 @@ struct Http_request {
     QByteArray if_range;            // the range counts only while the file has this validator
     bool uncompressed = false;      // so that lengths and ranges count the file's own bytes
     bool changes = false;           // something on the server, though it is no `post`
+    bool may_be_repeated = false;   // a `post`, by its sender, who soon learns of a lost answer
     bool is_light = false;          // no work for the server, whose silence is given up sooner
     bool is_cheap = false;          // little work, so that a silent one is soon sent once more
     bool is_to_be_drawn = true;     // so that a picture without its end counts as cut off
