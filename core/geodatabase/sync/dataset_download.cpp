@@ -324,6 +324,10 @@ private:
             if (pending_.contains(id)) {
                 if (type_ == DataChangesDelta_type::data && !was_known_(row))
                     return; // a snapshot lacks what it has yet to get
+                if (forget_restored_values_(row)) {
+                    others.emplace_back(id, row);
+                    return;
+                }
                 if (!held_edits_.note_deletion(table_->describe(), row))
                     return;
                 refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
@@ -357,6 +361,18 @@ private:
         for (const auto& [id, row] : others)
             drop(row);
         return refused;
+    }
+
+    // Returns whether the row had no other edits.
+    bool forget_restored_values_(std::int64_t row) const {
+        const Table_definition& table = table_->describe();
+        const double moment = time_.to_julian_date();
+        const auto former = find_version(*local_, table, row, moment),
+                   present = find_version(*local_, table, row, latest_moment);
+        if (!former || !present || !takes_back_all_values(*local_, table, *former, *present))
+            return false;
+        revert_versions(*local_, table, moment, row);
+        return true;
     }
 
     bool was_known_(std::int64_t row) const {

@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
+#include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -49,14 +50,16 @@ public:
     void restore_from(const std::shared_ptr<Database>& earlier) {
         for_each_row_of_(earlier, [&](const Cursor& theirs, DataChangesDelta_type type) {
             const Guid id = theirs.get_global_id();
-            if (type == DataChangesDelta_type::deletes)
-                return;
             const std::int64_t row = rows_.at(id);
             const auto former = version_(row, former_moment_);
             if (!former || former == version_(row, upload_moment_))
                 return; // it is new, or was edited only after the upload
-            if (definition_.is_attachment_table_())
-                restore_file_(theirs, id, row);
+            const bool is_latest = listed_rows_.insert(id).second;
+            if (type == DataChangesDelta_type::deletes) {
+                if (is_latest)
+                    restore_deletion_(id, row, *former);
+            } else if (definition_.is_attachment_table_())
+                restore_file_(theirs, id, row, *former);
             else
                 restore_fields_(theirs, id, row, *former);
         });
@@ -135,8 +138,29 @@ private:
         has_restored_ = true;
     }
 
+    // The upload has brought the row back only for values that somebody else had entered.
+    void restore_deletion_(const Guid& id, std::int64_t row, std::int64_t former_version) {
+        const auto present = version_(row, latest_moment);
+        const Row_values sent = values_at_(row, upload_moment_);
+        if (!present || present != version_(row, upload_moment_) ||
+            there_after_(id, sent).empty() ||
+            !takes_back_all_values(*local_, definition_, former_version, *present))
+            return;
+        table_->delete_rows_({row}, true);
+        has_restored_ = true;
+    }
+
+    // Once the upload is acknowledged, the next edits start from what it has sent.
+    void note_restored_(std::int64_t row, std::int64_t former_version,
+                        const Row_copier::Names& fields) {
+        note_restored_values(*local_, definition_, former_version, row, fields);
+        if (const auto sent = version_(row, upload_moment_))
+            note_restored_values(*local_, definition_, *sent, row, fields);
+    }
+
     // A field that both sides have changed stays as it was sent last, unless its former value has
-    // been put back here since.
+    // been put back here since, or it was not entered here. The latest delta that tells of others'
+    // value counts.
     void restore_fields_(const Cursor& theirs, const Guid& id, std::int64_t row,
                          std::int64_t former_version) {
         const Row_values former = values_at_(row, former_moment_),
@@ -145,6 +169,7 @@ private:
         if (there.empty() || sent.empty() || own.empty())
             return; // whoever has deleted it has not kept the others' values either
         const std::vector<Row_values> uploaded = values_until_upload_(row);
+        const std::int64_t present_version = version_(row, latest_moment).value();
         Row_copier::Names lost;
         bool is_replaced = false;
         for (const auto& [field, value] : entered_values(definition_, theirs)) {
@@ -153,11 +178,14 @@ private:
                     uploaded, [&](const Row_values& values) { return values.at(field) == other; });
             };
             const Row_value& present = own.at(field);
-            if (value == former.at(field) || value == present || !there.contains(field) ||
-                is_from_here(value))
+            if (value == former.at(field) || !there.contains(field) || is_from_here(value) ||
+                !settled_fields_.emplace(id, field).second || value == present)
                 continue;
             const bool is_overtaken = is_from_here(there.at(field));
-            if (present == former.at(field) &&
+            const bool is_others =
+                present == former.at(field) ||
+                takes_back_sent_value(*local_, definition_, former_version, present_version, field);
+            if (is_others &&
                 (is_overtaken || (there.at(field) == value && sent.at(field) != present)))
                 lost.insert(field);
             else
@@ -165,15 +193,22 @@ private:
         }
         if (!lost.empty()) {
             copy_(theirs, row, lost);
-            note_restored_values(*local_, definition_, former_version, row, lost);
+            note_restored_(row, former_version, lost);
         }
         if (is_replaced)
             replaced_.note_pending(theirs, row, former_version);
     }
 
     // As after any download, theirs keeps its id, and the one from here becomes new.
-    void restore_file_(const Cursor& theirs, const Guid& id, std::int64_t row) {
+    void restore_file_(const Cursor& theirs, const Guid& id, std::int64_t row,
+                       std::int64_t former_version) {
         const Row_value data(theirs[data_field], {});
+        const auto present = version_(row, latest_moment);
+        const bool is_others =
+            present &&
+            takes_back_sent_value(*local_, definition_, former_version, *present, data_field);
+        if (is_others && values_at_(row, latest_moment).at(data_field) == data)
+            settled_files_.insert(id);
         for (Cursor own =
                  table_->query_({data_field, oid_column(definition_) + " = " + std::to_string(row)},
                                 quote_name(definition_.get_name()), true);
@@ -199,11 +234,13 @@ private:
                 table_->insert(file);
             has_restored_ = true;
         } else {
-            if (own.at(data_field) != file.at(data_field))
+            if (own.at(data_field) != file.at(data_field) && !is_others)
                 table_->insert(own);
             copy_(theirs, row, content);
+            note_restored_(row, former_version, content);
         }
-        replaced_.note_file(row, !own.empty());
+        if (!is_others)
+            replaced_.note_file(row, !own.empty());
     }
 
     bool has_file_(const Row_values& file) const {
@@ -226,10 +263,39 @@ private:
     bool has_restored_ = false;
     std::map<Guid, Row_values> there_; // what the answer lists
     bool is_snapshot_ = false;         // the answer
+    std::set<Guid> listed_rows_;
+    std::set<std::pair<Guid, std::string>> settled_fields_;
     std::set<Guid> settled_files_;
 };
 
 } // namespace
+
+bool deletes_restored_rows(const std::shared_ptr<Database>& local,
+                           const std::shared_ptr<Database>& delta) {
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    const Sync_replica_definition replica = local->get_sync_replica_definition_();
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        if (!can_download(replica, dataset.name))
+            continue;
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            if (type != DataChangesDelta_type::deletes)
+                continue;
+            std::set<Guid> deleted;
+            for (Cursor row = delta->open<Table>(name)->query(); row.next();)
+                deleted.insert(row.get_global_id());
+            const Table_definition table = local->describe<Table>(dataset.name);
+            const double moment = moment_of_download(*local, dataset.name);
+            for (const auto& [id, row] : find_rows(*local, table, deleted)) {
+                const auto former = find_version(*local, table, row, moment),
+                           present = find_version(*local, table, row, latest_moment);
+                if (former && present && takes_back_all_values(*local, table, *former, *present))
+                    return true;
+            }
+        }
+    }
+    return false;
+}
 
 bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,

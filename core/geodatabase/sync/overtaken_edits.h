@@ -14,11 +14,17 @@ namespace Vorl_runtimecore::Geodatabase {
 // and `answer` after that, or none if there was nothing to tell. What others had there and the
 // upload has gone over becomes an edit here, for the next upload: fields that nobody has changed
 // here, or whose former values somebody has put back since, and files, beside which those from here
-// stay. Returns whether there is any.
+// stay. Nobody has entered it here, so whatever others do there until the next upload goes over it
+// again. Returns whether there is any.
 //
 // To be called before the upload is acknowledged. After that, or a second time, it changes nothing.
 bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,
                              const std::shared_ptr<Database>& answer);
+
+// Whether others have deleted a row there whose edits here only give them back what is theirs. An
+// upload of these would bring it back for everybody.
+bool deletes_restored_rows(const std::shared_ptr<Database>& local,
+                           const std::shared_ptr<Database>& delta);
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -240,6 +240,11 @@ private:
         }
 
         const Version& first = versions.front();
+        const auto is_entered = [&](const std::string& field) {
+            return own.at(field) != first.values.at(field) &&
+                   !(first.is_former && takes_back_sent_value(database_, definition_, first.id,
+                                                              versions.back().id, field));
+        };
         Row_copier::Names taken, arrived, sent, disputed, entered;
         bool has_edits = false, is_disputed = false, has_theirs = false;
         for (const Row_copier::Names& part : parts_) {
@@ -263,12 +268,13 @@ private:
                     continue;
                 if (is_from_here && first.is_former)
                     sent.insert(field);
-                else if (!is_from_here && mine != before)
+                else if (!is_from_here && is_entered(field))
                     disputed.insert(field);
             }
             if (is_same)
                 continue;
-            const bool is_taken_back = first.is_former && !is_from_here && agree(own, first.values);
+            const bool is_taken_back =
+                first.is_former && !is_from_here && std::ranges::none_of(part, is_entered);
             if (is_taken_back || (is_one && agree(own, known.back()->values))) {
                 taken.insert(part.begin(), part.end());
                 for (const std::string& field : part) {

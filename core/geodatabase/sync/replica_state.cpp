@@ -113,8 +113,13 @@ void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_v
 }
 
 void forget_unanswered_uploads(Sync_replica_definition& replica) {
-    const auto forget = [](Sync_state& state) {
-        state.client_upload_gen = state.client_acknowledge_upload_gen;
+    forget_uploads_after(replica, 0);
+}
+
+void forget_uploads_after(Sync_replica_definition& replica, std::int64_t generation) {
+    const auto forget = [generation](Sync_state& state) {
+        state.client_upload_gen = std::max(state.client_acknowledge_upload_gen,
+                                           std::min(state.client_upload_gen, generation));
     };
     forget(replica);
     for (Sync_dataset_definition& dataset : replica.sync_datasets)

@@ -36,6 +36,9 @@ void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_v
 // The outcome of the latest upload is known by other means than its answer.
 void forget_unanswered_uploads(Sync_replica_definition& replica);
 
+// Those after this generation have never taken effect.
+void forget_uploads_after(Sync_replica_definition& replica, std::int64_t generation);
+
 // These two set the upload time, or the acknowledged one, wherever the direction allows uploads.
 // For the epoch they acknowledge the last upload, or throw
 // Replica_no_upload_to_acknowledge_exception. No layer ids stand for all.

@@ -3,6 +3,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/undone_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -42,8 +43,12 @@ void spare_files(Table& attachments, Table& sent, double moment, Ids_by_guid& pe
         }
         if (is_from_here)
             continue;
-        const bool is_present = find_version(local, table, row, latest_moment).has_value(),
-                   is_put_back = is_present && versions > 1 && first == latest;
+        const auto former = find_version(local, table, row, moment),
+                   present = find_version(local, table, row, latest_moment);
+        const bool is_present = present.has_value(),
+                   is_others = former && present &&
+                               takes_back_sent_value(local, table, *former, *present, data),
+                   is_put_back = is_others || (is_present && versions > 1 && first == latest);
         if (is_present && !is_put_back) {
             pending.emplace(held.make_new_file(table, row), row);
         } else {

@@ -31,6 +31,13 @@ std::string content_of(const Field_definition& field, const std::string& version
            (field.get_type() == Value_type::date ? "round(" + value + " * 86400000)" : value) + ')';
 }
 
+// How one value of version A is remembered. Files are too large for a text, and so a restored one
+// is known by its version.
+std::string memory_of(const Table_definition& table, const std::string& field) {
+    return table.is_attachment_table_() ? "A.gdb_archive_oid"
+                                        : content_of(*table.find_field(field), "A");
+}
+
 // One text of all that people enter, and of rasters, which are in the stored ones. The parentheses
 // keep the expression of a wide table below SQLite's limit for its depth.
 std::string content_of(const Table_definition& table, const std::string& version) {
@@ -271,14 +278,14 @@ void note_sent_values(Database& database, const Table_definition& table, std::in
 
 void note_restored_values(Database& database, const Table_definition& table, std::int64_t version,
                           std::int64_t row, const std::set<std::string, iless>& fields) {
-    if (table.is_attachment_table_() || fields.empty())
+    if (fields.empty())
         return;
     sql_of(database).execute(former_fields_schema);
     for (const std::string& field : fields)
         sql_of(database)
             .cached("insert or ignore into GDB_FormerFields select ?1, ?2, ?3, '=' || " +
-                    content_of(*table.find_field(field), "A") + " from " +
-                    quote_name(table.get_name()) + " A where A." + oid_column(table) +
+                    memory_of(table, field) + " from " + quote_name(table.get_name()) +
+                    " A where A." + oid_column(table) +
                     " = ?4 and A.gdb_to_date = " + infinite_date)
             .bind_all(table.get_name(), version, field, row)
             .run();
@@ -286,15 +293,35 @@ void note_restored_values(Database& database, const Table_definition& table, std
 
 bool takes_back_sent_value(Database& database, const Table_definition& table, std::int64_t version,
                            std::int64_t present, const std::string& field) {
-    if (table.is_attachment_table_() || !sql_of(database).table_exists("GDB_FormerFields"))
+    if (!sql_of(database).table_exists("GDB_FormerFields"))
         return false;
     return sql_of(database)
         .query("select 1 from GDB_FormerFields F, " + quote_name(table.get_name()) +
                    " A where F.TableName = ? and F.Version = ? and F.Field = ? and"
                    " A.gdb_archive_oid = ? and F.Content = '=' || " +
-                   content_of(*table.find_field(field), "A"),
+                   memory_of(table, field),
                table.get_name(), version, field, present)
         .step();
+}
+
+bool takes_back_all_values(Database& database, const Table_definition& table, std::int64_t version,
+                           std::int64_t present) {
+    if (!sql_of(database).table_exists("GDB_FormerFields"))
+        return false;
+    const std::shared_ptr<Table> versions = database.open<Table>(table.get_name());
+    Cursor before = query_version(*versions, version), now = query_version(*versions, present);
+    if (!before.next() || !now.next())
+        return false;
+    bool any = false;
+    const Row_values former = entered_values(table, before);
+    for (const auto& [field, value] : entered_values(table, now)) {
+        if (value == former.at(field))
+            continue;
+        if (!takes_back_sent_value(database, table, version, present, field))
+            return false;
+        any = true;
+    }
+    return any;
 }
 
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row) {
@@ -327,9 +354,8 @@ bool end_undone_edits(Database& database) {
         sql.run("delete from " + name + " where gdb_from_date = ?", doubtful_beginning);
         const bool may_have_former_values = has_former_values && !is_of_files,
                    may_have_former_fields = has_former_fields && !is_of_files;
-        for (const auto& [memory, exists] :
-             {std::pair("GDB_FormerValues", may_have_former_values),
-              std::pair("GDB_FormerFields", may_have_former_fields)}) {
+        for (const auto& [memory, exists] : {std::pair("GDB_FormerValues", has_former_values),
+                                             std::pair("GDB_FormerFields", has_former_fields)}) {
             if (exists)
                 sql.run(std::string("delete from ") + memory +
                             " where TableName = ?2 and Version not in (select B.gdb_archive_oid"

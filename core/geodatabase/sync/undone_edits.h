@@ -33,7 +33,7 @@ void remember_disputed_values(Database& database, const Table_definition& table,
 void note_sent_values(Database& database, const Table_definition& table, std::int64_t version,
                       const std::set<std::string, iless>& fields);
 
-// These fields of the row, whose edits started from the version, have somebody else's values again.
+// These fields of the row, whose edits start from the version, have somebody else's values again.
 // That is an edit, but nobody here has entered it: what others change there since counts.
 void note_restored_values(Database& database, const Table_definition& table, std::int64_t version,
                           std::int64_t row, const std::set<std::string, iless>& fields);
@@ -42,6 +42,11 @@ void note_restored_values(Database& database, const Table_definition& table, std
 // others have changed it since, there is nothing to take back.
 bool takes_back_sent_value(Database& database, const Table_definition& table, std::int64_t version,
                            std::int64_t present, const std::string& field);
+
+// Whether it differs from the version, but only in such fields. If others have deleted the row
+// since, nothing here speaks against that.
+bool takes_back_all_values(Database& database, const Table_definition& table, std::int64_t version,
+                           std::int64_t present);
 
 // The service has refused what the row was at the latest upload, and so never had that. To be
 // called before the upload is acknowledged.
