@@ -133,6 +133,8 @@ private:
                            GenerateGeodatabaseParameters parameters, QString path,
                            Recovery_folder recovery, bool useCachedJob);
     // These take the service as a message, since an upload is one of their own making.
+    Job<Sync_outcome> syncThroughSilence_(Run_ptr run, Connect_message service,
+                                          SyncGeodatabaseParameters parameters, Replica replica);
     Job<Sync_outcome> sync_(Run_ptr run, Connect_message service,
                             SyncGeodatabaseParameters parameters, Replica replica);
     // Adds to the result of the sync's earlier jobs.

@@ -187,7 +187,21 @@ void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& param
     const auto run = std::make_shared<Run>();
     Connect_message service(0, QUrl(url()), credentials());
     service.waits_if_put_off = true;
-    start_(run, sync_(run, service, parameters, replica), complete, failed);
+    start_(run, syncThroughSilence_(run, service, parameters, replica), complete, failed);
+}
+
+// An upload takes effect once, however often it is named. So if only silence followed its name, the
+// next sync, which names it again, begins at once.
+auto GeodatabaseSyncTask::syncThroughSilence_(Run_ptr run, Connect_message service,
+                                              SyncGeodatabaseParameters parameters, Replica replica)
+    -> Job<Sync_outcome> {
+    try {
+        co_return co_await sync_(run, service, parameters, replica);
+    } catch (const Job_failure& failure) {
+        if (!has_met_silence(failure))
+            throw;
+    }
+    co_return co_await sync_(run, service, parameters, replica);
 }
 
 auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
@@ -221,8 +235,9 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
                                   co_await on_pool(&Replica::may_replace_others_edits, replica);
     if (isTakenUp && mayDownloadFirst && !record.sync_complete())
         isTakenUp = !co_await wouldReplaceOthersEdits_(run, service, replica, record);
-    if (!isTakenUp && !record.may_have_arrived(replica.upload_generation()))
-        co_await on_pool(&Replica::forget_upload, replica);
+    const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
+    if (!isTakenUp && doubtful < replica.upload_generation())
+        co_await on_pool(&Replica::forget_uploads_after, replica, doubtful);
     if (record.is_asked() || (isTakenUp && record.has_client_delta()))
         co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     if (!isTakenUp) {
@@ -333,7 +348,9 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                 needsDelta ? in_both_directions(parameters) : parameters;
             Service_request submission = question_for_edits(address, asked.generateRequestParams());
             if (!record.upload_id().isEmpty()) {
-                submission.add("editsUploadId", record.upload_id()).post_with_query();
+                submission.add("editsUploadId", record.upload_id())
+                    .post_with_query()
+                    .may_be_repeated();
                 record.set_asked();
             }
             run->askedForEdits = Clock::now();
@@ -355,7 +372,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
             end.responseType() != GeodatabaseResponseTypeEdits) {
             Service_request question = service.below("/synchronizeReplica");
             question.add(in_both_directions(parameters).generateRequestParams());
-            question.add("editsUploadId", record.upload_id()).post_with_query();
+            question.add("editsUploadId", record.upload_id()).post_with_query().may_be_repeated();
             const Status asked = co_await submit_(question);
             end = co_await waitForCompletion_(run, service, asked, false);
             if (end.status() == GeodatabaseStatusCompleted)

@@ -55,13 +55,14 @@ public:
     // Whether features are deleted here of which the service may have yet to hear.
     bool has_deletions() const;
 
-    // Takes back the deletions of features on which others have worked since, as this delta tells,
-    // and returns whether there are any. The latest upload, if it has had no answer, is not the
-    // same any more then. It is forgotten if it cannot have arrived.
+    // Takes back the deletions of features on which others have worked since, as this delta tells.
+    // Returns whether there are any, or features that others have deleted, though the latest upload
+    // would only give them values back there. If that has had no answer, another one must take its
+    // place then. It is forgotten if it cannot have arrived.
     bool return_features_in(const QString& delta_path, bool may_have_arrived) const;
 
-    // The latest upload was never applied.
-    void forget_upload() const;
+    // No upload after this one was ever applied; nor was any since the last answer, if it is 0.
+    void forget_uploads_after(qint64 generation) const;
 
     // What a delta carries, for the log: the counts and the first rows for each table, by their
     // object ids here. Rows that are not here go by their global ids.

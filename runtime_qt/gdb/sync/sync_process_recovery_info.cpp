@@ -49,6 +49,7 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
         Row("refusals", &Run::refusals),
         Row("unansweredGeneration", &Run::unanswered_generation),
         Row("isInDoubt", &Run::is_in_doubt),
+        Row("doubtfulGeneration", &Run::doubtful_generation),
         Row("uploadItem", &Run::upload_item),
         Row("uploadedParts", &Run::uploaded_parts),
         Row("uploadedBytes", &Run::uploaded_bytes),
@@ -140,21 +141,32 @@ bool Sync_process_recovery_info::may_have_arrived(qint64 upload_generation) cons
     return run_.start_time <= 0 || run_.upload_generation != upload_generation || run_.is_in_doubt;
 }
 
+qint64 Sync_process_recovery_info::doubtful_generation(qint64 upload_generation) const {
+    if (!may_have_arrived(upload_generation))
+        return 0;
+    const bool is_known = run_.start_time > 0 && run_.upload_generation == upload_generation &&
+                          run_.doubtful_generation > 0;
+    return is_known ? run_.doubtful_generation : upload_generation;
+}
+
 void Sync_process_recovery_info::set_asked() {
     was_asked_ = std::exchange(run_.is_asked, true);
     was_in_doubt_ = std::exchange(run_.is_in_doubt, true);
+    former_doubtful_generation_ = std::exchange(run_.doubtful_generation, run_.upload_generation);
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::take_back_asking() {
     run_.is_asked = was_asked_;
     run_.is_in_doubt = was_in_doubt_;
+    run_.doubtful_generation = former_doubtful_generation_;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::note_refusal() {
     ++run_.refusals;
     run_.is_in_doubt = was_in_doubt_;
+    run_.doubtful_generation = former_doubtful_generation_;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
@@ -201,6 +213,7 @@ void Sync_process_recovery_info::set_acknowledged_upload() {
     run_.is_asked = false;
     run_.unanswered_generation = 0;
     run_.is_in_doubt = false;
+    run_.doubtful_generation = 0;
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
     steps_.acknowledged_upload = true;
     update_file_();

@@ -75,6 +75,10 @@ public:
     // said so. It has none if it has refused each at once.
     bool may_have_arrived(qint64 upload_generation) const;
 
+    // The last upload with edits that the service may have so; 0 if there is none. It has refused
+    // those after it at once, or was never asked to apply them.
+    qint64 doubtful_generation(qint64 upload_generation) const;
+
     // The last upload that was given up without an answer; 0 if there is none.
     qint64 unanswered_generation() const { return run_.unanswered_generation; }
 
@@ -107,6 +111,7 @@ private:
         int refusals = 0;
         qint64 unanswered_generation = 0;
         bool is_in_doubt = false;
+        qint64 doubtful_generation = 0; // in doubt; 0 for the latest one
         QString upload_item;
         int uploaded_parts = 0;
         qint64 uploaded_bytes = 0;
@@ -122,7 +127,9 @@ private:
     SyncGeodatabaseParameters parameters_;
     Steps steps_;
     Run run_;
-    bool was_asked_ = false, was_in_doubt_ = false; // before the service was last asked
+    // Before the service was last asked:
+    bool was_asked_ = false, was_in_doubt_ = false;
+    qint64 former_doubtful_generation_ = 0;
 };
 
 } // namespace VorlRuntimeQt

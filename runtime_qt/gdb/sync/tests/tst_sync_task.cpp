@@ -69,6 +69,28 @@ struct Outing {
         return end();
     }
 
+    // Others do so while the first upload is sent, the second, and so on.
+    QString syncSlowly(const QList<std::function<void()>>& others) {
+        const int earlier = service.requestCount(FeatureService::Request::RegisterUpload);
+        service.troubleNext(FeatureService::Request::RegisterUpload,
+                            {FeatureService::Trouble::Hold}, others.size());
+        startSync();
+        for (int round = 0; round < others.size(); ++round) {
+            const bool isSending = QTest::qWaitFor(
+                [&] {
+                    return service.requestCount(FeatureService::Request::RegisterUpload) >
+                           earlier + round;
+                },
+                60000);
+            if (!isSending)
+                return "no upload";
+            others[round]();
+            QTest::qWait(3100);
+            service.release();
+        }
+        return end();
+    }
+
     GeodatabaseFeatureTable& visits() const {
         return *geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Visits);
     }
@@ -259,18 +281,11 @@ private slots:
             feature->setAttributeValue("Note", text);
             return table.updateFeature(1, feature);
         };
-        const auto syncSlowly = [&](const QList<FeatureService::Row>& edits) -> QString {
-            const int earlier = service.requestCount(Request::RegisterUpload);
-            service.troubleNext(Request::RegisterUpload, {Trouble::Hold});
-            outing.startSync();
-            if (!QTest::qWaitFor(
-                    [&] { return service.requestCount(Request::RegisterUpload) > earlier; }, 60000))
-                return "no upload";
-            for (const FeatureService::Row& edit : edits)
-                service.edit(FeatureService::Observations, edit);
-            QTest::qWait(3100);
-            service.release();
-            return outing.end();
+        const auto syncSlowly = [&](const QList<FeatureService::Row>& edits) {
+            return outing.syncSlowly({[&] {
+                for (const FeatureService::Row& edit : edits)
+                    service.edit(FeatureService::Observations, edit);
+            }});
         };
         const auto values = [&] {
             QStringList all;
@@ -293,6 +308,127 @@ private slots:
         QCOMPARE(values(), QStringList({"mine again 8", "observation 2 9", "observation 3 3"}));
         QCOMPARE(table.feature(2)->attributeValue("Count").toInt(), 9);
         QCOMPARE(service.rows(FeatureService::Visits).size(), 2); // its own
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void whatIsGivenBackIsNobodysEdit_data() {
+        QTest::addColumn<QString>("trouble");
+        QTest::newRow("in one sync") << "";
+        QTest::newRow("that ends in between") << "killed";
+        QTest::newRow("that loses the second answer") << "unanswered";
+    }
+
+    // The next upload gives others back what the first has gone over, and they go on meanwhile.
+    void whatIsGivenBackIsNobodysEdit() {
+        QFETCH(QString, trouble);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        for (const qint64 id : {1, 2}) {
+            Feature* const feature = table.feature(id);
+            feature->setAttributeValue("Note", "mine");
+            QVERIFY(table.updateFeature(id, feature));
+        }
+        const GeodatabaseAttachment photo("mine", "mine", "text/plain");
+        QSignalSpy replaced(&table, &GeodatabaseFeatureTable::updateAttachmentComplete);
+        table.updateAttachment(1, 1, &photo);
+        QVERIFY(replaced.wait(60000));
+
+        const QVariant first = service.rows(0)[0]["GlobalID"],
+                       second = service.rows(0)[1]["GlobalID"],
+                       file = service.attachments()[0]["GLOBALID"];
+        const auto edit = [&](int count) {
+            service.edit(0, {{"GlobalID", first}, {"Count", count}});
+            const QString name = "theirs " + QString::number(count);
+            service.editAttachment({{"GLOBALID", file}, {"ATT_NAME", name}, {"DATA", name}});
+        };
+        const auto editFirst = [&] {
+            edit(7);
+            service.edit(0, {{"GlobalID", second}, {"Count", 7}});
+        };
+        const auto editAgain = [&] {
+            edit(8);
+            service.remove(0, second.toString());
+        };
+        if (trouble.isEmpty()) {
+            QCOMPARE(outing.syncSlowly({editFirst, editAgain, [&] { edit(9); }}), "done");
+        } else {
+            const auto leave = [&] {
+                if (trouble == "killed")
+                    outing.restart();
+                else
+                    service.chooseTroubles([](Request request, const HttpRequest& sent) -> Trouble {
+                        const bool isUpload = request == Request::Synchronize &&
+                                              !sent.parameter("editsUploadId").isEmpty();
+                        return {isUpload ? Trouble::Cut : Trouble::None};
+                    });
+                outing.outcome = std::nullopt;
+            };
+            const QString outcome = outing.syncSlowly({editFirst, [&] {
+                                                           leave();
+                                                           if (trouble == "killed")
+                                                               outing.outcome = "killed";
+                                                       }});
+            QVERIFY(outcome != "done");
+            service.chooseTroubles({});
+            editAgain();
+            QCOMPARE(outing.sync(), "done");
+            edit(9);
+            QCOMPARE(outing.sync(), "done");
+        }
+        const QList<FeatureService::Row> rows = service.rows(FeatureService::Observations);
+        QCOMPARE(rows.size(), 2); // without the second
+        QCOMPARE(rows[0]["Note"].toString() + rows[0]["Count"].toString(), "mine9");
+        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(table.numberOfFeatures(), 2);
+        QStringList files;
+        for (const FeatureService::Row& row : service.attachments())
+            files.append(row["ATT_NAME"].toString());
+        files.sort();
+        QCOMPARE(files, QStringList({"mine", "theirs 9"}));
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // The service may have had the first value, which a colleague could have seen, but no later
+    // one.
+    void onlyWhatTheServiceMayHaveHadWaits() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        const auto note = [&](const QString& text) {
+            Feature* const feature = table.feature(1);
+            feature->setAttributeValue("Note", text);
+            return table.updateFeature(1, feature);
+        };
+        const auto trouble = [&](Trouble::Kind kind, bool isRegistrationRefused) {
+            service.chooseTroubles([=](Request request, const HttpRequest& sent) -> Trouble {
+                const bool isUpload =
+                    request == Request::Synchronize && !sent.parameter("editsUploadId").isEmpty();
+                if (request == Request::RegisterUpload && isRegistrationRefused)
+                    return {Trouble::Refuse};
+                return {isUpload ? kind : Trouble::None};
+            });
+        };
+        QVERIFY(note("first"));
+        trouble(Trouble::Cut, false);
+        QVERIFY(outing.sync() != "done");
+        QVERIFY(note("second"));
+        trouble(Trouble::Refuse, true);
+        for (int refusal = 0; refusal < 2; ++refusal)
+            QVERIFY(outing.sync() != "done");
+        service.edit(FeatureService::Observations,
+                     {{"GlobalID", service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
+        service.chooseTroubles({});
+        SyncGeodatabaseParameters download = outing.geodatabase->syncGeodatabaseParameters();
+        download.setSyncDirection(SyncDirectionDownload);
+        outing.task->syncGeodatabase(download, outing.geodatabase.get());
+        QCOMPARE(outing.end(), "done");
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(FeatureService::Observations)[0]["Note"].toString(), "second");
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
