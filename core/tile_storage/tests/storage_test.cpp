@@ -320,6 +320,7 @@ TEST(Cache_description, refuses_a_configuration_that_cannot_be_drawn) {
                                                            {"</CacheInfo>", ""}};
     for (const auto& [from, to] : refused)
         EXPECT_FALSE(read_with(from, to)) << from << " -> " << to;
+    EXPECT_FALSE(read_with("</CacheInfo>", std::string(2 << 20, ' ') + "</CacheInfo>"));
     EXPECT_THROW(read_with("<DPI>96", "<DPI>many"), std::invalid_argument);
     EXPECT_TRUE(read_with("<WKID>", "<!-- by id --><WKT/><WKID>"));
     EXPECT_TRUE(read_with("ModeCompact", "MODECOMPACT"));
