@@ -1,5 +1,7 @@
 #include "core/dromik/search/shortest_path_search.h"
 
+#include "core/geodatabase/base/exceptions.h"
+
 #include <stdexcept>
 
 namespace Vorl_runtimecore::Dromik {
@@ -243,6 +245,17 @@ std::int64_t Shortest_path_search::find_turn_(const Step& previous, std::int64_t
     return -1;
 }
 
+// The search went by what the junctions list. In a damaged network the edge's own line may tell
+// otherwise, and the route would jump. -1 stands for a place on the edge.
+void Shortest_path_search::require_edge_between_(std::int64_t from, std::int64_t edge,
+                                                 std::int64_t to) const {
+    const auto [start, end] = view_.get_from_to_junctions(edge);
+    if ((from != -1 && from != start) || (to != -1 && to != end)) {
+        throw Geodatabase::Transportation_network_corrupt_exception(
+            "Shortest_path_search::require_edge_between_", Common::Library::dromik);
+    }
+}
+
 // A step's edge and junction, with their features.
 Traversal_result_record Shortest_path_search::make_record_(const std::vector<Step>& steps,
                                                            std::size_t i) const {
@@ -254,6 +267,7 @@ Traversal_result_record Shortest_path_search::make_record_(const std::vector<Ste
     if (const Edge_position* end = terminals_[1].find(edge); end && i + 1 == steps.size())
         record.edge_to_position = end->position;
     if (edge != -1) {
+        require_edge_between_(i > 0 ? steps[i - 1].junction : -1, edge, steps[i].junction);
         record.edge_source = view_.get_source_object_for_edge(
             Edge_range{edge, record.edge_from_position, record.edge_to_position});
     }

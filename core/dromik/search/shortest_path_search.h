@@ -77,6 +77,7 @@ private:
     void advance_(int side);
     std::vector<Step> collect_steps_() const;
     std::int64_t find_turn_(const Step& previous, std::int64_t turn_anchor, std::int64_t edge);
+    void require_edge_between_(std::int64_t from, std::int64_t edge, std::int64_t to) const;
     Traversal_result_record make_record_(const std::vector<Step>& steps, std::size_t i) const;
     void populate_traversal_result_(const Search_settings& settings, bool forward,
                                     Traversal_result& result, Solve_conditions& warnings);

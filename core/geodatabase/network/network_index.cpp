@@ -283,15 +283,34 @@ void Network_index::decode_edge_chain_(std::int32_t edge) const {
     chain_decoder_.decode(chains.get_little_endian_data(start, limit, scratch_));
 }
 
+// An edge of the line, or -1 when it has none.
+std::int32_t Network_index::find_edge_of_line_(Source_oid line, const char* operation) const {
+    constexpr Section lookup = Section::edge_source_lookup;
+    const std::int64_t entry = find_lookup_entry_(Element_type::edge, lookup, line, operation);
+    const std::int32_t edge = entry < 0 ? -1 : sections_[lookup].get_value<std::int32_t>(entry);
+    return edge < 1 ? -1 : edge;
+}
+
+Source_oid Network_index::get_line_of_edge(std::int32_t edge) const {
+    constexpr const char* operation = "Network_index::get_line_of_edge";
+    const Source_oid line = get_source_oid(Element_type::edge, edge);
+    const std::int32_t listed = find_edge_of_line_(line, operation);
+    const File_section& chains = sections_[Section::edge_chain_offsets];
+    if (listed < 0 || chains.get_value<std::int32_t>(listed - std::int64_t(1)) !=
+                          chains.get_value<std::int32_t>(edge - std::int64_t(1)))
+        throw_corrupt_index(operation);
+    return line;
+}
+
 const std::vector<Edge_info>&
 Network_index::get_edge_infos_for_source_oid(Source_oid object, bool include_hyperedges) const {
-    constexpr Section lookup = Section::edge_source_lookup;
+    constexpr const char* operation = "Network_index::get_edge_infos_for_source_oid";
     edge_infos_.clear();
-    const std::int64_t entry = find_lookup_entry_(Element_type::edge, lookup, object,
-                                                  "Network_index::get_edge_infos_for_source_oid");
-    const std::int32_t edge = entry < 0 ? -1 : sections_[lookup].get_value<std::int32_t>(entry);
-    if (edge < 1)
+    const std::int32_t edge = find_edge_of_line_(object, operation);
+    if (edge < 0)
         return edge_infos_;
+    if (get_source_oid(Element_type::edge, edge) != object)
+        throw_corrupt_index(operation);
     decode_edge_chain_(edge);
     for (const Edge_chain_decoder::Element& element :
          include_hyperedges ? chain_decoder_.get_elements() : chain_decoder_.get_pieces()) {

@@ -94,6 +94,10 @@ public:
     // The feature that an element comes from.
     Source_oid get_source_oid(Element_type type, std::int32_t eid) const;
 
+    // The same for an edge, but throws unless that feature in turn lists the edge. This reads more,
+    // so it is for results and not for searches.
+    Source_oid get_line_of_edge(std::int32_t edge) const;
+
     // The elements of a feature: -1 or an empty list when it has none. These throw
     // Common::Invalid_argument_exception for an object that no source of their type holds.
     std::int32_t get_eid_for_junction_source_oid(Source_oid object) const;
@@ -126,6 +130,7 @@ private:
                       Directed_edge turn_edge, bool forward) const;
     std::int64_t find_lookup_entry_(Element_type type, Section lookup, Source_oid object,
                                     const char* operation) const;
+    std::int32_t find_edge_of_line_(Source_oid line, const char* operation) const;
     void decode_edge_chain_(std::int32_t edge) const;
 
     const Schema& schema_;

@@ -285,7 +285,7 @@ View::Source_object View::get_source_object_for_turn(std::int64_t turn) const {
 
 View::Source_object View::get_source_object_for_edge(std::int64_t edge) const {
     require_(is_edge_(edge), "Transportation_network_view::get_source_object_for_edge");
-    return to_source_object(index_->get_source_oid(Element_type::edge, to_stored_edge(edge)));
+    return to_source_object(index_->get_line_of_edge(to_stored_edge(edge)));
 }
 
 View::Source_object_position View::get_source_object_for_edge(const Edge_position& position) const {

@@ -2,10 +2,12 @@
 #include "core/dromik/search/network_locator.h"
 #include "core/dromik/search/od_search.h"
 #include "core/dromik/search/shortest_path_search.h"
+#include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/network/tests/small_network.h"
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <random>
 
 namespace Vorl_runtimecore::Dromik {
@@ -89,6 +91,26 @@ TEST(Searches, PathsCostWhatTheMatrixSays) {
             }
         }
     }
+}
+
+TEST(Searches, ARouteThatWouldJumpIsRefused) {
+    const Small_network town;
+    std::fstream file(town.get_index_file("_adjacencies"),
+                      std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(1);
+    file.put(0); // the list of junction 1 now leads by e1 to junction 3
+    file.close();
+    const View view(town.open());
+    Shortest_path_search search(view, {});
+    Traversal_result path(view);
+    Solve_conditions warnings;
+    const Shortest_path_search::Search_settings settings{
+        .cost_attributes = {{"Minutes", Small_network::minutes, 60}}};
+    EXPECT_THROW(search.find_shortest_path(stop_on(1, 1, 0), stop_on(1, 3, 0), settings, path,
+                                           warnings, true),
+                 Geodatabase::Transportation_network_corrupt_exception);
+    EXPECT_TRUE(search.find_shortest_path(stop_on(1, 4, 0), stop_on(1, 5, 0), settings, path,
+                                          warnings, true));
 }
 
 TEST(Searches, ArrivingAtTheEndOfADepartureLeadsBackToItsStart) {

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <sstream>
 
 namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index {
@@ -172,6 +173,26 @@ TEST(Network_index, ShortAndMissingFilesAreReported) {
     EXPECT_EQ(town.open(), network);
     Details::Transportation_network_schema::close(network);
     EXPECT_EQ(failure_of([&] { town.open(); }), 3072);
+}
+
+// A route would go along another line than the one that was searched.
+TEST(Network_index, ALineAndItsEdgesMustNameEachOther) {
+    enum Damage { chain_names_another_line, lookup_names_another_line };
+    for (const Damage damage : {chain_names_another_line, lookup_names_another_line}) {
+        const Small_network town;
+        const bool in_chain = damage == chain_names_another_line;
+        std::fstream file(town.get_index_file(in_chain ? "_edge_chains" : "_source_data"),
+                          std::ios::in | std::ios::out | std::ios::binary);
+        // The handle of the line of e3, and the edge that is listed for it.
+        file.seekp(in_chain ? 15 : 4 * (5 + 5 + 5));
+        file.put(in_chain ? 2 : 4);
+        file.close();
+        const auto network = town.open();
+        const Network_index index(network->get_schema(), network->get_file_sections());
+        EXPECT_EQ(failure_of([&] { index.get_line_of_edge(3); }), 3068);
+        EXPECT_EQ(failure_of([&] { index.get_edge_infos_for_source_oid({0, 2}, true); }), 3068);
+        EXPECT_EQ(index.get_line_of_edge(6), (Source_oid{0, 1}));
+    }
 }
 
 TEST(Network_index, FilesThatAreCutWhileOpenAreReported) {
