@@ -113,8 +113,9 @@ public:
                                     ImageFormat format = ImageFormatARGB32) const;
 
     // Without `format`, it goes by the content. A URL may also name an image provider
-    // ("image://…"). False where there is no picture, or where it claims far more pixels than its
-    // bytes make likely. A photo stays as it lay in the camera: EXIF data is not heeded.
+    // ("image://…"). False where there is no picture, where it claims far more pixels than its
+    // bytes make likely, and for an SVG that names other files or would take long to draw. A photo
+    // stays as it lay in the camera: EXIF data is not heeded.
     Q_INVOKABLE bool load(const QString& path, const QString& format = QString());
     Q_INVOKABLE bool load(const QUrl& url, const QString& format = QString());
     // Without `format`, it goes by the suffix. `quality` is from 0 to 100, or -1 for the usual one.

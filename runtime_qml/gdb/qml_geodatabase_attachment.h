@@ -52,7 +52,7 @@ public:
     // A temporary file with the bytes, which only the user can read. It is written on first need,
     // and goes with the wrapper or its bytes. Empty if it cannot be written, and for a picture that
     // would fill the memory or hold up the app: one that claims far more pixels than its bytes make
-    // likely, and an SVG that names other files.
+    // likely, and an SVG that names other files or would take long to draw.
     QUrl attachmentUrl() const;
 
     // Takes the file's bytes and its name. If it cannot be read, this is false, `error` tells, and

@@ -29,8 +29,9 @@ class QmlPortalItemInfo : public QmlPortalUpload<VorlRuntimeQt::PortalItemInfo> 
     // The terms of use. The text may hold HTML.
     QML_PROPERTY(QString, licenseInfo, setLicenseInfo, rt())
     QML_PROPERTY(QDateTime, modified, setModified, rt())
-    // The name of the item's file. The one to show is `title`.
-    QML_PROPERTY(QString, name, setName, rt())
+    // The name of the item's file, without what would hide it or lead out of the folder it is saved
+    // in. Empty if nothing remains. The one to show is `title`.
+    QML_PROPERTY_OF(QString, name, setName, rt(), fileName)
     // How many users' comments it has.
     QML_PROPERTY(int, numComments, setNumComments, rt())
     // How many ratings `avgRating` is made of.

@@ -117,6 +117,11 @@ TestCase {
         compare([make("PortalItemInfo", { json: { size: 3e9 } }).size, make("PortalItemInfo").size], [3e9, -1])
     }
 
+    function test_anItemsFileStaysInItsFolder() {
+        const fileName = name => make("PortalItemInfo", { json: { name } }).name
+        compare([fileName("town.zip"), fileName(".bashrc"), fileName("../../.bashrc")], ["town.zip", "bashrc", ""])
+    }
+
     function test_aCachedSignInServesOnlyItsUserAndItsPortal() {
         signIn(portal, { userName: "ann", password: password })
         const another = url => createTemporaryObject(portals, test, { url: url })

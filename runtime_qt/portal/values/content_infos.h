@@ -2,6 +2,7 @@
 
 #include "runtime_qt/portal/values/portal_constants.h"
 #include "runtime_qt/portal/values/portal_rest_value.h"
+#include "utility_qt/file_utility.h"
 
 namespace VorlRuntimeQt {
 
@@ -25,6 +26,8 @@ public:
     PORTAL_MEMBER(String, licenseInfo, setLicenseInfo, KEY_LICENSE_INFO)
     PORTAL_MEMBER(DateTime, modified, setModified, KEY_MODIFIED)
     PORTAL_MEMBER(String, name, setName, KEY_NAME)
+    // The `name`, which anybody may have chosen, as that of a file on this device.
+    QString fileName() const { return FileUtility::visibleFileName(name()); }
     PORTAL_MEMBER(Int, numComments, setNumComments, KEY_NUM_COMMENTS,
                   PortalConstants::DEFAULT_NUM_COMMENTS)
     PORTAL_MEMBER(Int, numRatings, setNumRatings, KEY_NUM_RATINGS,
