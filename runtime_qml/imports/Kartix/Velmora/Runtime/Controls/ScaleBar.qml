@@ -45,7 +45,7 @@ Item {
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
         readonly property real textScale: Math.min(lines.textScale, meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1)
         // The bar begins at the middle of its "0".
-        readonly property real start: Math.round(widthOf(number(0, meters)) / 2)
+        readonly property real start: Math.ceil(widthOf(number(0, meters)) / 2)
 
         // The longest one whose numbers fit in full size, or in the largest size that there is.
         function roundLength(most) {
