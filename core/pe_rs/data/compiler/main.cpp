@@ -1,7 +1,8 @@
 // pe_compile_definitions <folder of .tsv files> <output.cpp>
 //
-// Writes the tables that core/pe_rs/data/tables.h declares. Numbers pass through as text, so the
-// C++ compiler is the only one to round them.
+// Writes the tables that core/pe_rs/data/tables.h declares, and those of exact values that
+// core/pe_rs/objects/ does. Numbers pass through as text, so the C++ compiler is the only one to
+// round them.
 
 #include "core/pe_rs/data/tables.h"
 
@@ -62,6 +63,10 @@ struct Source {
 };
 
 constexpr const char* unit_labels = "display plural abbreviation";
+
+// What is read from text gets the exact values of the definition that it comes close to.
+constexpr int types_with_exact_values =
+    PE_TYPE_LINUNIT | PE_TYPE_ANGUNIT | PE_TYPE_AREAUNIT | PE_TYPE_SPHEROID;
 
 constexpr Source sources[Pe_data::type_count] = {
     {"geogcs", PE_TYPE_GEOGCS, "geographic", "datum prime_meridian angular_unit"},
@@ -174,7 +179,10 @@ public:
     }
 
     void write(std::ostream& out) const {
-        out << "#include \"core/pe_rs/data/tables.h\"\nnamespace Pe_data {\n"
+        out << "#include \"core/pe_rs/data/tables.h\"\n"
+            << "#include \"core/pe_rs/objects/datums.h\"\n"
+            << "#include \"core/pe_rs/objects/units.h\"\n"
+            << "namespace Pe_data {\n"
             << "const char texts[] =\n"
             << literals_ << ";\n"
             << "const Rows area_rows = " << areas_.rows_since(0) << ";\n"
@@ -196,11 +204,37 @@ public:
         by_synonym_.write(out, "synonyms_by_synonym");
         by_actual_.write(out, "synonyms_by_actual");
         out << "}\n";
+        for (const Source& source : sources) {
+            if (source.type & types_with_exact_values)
+                write_exact_values(out, source);
+        }
     }
 
 private:
     std::vector<Line> read(const std::string& file) const {
         return read_lines(folder_ + '/' + file + ".tsv");
+    }
+
+    // In the order of the names, with the former codes at the end.
+    void write_exact_values(std::ostream& out, const Source& source) const {
+        std::map<std::string, std::string> codes, values;
+        for (const Line& line : read(source.file)) {
+            const std::string &code = line.at("code"), &name = line.at("name");
+            codes[loose_form(name)] = code;
+            values[code] = '"' + name + '"';
+            for (const std::string& column : words(source.numbers))
+                values[code] += ',' + real(line.at(column));
+        }
+        const std::string rows = std::string(source.name) + "_rows",
+                          table = "pe_" + std::string(source.name) + "_tbl";
+        out << "constexpr decltype(" << table << ")::value_type " << rows << "[] = {\n";
+        for (const auto& [name, code] : codes)
+            out << braces({code, values[code]}) << ",\n";
+        for (const Line& line : read("code-changes")) {
+            if (line.at("type") == source.name)
+                out << braces({line.at("old"), values.at(line.at("new"))}) << ",\n";
+        }
+        out << "};\nconstinit decltype(" << table << ") " << table << " = " << rows << ";\n";
     }
 
     static const std::string& ascending(const std::string& code, int& last) {
