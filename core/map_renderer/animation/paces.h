@@ -1,9 +1,11 @@
 #pragma once
 
-// How long each movement takes, in seconds, and along which curve: that of the map, of graphics,
-// and of the position's marker.
+// How long each movement and each fade takes, in seconds, and along which curve: that of the map,
+// of graphics, of tiles, images and labels, and of the position's marker.
 
 #include "core/map_renderer/animation/animation.h"
+
+#include <cstdint>
 
 namespace Vorl_runtimecore::Map_renderer::Paces {
 
@@ -35,5 +37,14 @@ inline constexpr Pace turning_with_compass{0, 0.75f, ease_in_out_sine, replace_p
 
 // The ring that each fix sends out from the position's marker.
 inline constexpr float ping_seconds = 2.1f;
+
+// Tiles that appear.
+inline constexpr double tile_fade_seconds = 0.25;
+
+// Pieces that appear of a service's image, or of a layer that is drawn on canvases.
+inline constexpr double image_fade_seconds = 0.25;
+
+// Labels that come or go. Their frames last 20 ms.
+inline constexpr std::uint8_t label_fade_frames = 18;
 
 } // namespace Vorl_runtimecore::Map_renderer::Paces

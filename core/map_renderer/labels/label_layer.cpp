@@ -4,6 +4,7 @@
 
 #include "core/common/background_task.h"
 #include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/grids/grid_layer.h"
 #include "core/map_renderer/map/layer_manager.h"
@@ -66,6 +67,8 @@ Label_layer::Label_layer(Private_key key,
       placing_engine_(Labeling::create_label_engine_2d(*this)) {
     set_min_label_scale(0);            // each label has limits of its own
     markers_count_from_north_ = false; // the engine turns them along what they name
+    fade_frames_ = Paces::label_fade_frames;
+    placing_engine_->set_animation_fade_frames(Paces::label_fade_frames);
 }
 
 std::shared_ptr<Label_layer> Label_layer::shared_self_() {

@@ -97,7 +97,7 @@ private:
     bool step_label_(int id, double time, Ids& gone);
 
     const Label_engine_ptr placing_engine_;
-    std::atomic<std::uint8_t> fade_frames_ = 18;
+    std::atomic<std::uint8_t> fade_frames_ = 0;
     std::atomic<std::uint8_t> move_frames_ = 0;
     std::atomic<std::uint8_t> rotate_frames_ = 0;
     std::atomic<bool> is_labeling_ = false;

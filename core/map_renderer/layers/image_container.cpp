@@ -1,5 +1,6 @@
 #include "core/map_renderer/layers/image_container.h"
 
+#include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -16,7 +17,7 @@ Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
     if (coverage == Coverage::none)
         if (auto pixel = Raster::Bitmap::create(1, 1))
             bitmap_ = std::move(pixel);
-    fader.reset(Fader::Type::fade_in, start_opacity, fade_seconds);
+    fader.reset(Fader::Type::fade_in, start_opacity, Paces::image_fade_seconds);
 }
 
 const std::shared_ptr<HAL::Texture>&
@@ -35,7 +36,7 @@ Image_container::Chunk::texturize(const HAL::Device_ptr& device) {
 }
 
 void Image_container::Chunk::skip_fade() {
-    fader.reset(Fader::Type::fade_in, 1, fade_seconds);
+    fader.reset(Fader::Type::fade_in, 1, Paces::image_fade_seconds);
     has_fade_ahead = false;
 }
 
@@ -130,7 +131,7 @@ bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
         if (slot && slot->level < level && !slot->invalidated)
             continue;
         if (!slot && level == 0) {
-            chunk->fader.reset(Fader::Type::fade_in, fade_start_, Chunk::fade_seconds);
+            chunk->fader.reset(Fader::Type::fade_in, fade_start_, Paces::image_fade_seconds);
             chunk->has_fade_ahead = fade_start_ < 1;
         }
         slot.swap(chunk);

@@ -28,8 +28,6 @@ public:
     // mutex, so the chunk is disposed of as a whole.
     class Chunk : public HAL::Graphics_hardware_resource, public HAL::Id_generator<Chunk> {
     public:
-        static constexpr double fade_seconds = 0.25;
-
         // Keeps nothing of a bitmap that shows nothing.
         Chunk(const Geometry::Envelope_2D& extent, std::shared_ptr<Raster::Bitmap> bitmap,
               float start_opacity, int level);

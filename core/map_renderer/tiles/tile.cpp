@@ -1,10 +1,12 @@
 #include "core/map_renderer/tiles/tile.h"
 
+#include "core/map_renderer/animation/paces.h"
+
 namespace Vorl_runtimecore::Map_renderer {
 
 Tile_ptr Tile::create(const Geometry::Envelope_2D& envelope, const Tile_key& key) {
     auto tile = std::make_shared<Tile>();
-    tile->fader.reset(Fader::Type::fade_in, 0, 0.25);
+    tile->fader.reset(Fader::Type::fade_in, 0, Paces::tile_fade_seconds);
     tile->envelope = envelope;
     tile->key = key;
     return tile;
