@@ -35,6 +35,10 @@ class QmlFeatureLayer : public QmlLayer {
     // layers are drawn above the layers, and so above graphics too. They keep off the symbols of
     // every FeatureLayer at points. Where there is room for one only, a point's shows before a
     // line's, and a line's before an area's; of two alike, that of the upper layer.
+    // A name stands on the side of its point that the description's `labelPlacement` gives. It goes
+    // to another side for a symbol, but not for another name: of two that meet, one is hidden.
+    // Without a `labelPlacement` it stands above its point on the right, and goes to the nearest
+    // free side for another name or the map's edge, too.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)

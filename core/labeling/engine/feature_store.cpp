@@ -151,6 +151,23 @@ bool Feature_store::review_for_pan(const Extent& extent) {
     return !features_.empty();
 }
 
+bool Feature_store::review_at_edge(const Extent& extent) {
+    bool marked = false;
+    for (const Feature_family& feature : features_) {
+        for (const auto& family : feature.label_families) {
+            if (family->label_class.has_given_position())
+                continue;
+            for (Label_2D& label : family->labels) {
+                if (label.is_placed() && is_in_view(label.footprint, extent, true))
+                    continue;
+                label.mark_for_review();
+                marked = true;
+            }
+        }
+    }
+    return marked;
+}
+
 bool Feature_store::review_for_label_class_change(const Label_class& label_class,
                                                   bool has_new_position) {
     bool found = false;

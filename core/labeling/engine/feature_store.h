@@ -50,6 +50,10 @@ public:
     // still in view, which from now on hold their places.
     bool review_for_pan(const Extent& extent);
 
+    // Marks what may find a place wholly in view, or one at all, now that the view rests: of the
+    // labels whose class leaves their place open, those that are cut or hidden.
+    bool review_at_edge(const Extent& extent);
+
     // After a change of the class that keeps its texts and their look.
     bool review_for_label_class_change(const Label_class& label_class, bool has_new_position);
 

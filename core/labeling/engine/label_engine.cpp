@@ -77,6 +77,7 @@ void Label_engine::place_labels_() try {
         deconfliction_type_,
         [this](const Label_class& kind) { return is_shown_(kind); },
         taken_areas_,
+        is_view_moving_,
         markers,
         [this](const Label_class& kind) {
             return int(std::ranges::find(source_order_, kind.get_data_source_id()) -
@@ -120,6 +121,13 @@ void Label_engine::schedule_set_taken_areas(std::vector<Rect> areas) {
         taken_areas_ = areas;
         store_.note_new_room();
         return true;
+    });
+}
+
+void Label_engine::schedule_set_view_moving(bool is_moving) {
+    schedule_([this, is_moving] {
+        is_view_moving_ = is_moving;
+        return !is_moving && current_extent_ && store_.review_at_edge(*current_extent_);
     });
 }
 

@@ -51,6 +51,10 @@ public:
     // Labels keep off these, unless they heed no others either.
     void schedule_set_taken_areas(std::vector<Rect> areas);
 
+    // Once the view rests, names that its edge cuts go to another side of their points, unless
+    // their class says where they go.
+    void schedule_set_view_moving(bool is_moving);
+
     // Data sources. Adding one gives it its id, which is returned; removing it removes its classes.
 
     int schedule_add_data_source(const Source_ptr& source);
@@ -175,6 +179,7 @@ private:
     std::map<int, Data_source_data> data_sources_;
     std::map<int, std::shared_ptr<Label_class>> label_classes_;
     std::vector<Rect> taken_areas_;
+    bool is_view_moving_ = false;
     std::vector<int> source_order_;
     const Label_class marker_class_;
     Feature_store store_;

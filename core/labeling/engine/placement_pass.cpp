@@ -5,6 +5,7 @@
 #include "core/labeling/layout/ring_anchor.h"
 #include "core/labeling/model/position_generators.h"
 
+#include <limits>
 #include <map>
 #include <ranges>
 #include <unordered_set>
@@ -26,6 +27,20 @@ std::array<Label_position, 2> other_sides_of(Label_position position) {
     if (is_centered(position))
         return {over, under};
     return {centre, is_above_line(position) ? under : over};
+}
+
+// The other places around a point, the nearest first. Of two that are as near, the one on the side
+// of `point_above_right` comes first, as people look for a name there.
+std::array<Label_position, 7> other_places_around(Label_position position) {
+    const bool is_clockwise_first = position >= Label_position::point_above_right &&
+                                    position <= Label_position::point_below_left;
+    std::array<Label_position, 7> places;
+    for (int i = 0; i < std::ssize(places); ++i) {
+        const int steps = i / 2 + 1;
+        const bool is_clockwise = (i % 2 == 0) == is_clockwise_first;
+        places[i] = Label_position((int(position) + (is_clockwise ? 8 - steps : steps)) % 8);
+    }
+    return places;
 }
 
 // This knows the symbols of point features and the labels that have been placed.
@@ -567,32 +582,48 @@ private:
         return first_that_fits_(label, Positions_array_based_generator(sides), trial);
     }
 
-    // Its own place comes first, then the last one, and one that costs no other label its own
-    // before one that does.
+    // Its own place comes first, then the last one. One that costs no other label its own comes
+    // before one that does, and of these, one where the edge of the view does not cut the label.
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
-        const Label_position own = label.family->label_class.get_placement_position();
+        const Label_class& label_class = label.family->label_class;
+        const Label_position own = label_class.get_placement_position();
         const auto fits_at = [&](Label_position position) {
             return can_place_at_position_(label, position, {}, trial);
         };
-        if (fits_at(own))
+        const auto is_cut = [&] {
+            return avoids_edge_(label_class) && !is_in_view(trial.footprint, extent_, true);
+        };
+        const bool fits_own = fits_at(own);
+        if (fits_own && !is_cut())
             return own;
-        trial.is_kept_off = trial.is_kept_off || may_leave_place_(label, trial.footprint);
-        if (!trial.is_kept_off || !has_placed_rest_)
+        trial.is_kept_off = trial.is_kept_off || may_leave_place_(label, trial);
+        if (!trial.is_kept_off)
+            return fits_own ? std::optional(own) : std::nullopt;
+        if (!has_placed_rest_)
             return std::nullopt;
-        if (label.position && *label.position != own && fits_at(*label.position) &&
-            !trial.needs_room)
-            return label.position;
-        std::optional<Label_position> dear;
-        Offset_point_positions_generator generator(own);
-        do {
-            if (!fits_at(generator.current()))
-                continue;
-            if (!trial.needs_room)
-                return generator.current();
-            if (!dear)
-                dear = generator.current();
-        } while (generator.next());
-        return dear && fits_at(*dear) ? dear : std::nullopt;
+
+        std::optional<Label_position> best;
+        int least_cost = std::numeric_limits<int>::max();
+        const auto is_good_at = [&](Label_position position) {
+            if (!fits_at(position))
+                return false;
+            const int cost = 2 * int(trial.needs_room) + int(is_cut());
+            if (cost < least_cost) {
+                least_cost = cost;
+                best = position;
+            }
+            return cost == 0;
+        };
+        if (fits_own)
+            is_good_at(own);
+        if ((label.position && *label.position != own && is_good_at(*label.position)) ||
+            std::ranges::any_of(other_places_around(own), is_good_at))
+            return best;
+        return best && fits_at(*best) ? best : std::nullopt;
+    }
+
+    bool avoids_edge_(const Label_class& label_class) const {
+        return !rules_.is_view_moving && !label_class.has_given_position();
     }
 
     // Moves a centred text up or down by as little as will do. That of an area stays within it.
@@ -793,15 +824,18 @@ private:
         return !trial.is_kept_off;
     }
 
-    // Another label keeps this one from showing if its class says where it goes, unless a symbol is
-    // in the way as well, or if its feature is named already.
-    bool may_leave_place_(const Label_2D& label, const Footprint& footprint) const {
+    // Another label or the edge of the view keeps this one from showing if its class says where it
+    // goes, unless a symbol is in the way as well, or if its feature is named already.
+    bool may_leave_place_(const Label_2D& label, const Trial& trial) const {
         const Label_class& label_class = label.family->label_class;
-        return is_in_view(footprint, extent_, false) &&
-               std::ranges::none_of(label.family->labels, &Label_2D::is_placed) &&
+        const bool is_near_view = is_in_view(trial.footprint, extent_, false) ||
+                                  (avoids_edge_(label_class) &&
+                                   extent_.contains(in_central_world(
+                                       trial.render_position.feature_anchor, view_.wrap_width)));
+        return is_near_view && std::ranges::none_of(label.family->labels, &Label_2D::is_placed) &&
                (!label_class.has_given_position() ||
                 (label_class.get_overlap_point_features() != Overlap::allow &&
-                 covers_symbol_(label, footprint)));
+                 covers_symbol_(label, trial.footprint)));
     }
 
     // Whether another arm of the street has the same name within the length of the text.

@@ -24,6 +24,9 @@ struct Placement_rules {
     // No label that heeds others lies on these.
     std::span<const Rect> taken_areas;
 
+    // Names then do not avoid the edge of the view, or they would jump about.
+    bool is_view_moving;
+
     std::span<const Marker* const> markers;
 
     // How many layers lie below that of the class.

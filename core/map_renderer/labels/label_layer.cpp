@@ -116,6 +116,7 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
             hand_over_(display);
             view_ = view;
         }
+        tell_whether_moving_(*display);
         tell_layer_order_();
         start_labeling_task_();
     }
@@ -154,6 +155,13 @@ void Label_layer::leave_room_for_grid_(const Display_properties& display) {
     grid_view_ = view;
     placing_engine_->schedule_set_taken_areas(grid ? grid->label_areas(display)
                                                    : std::vector<Labeling::Rect>());
+}
+
+// That the view rests is told after its last place.
+void Label_layer::tell_whether_moving_(const Display_properties& display) {
+    const bool is_moving = display.is_interacting() || display.is_animating();
+    if (is_moving != is_moving_ && (is_moving || !view_changed_))
+        placing_engine_->schedule_set_view_moving(is_moving_ = is_moving);
 }
 
 void Label_layer::tell_layer_order_() {

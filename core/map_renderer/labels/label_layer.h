@@ -80,6 +80,7 @@ private:
     bool is_hand_over_due_(const Display_properties& display) const;
     void hand_over_(const Display_properties_ptr& display);
     void leave_room_for_grid_(const Display_properties& display);
+    void tell_whether_moving_(const Display_properties& display);
     void tell_layer_order_();
     void follow_scale_(double scale);
     void start_labeling_task_();
@@ -118,7 +119,8 @@ private:
     std::atomic<double> orientation_ = 0;
     View view_; // the one that the engine has
     bool view_changed_ = true;
-    View grid_view_; // for which it knows what the grid's labels cover
+    bool is_moving_ = false; // as the engine knows it
+    View grid_view_;         // for which it knows what the grid's labels cover
     std::uint64_t grid_state_ = 0;
     std::vector<int> source_order_; // as the engine knows it
     bool was_busy_ = false;

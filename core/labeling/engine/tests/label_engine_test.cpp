@@ -425,6 +425,60 @@ TEST_F(Label_engine_test, a_label_leaves_its_place_to_another_if_its_class_names
     }
 }
 
+TEST_F(Label_engine_test, a_name_that_may_choose_goes_to_the_nearest_free_side_of_its_point) {
+    add_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"));
+    const auto fixed = std::make_shared<Row_source>();
+    const int fixed_id = engine.schedule_add_data_source(Label_engine::Source_ptr(fixed));
+    engine.schedule_add_label_class(block_class(point_center_center), fixed_id);
+    engine.schedule_set_data_source_order({source_id, fixed_id});
+    source->rows = {{1, {"hill", {{0, 0}}}}};
+    const auto offset = [&] {
+        engine.update_labels();
+        for (const auto& [id, graphic] : layer.graphics)
+            if (graphic.visible && graphic.text == "hill")
+                return graphic.position.offset;
+        return Point_2D{};
+    };
+    show(whole_view);
+    const Point_2D own = offset();
+    fixed->rows = {{1, {"block", {{40, 18}}, false}}};
+    engine.schedule_update_features({{fixed_id, 1}}, fixed_id);
+    show(whole_view, 1.01);
+    EXPECT_GT(offset().x, 0);
+    EXPECT_LT(offset().y, own.y) << "on the right, and not above";
+}
+
+TEST_F(Label_engine_test, a_name_that_may_choose_keeps_within_a_view_that_rests) {
+    for (const bool is_given : {true, false}) {
+        const auto label_class = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
+        if (is_given)
+            label_class->set_placement_position(point_above_right);
+        const int id = engine.schedule_add_label_class(label_class, source_id);
+        source->rows = {{1, {"mountain", {{0, 0}}}}};
+        const auto offset = [&] {
+            engine.update_labels();
+            for (const auto& [graphic_id, graphic] : layer.graphics)
+                if (graphic.visible)
+                    return graphic.position.offset.x;
+            return 0.0;
+        };
+        show({-500, -500, 500, 500});
+        const double own = offset();
+        EXPECT_GT(own, 0);
+
+        engine.schedule_set_view_moving(true);
+        show({-940, -500, 60, 500});
+        EXPECT_EQ(offset(), own) << "while it moves, the name stays";
+        engine.schedule_set_view_moving(false);
+        EXPECT_EQ(offset() < own, !is_given);
+        show({-980, -500, 20, 500}, 1.01);
+        EXPECT_EQ(offset() < 0, !is_given) << "a given place is out of view";
+        show({-1020, -500, -20, 500}, 1.02);
+        EXPECT_EQ(offset(), 0) << "its point is out of view";
+        engine.schedule_remove_label_class(id);
+    }
+}
+
 TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_put_in_a_pan) {
     add_class(block_class(line_center_along));
     source->rows = {{1, {"Main", {{0, 0}, {100, 0}}}},
