@@ -8,6 +8,7 @@
 #include "utility_qt/string_utility.h"
 
 #include <QBuffer>
+#include <QCache>
 #include <QImageReader>
 #include <QImageWriter>
 
@@ -15,9 +16,14 @@
 
 namespace {
 
+// An Image whose source is `photo.scaledToWidth(400).url` holds nothing but the address, and asks
+// for the picture again when its `sourceSize` changes. So the latest of such pictures are kept.
+constexpr int keptKilobytes = 64 * 1024;
+
 struct ImageRegistry {
     std::mutex mutex;
     std::unordered_map<quint64, const QImage*> images;
+    QCache<quint64, QImage> collected{keptKilobytes};
     quint64 lastNumber = 0;
 };
 
@@ -92,12 +98,19 @@ ImageObject::ImageObject(const QImage& image, QObject* parent) : QObject(parent)
 ImageObject::~ImageObject() {
     const std::scoped_lock lock(imageRegistry().mutex);
     imageRegistry().images.erase(m_number);
+    if (m_isAddressKnown && !empty() &&
+        QQmlEngine::objectOwnership(this) == QQmlEngine::JavaScriptOwnership)
+        imageRegistry().collected.insert(m_number, new QImage(m_image),
+                                         int(m_image.sizeInBytes() / 1024) + 1);
 }
 
 QImage ImageObject::registeredImage(quint64 number) {
     const std::scoped_lock lock(imageRegistry().mutex);
     const auto found = imageRegistry().images.find(number);
-    return found == imageRegistry().images.end() ? QImage() : *found->second;
+    if (found != imageRegistry().images.end())
+        return *found->second;
+    const QImage* const collected = imageRegistry().collected.object(number);
+    return collected ? *collected : QImage();
 }
 
 QStringList ImageObject::availableReadFormats() const {
@@ -136,6 +149,7 @@ void ImageObject::leavePalette() {
 }
 
 QUrl ImageObject::url() const {
+    m_isAddressKnown = true;
     return ImageProvider::url(*this);
 }
 

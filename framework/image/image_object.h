@@ -87,7 +87,8 @@ public:
 
     // Never 0, and never used again.
     quint64 registrationNumber() const { return m_number; }
-    // Null once that object is gone. For any thread.
+    // Null once that object is gone. Only if the scripts' collector has taken it, its picture stays
+    // for a while. For any thread.
     static QImage registeredImage(quint64 number);
 
     QStringList availableReadFormats() const;
@@ -192,4 +193,5 @@ private:
 
     QImage m_image; // written only under the registry's lock
     quint64 m_number;
+    mutable bool m_isAddressKnown = false;
 };

@@ -17,6 +17,7 @@ TestCase {
         onReadyStateChanged: if (readyState === NetworkRequest.DONE) sent.source = "image://picture/" + response
     }
     Image { id: view; source: picture.url; asynchronous: true }
+    Image { id: thumbnail; sourceSize.width: 10 }
 
     function init() {
         picture.clear(100, 50)
@@ -41,6 +42,15 @@ TestCase {
         compare(picture.convertedToFormat(ImageObject.ImageFormatGrayscale8).depth, 8)
         verify(picture.convertedToFormat(99).empty)
         compare(picture.create(64, 64).pixel(63, 63), "#000000")
+    }
+
+    function test_aDerivedImageShowsInAnotherSizeAfterACollection() {
+        thumbnail.source = picture.scaledToWidth(40).url
+        compare(thumbnail.status, Image.Ready)
+        gc()
+        wait(0)
+        thumbnail.sourceSize.width = 20
+        compare([thumbnail.status, thumbnail.implicitWidth], [Image.Ready, 40])
     }
 
     function test_savesAndLoads() {
