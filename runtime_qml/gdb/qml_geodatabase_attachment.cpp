@@ -42,6 +42,8 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
+    if (name().isEmpty() && !isDataLocal())
+        return {};
     if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would show it nevertheless
         qWarning("The picture %s names files or takes too much to be shown.",
                  qUtf8Printable(name()));

@@ -30,11 +30,11 @@ QVariant storable(const QVariant& value) {
     return isOne ? plain : QVariant();
 }
 
-QString textOfLeftOut(const QStringList& names) {
+QString textOfRefused(const QStringList& names, const QString& outcome) {
     return names.isEmpty() ? QString()
                            : "An attribute is a text, a number, a date or a truth value, so these "
-                             "are left out: " +
-                                 names.join(", ");
+                             "are " +
+                                 outcome + ": " + names.join(", ");
 }
 
 // Null, which an invalid variant would not be there.
@@ -97,11 +97,11 @@ QString QmlFeature::attributesLeftOut(const QVariantMap& given, const Feature& f
             feature.attributeValue(entry.key()).toString().isEmpty())
             names.append(entry.key());
     }
-    return textOfLeftOut(names);
+    return textOfRefused(names, "left out");
 }
 
 QString QmlFeature::makeStorable(QVariantMap& values) const {
-    QStringList leftOut;
+    QStringList refused;
     for (const QString& name : values.keys()) {
         QVariant& value = values[name];
         if (!value.isValid())
@@ -109,13 +109,13 @@ QString QmlFeature::makeStorable(QVariantMap& values) const {
         value = withoutInvalidDate(*m_feature, storable(value));
         if (value.isValid())
             continue;
-        leftOut += name;
+        refused += name;
         if (const auto former = m_feature->findAttribute(name))
             value = forScript(*former);
         else
             values.remove(name);
     }
-    return textOfLeftOut(leftOut);
+    return textOfRefused(refused, "not changed");
 }
 
 QString QmlFeature::leftOut(const QVariantMap& json) const {
@@ -234,7 +234,7 @@ void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& val
         return;
     const QVariant plain = withoutInvalidDate(*m_feature, storable(value));
     if (!plain.isValid())
-        return tellLeftOut(textOfLeftOut({fieldName}));
+        return tellLeftOut(textOfRefused({fieldName}, "not changed"));
     const QVariantMap former = m_feature->attributes();
     if (const auto known = former.find(fieldName);
         known != former.end() && isSameValue(*known, plain))

@@ -467,7 +467,9 @@ MapTestCase {
         graphic.error.connect(error => told.push(error.description))
         graphic.attributes = {plate: "B 1", crew: ["Ann"]}
         graphic.setAttributeValue("last", {at: 3})
-        compare(told.map(text => text.split(": ")[1]), ["crew", "last"])
+        graphic.attributes = {plate: ["B 1"]}
+        compare(told.map(text => text.split("these are ")[1]),
+                ["not changed: crew", "not changed: last", "not changed: plate"])
         compare(graphic.attributes.plate, "B 1")
     }
 
