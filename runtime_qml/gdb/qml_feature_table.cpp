@@ -80,6 +80,20 @@ void warnOfChangedCopy(const QVariant& value) {
                  "changed. Call setAttributeValue, or assign the copy to the feature.");
 }
 
+// Those that were added have got an id. A script that hears of one may delete the others.
+void tellIds(const QVariantList& features, const QList<qint64>& ids) {
+    std::vector<QPointer<QmlFeature>> added;
+    for (int i = 0; i < ids.size(); ++i) {
+        if (ids[i] != -1)
+            added.emplace_back(
+                qobject_cast<QmlFeature*>(JsonUtility::unwrapped(features[i]).value<QObject*>()));
+    }
+    for (const auto& feature : added) {
+        if (feature)
+            emit feature->uniqueIdChanged();
+    }
+}
+
 // A text that is no number reads as 0, and a GeoPackage may have a row of that id.
 QList<qint64> rowIds(const QStringList& texts) {
     QList<qint64> ids;
@@ -328,6 +342,7 @@ QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
             if (QObject* const owner = owners[std::size_t(i)])
                 given[i]->setParent(owner);
         }
+        tellIds(features, ids);
         return Utility::toQStringList(ids);
     });
     while (stored.size() < features.size())

@@ -26,6 +26,38 @@ QmlGeodatabaseFeatureTable* QmlGeodatabaseFeature::table() const {
                                                              : nullptr);
 }
 
+void QmlGeodatabaseFeature::connectNotify(const QMetaMethod&) {
+    follow();
+}
+
+// A table can have thousands of features, of which few are shown by bindings.
+void QmlGeodatabaseFeature::follow() {
+    GeodatabaseFeatureTable* const current =
+        rtFeature() ? rtGeodatabaseFeature()->table() : nullptr;
+    if (current == m_followed)
+        return;
+    if (m_followed)
+        m_followed->disconnect(this);
+    m_followed = current;
+    if (!current)
+        return;
+    connect(current, &GeodatabaseFeatureTable::replaced, this, &QmlGeodatabaseFeature::tellTable);
+    // Queued, as a table may go while the script's collector is at work.
+    connect(current, &QObject::destroyed, this, &QmlGeodatabaseFeature::tellTable,
+            Qt::QueuedConnection);
+    // Renderers choose symbols by attributes.
+    connect(this, &QmlFeature::attributesChanged, this, &QmlGeodatabaseFeature::symbolChanged,
+            Qt::UniqueConnection);
+}
+
+void QmlGeodatabaseFeature::tellTable() {
+    follow();
+    const QPointer<QObject> alive(this);
+    emit tableChanged();
+    if (alive)
+        emit symbolChanged();
+}
+
 QmlGeodatabaseAttachmentModel* QmlGeodatabaseFeature::attachmentModel() {
     if (!rtFeature())
         return nullptr;

@@ -11,8 +11,8 @@ class QmlGeodatabaseFeatureTable;
 // The QML type GeodatabaseFeature is a feature with its table, its symbol and its attachments.
 class QmlGeodatabaseFeature : public QmlFeature {
     Q_OBJECT
-    Q_PROPERTY(QmlSymbol* symbol READ symbol CONSTANT)
-    Q_PROPERTY(QmlGeodatabaseFeatureTable* table READ table CONSTANT)
+    Q_PROPERTY(QmlSymbol* symbol READ symbol NOTIFY symbolChanged)
+    Q_PROPERTY(QmlGeodatabaseFeatureTable* table READ table NOTIFY tableChanged)
     Q_PROPERTY(QmlGeodatabaseAttachmentModel* attachmentModel READ attachmentModel CONSTANT)
 
 public:
@@ -30,14 +30,24 @@ public:
     // What the table's own renderer draws the feature with; null if it has none. If the layer has a
     // `renderer` of its own, ask that for its `featureSymbol(feature)`.
     QmlSymbol* symbol() const;
-    // The table that the feature belongs to. Null once one of the two is gone.
+    // The table that the feature belongs to. Null once one of the two is gone, as when the table's
+    // geodatabase opens another file.
     QmlGeodatabaseFeatureTable* table() const;
     // The feature's attachments, which are asked for when this is first read.
     QmlGeodatabaseAttachmentModel* attachmentModel();
 
+signals:
+    void symbolChanged();
+    void tableChanged();
+
 protected:
+    void connectNotify(const QMetaMethod& signal) override;
     VorlRuntimeQt::Field field(const QString& name) const override;
 
 private:
+    void follow();
+    void tellTable();
+
     KeptWrapper m_attachments;
+    QPointer<VorlRuntimeQt::GeodatabaseFeatureTable> m_followed; // on behalf of those who listen
 };

@@ -12,7 +12,7 @@ class Field;
 // is when the table deletes its row.
 class QmlFeature : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QString uniqueId READ uniqueId CONSTANT)
+    Q_PROPERTY(QString uniqueId READ uniqueId NOTIFY uniqueIdChanged)
     Q_PROPERTY(QStringList attributeNames READ attributeNames NOTIFY attributesChanged)
     Q_PROPERTY(
         QVariant attributes READ readAttributes WRITE writeAttributes NOTIFY attributesChanged)
@@ -58,8 +58,9 @@ public:
     QStringList attributeNames() const {
         return m_feature ? m_feature->attributeNames() : QStringList();
     }
-    // The values by their names. Writing replaces all of them. Whole numbers beyond 2^53, which a
-    // script would round, are texts. A table takes them back.
+    // The values by their names. Writing replaces all of them, but what no attribute can be, such
+    // as an object, raises an error, and changes nothing under its name. Whole numbers beyond 2^53,
+    // which a script would round, are texts. A table takes them back.
     QVariantMap attributes() const;
     QVariant readAttributes() const;
     // Whether a script has changed what it got by its last read of `attributes` or `geometry`,
@@ -88,6 +89,7 @@ public:
     Q_INVOKABLE QVariant typedAttributeValue(const QString& fieldName) const;
 
 signals:
+    void uniqueIdChanged();
     void attributesChanged();
     void geometryChanged();
 

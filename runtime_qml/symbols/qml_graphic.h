@@ -91,7 +91,6 @@ public:
     Q_INVOKABLE void moveTo(const QVariant& point);
 
 signals:
-    void uniqueIdChanged();
     void symbolChanged();
     void drawOrderChanged();
     void layerChanged();

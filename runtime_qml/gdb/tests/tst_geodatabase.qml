@@ -18,6 +18,17 @@ TestCase {
     Component { id: queryComponent; Query {} }
     Component { id: spyComponent; SignalSpy {} }
     Component {
+        id: featureFormComponent
+
+        QtObject {
+            property Feature feature
+            readonly property string uniqueId: feature.uniqueId
+            readonly property var table: feature.table
+            readonly property bool canSave: !!table && table.isEditable && table.editCapabilities(null).isUpdate
+            readonly property bool hasSymbol: !!feature.symbol
+        }
+    }
+    Component {
         id: photoListComponent
 
         ListView {
@@ -208,6 +219,27 @@ TestCase {
         tryCompare(photos, "count", 2)
         survey.path = TestGeodatabases.survey()
         tryVerify(() => feature.table === null)
+    }
+
+    function test_bindingsFollowAFeaturesTable() {
+        const declared = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
+        const forms = [trees, declared].map(table => make(featureFormComponent, {feature: table.feature("1")}))
+        const state = form => [!!form.table, form.canSave, form.hasSymbol]
+        const path = survey.path
+        compare(forms.map(state), [[true, true, true], [true, true, true]])
+        survey.path = ""
+        compare(forms.map(form => form.canSave), [false, false])
+        survey.path = path
+        tryVerify(() => forms[0].table === survey.geodatabaseFeatureTable("Trees"))
+        compare(forms.map(state), [[true, true, true], [true, true, true]])
+        survey.path = TestGeodatabases.survey()
+        for (const form of forms)
+            tryVerify(() => !form.table && !form.hasSymbol)
+
+        const form = make(featureFormComponent, {feature: declared.createNewFeature({Name: "Elm"}, point(380000))})
+        compare(form.uniqueId, "-1")
+        compare(declared.addFeature(form.feature), form.uniqueId)
+        verify(form.uniqueId !== "-1")
     }
 
     function test_whatIsOpenGoesOnInAReopenedFile() {
@@ -627,6 +659,12 @@ TestCase {
         compare(trees.attachmentInfos, [])
         trees.deleteAttachment("1", id)
         tryCompare(trees, "deleteAttachmentStatus", Enums.AttachmentEditStatusErrored)
+    }
+
+    function test_anEmptyAttachmentHasNoAddress() {
+        const log = make(logComponent)
+        compare(make(attachmentComponent).attachmentUrl.toString(), "")
+        compare(log.warnings, [])
     }
 
     function test_aPictureThatWouldFillTheMemoryIsNotShown() {

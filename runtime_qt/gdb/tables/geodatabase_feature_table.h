@@ -68,7 +68,7 @@ public:
     bool hasGeometry() const override;
     GeometryType geometryType() const { return info_->geometryType(); }
     bool isEditable() const override {
-        return capabilities().contains("editing", Qt::CaseInsensitive);
+        return isInitialized() && capabilities().contains("editing", Qt::CaseInsensitive);
     }
     bool isAllowGeometryUpdates() const {
         return isInitialized() && info_->isAllowGeometryUpdates();
