@@ -23,7 +23,9 @@ void Point_sequence::add_glyph(const Texture_glyph& glyph, Point_2D position, Po
 }
 
 void Point_sequence::add_blown_up(const Texture_glyph& glyph, double side, Point_2D position,
-                                  const Geometry::Envelope_2D& box, Color_RGBA color) {
+                                  const Geometry::Envelope_2D& box, Color_RGBA color,
+                                  double angle) {
+    const Clockwise_turn turn{angle, zero_zero};
     const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
     const Point_2D middle = texture.get_center();
     const double margin = (glyph.rectangle.get_width() - side) / 2;
@@ -36,7 +38,7 @@ void Point_sequence::add_blown_up(const Texture_glyph& glyph, double side, Point
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column)
             add_quad_(position, {x[column], y[row], x[column + 1], y[row + 1]},
-                      {s[column], t[row], s[column + 1], t[row + 1]}, {0, zero_zero}, color);
+                      {s[column], t[row], s[column + 1], t[row + 1]}, turn, color);
 }
 
 void Point_sequence::add_quad_(Point_2D position, const Geometry::Envelope_2D& box,

@@ -27,8 +27,9 @@ public:
 
     // The picture of a small square, blown up to a box of offsets: its middle is stretched, and its
     // edges and what lies around them stay as wide as they are. `side` is the square's, in pixels.
+    // Then the box is turned about the position, by `angle` degrees clockwise.
     void add_blown_up(const Texture_glyph& glyph, double side, Point_2D position,
-                      const Geometry::Envelope_2D& box, Color_RGBA color);
+                      const Geometry::Envelope_2D& box, Color_RGBA color, double angle);
 
 private:
     void add_quad_(Point_2D position, const Geometry::Envelope_2D& box,

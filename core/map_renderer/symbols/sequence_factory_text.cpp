@@ -22,6 +22,11 @@ Layout_font_ptr without_bars(const Layout_engine_font& font) {
     return Layout_font_factory::create(descriptor);
 }
 
+Geometry::Point_2D direction_of(double clockwise_degrees) {
+    const double turn = clockwise_degrees * radians_per_degree;
+    return {std::cos(turn), -std::sin(turn)};
+}
+
 // A letter's place, and how many quarters of a pixel it has come from a pixel's edge.
 struct Pen {
     Geometry::Point_2D place;
@@ -31,13 +36,18 @@ struct Pen {
 // The screen shows a letter's picture on whole pixels. So the picture has to hold the rest of the
 // way, or the gaps between small letters would be uneven.
 Pen pen_near(Geometry::Point_2D place, double angle) {
-    const double turn = angle * radians_per_degree;
-    const Geometry::Point_2D along{std::cos(turn), -std::sin(turn)};
+    const Geometry::Point_2D along = direction_of(angle);
     const double way = place.x * along.x + place.y * along.y;
     const double quarters = std::round(4 * way);
     return {place + along * (quarters / 4 - way),
             Geometry::convert_value<unsigned>(quarters - 4 * std::floor(quarters / 4))};
 }
+
+// A box of offsets, which is turned clockwise about the text's place.
+struct Turned_box {
+    Geometry::Envelope_2D box;
+    double angle = 0;
+};
 
 // This builder makes the sequences of one text at its places.
 class Text_builder {
@@ -63,8 +73,7 @@ public:
         if (font_->descriptor().size + 2 * halo_size_of(info_) * pixels_per_point() > largest_glyph)
             throw Common::Internal_error_exception("Failed to rasterize glyph",
                                                    Common::Library::map_renderer);
-        if (symbol_.type() == Symbol_type::text &&
-            !dynamic_cast<const Label_layout*>(layout_.get()))
+        if (symbol_.type() == Symbol_type::text && !is_placed_by_letter_())
             add_whole_image_();
         else
             add_glyph_by_glyph_();
@@ -98,8 +107,10 @@ private:
             Text_layout::Layout_metrics::angles, symbol_.trim_flags());
         Geometry::Envelope_2D box = aligned_box_of(block, *font_, info_);
         box.move(offset_.x, offset_.y);
-        if (const auto ground = background_box_of(box, *font_, info_); !ground.is_empty())
-            add_background_(ground);
+        const Turned_box text_box =
+            is_placed_by_letter_() ? box_around_letters_(block, box) : Turned_box{box};
+        if (const auto ground = background_box_of(text_box.box, *font_, info_); !ground.is_empty())
+            add_background_({ground, text_box.angle});
         if (halo_size_of(info_) > 0) {
             if (info_.border_line_color.alpha == 255 || !add_common_halo_(block, box))
                 add_glyphs_(block, box, Layout_engine_font::draw_halo, info_.border_line_color);
@@ -109,7 +120,45 @@ private:
             add_glyphs_(block, box, Layout_engine_font::draw_fill, info_.color);
     }
 
-    void add_background_(const Geometry::Envelope_2D& box) {
+    bool is_placed_by_letter_() const {
+        return dynamic_cast<const Label_layout*>(layout_.get()) != nullptr;
+    }
+
+    // In the direction in which they read. Empty where they follow a line that bends: a box around
+    // them would hide much of the map.
+    Turned_box box_around_letters_(const Text_layout::Glyph_runs& block,
+                                   const Geometry::Envelope_2D& box) const {
+        const double least_alignment = std::cos(15 * radians_per_degree);
+
+        Point_2D sum{};
+        for (const Text_layout::Glyph_run& run : block.runs)
+            for (const float angle : run.angles)
+                sum = sum + direction_of(angle);
+        const double angle = -std::atan2(sum.y, sum.x) / radians_per_degree;
+        const Clockwise_turn to_level{-angle, {}};
+        Geometry::Envelope_2D letters;
+        for (const Text_layout::Glyph_run& run : block.runs)
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                if (direction_of(run.angles[i] - angle).x < least_alignment)
+                    return {};
+                const Clockwise_turn turn{run.angles[i], {}};
+                const Point_2D start =
+                    start_of_(run, box) + Point_2D{run.positions[i].x, -run.positions[i].y};
+                const Geometry::Envelope_2D cell{0, -font_->descent(),
+                                                 run.font->getGlyphAdvance(run.glyphs[i]),
+                                                 font_->ascent()};
+                for (int corner = 0; corner < 4; ++corner)
+                    letters.merge(to_level(start + turn(cell.query_corner(corner))));
+            }
+        const double halo = halo_size_of(info_) * pixels_per_point();
+        return {letters.get_inflated(halo, halo), angle};
+    }
+
+    static Point_2D start_of_(const Text_layout::Glyph_run& run, const Geometry::Envelope_2D& box) {
+        return {std::round(box.xmin + run.anchor.x), std::round(box.ymax - run.anchor.y)};
+    }
+
+    void add_background_(const Turned_box& ground) {
         constexpr int side = 3;
         const auto make_square = [](int halo_size) {
             const int margin = halo_size + 1;
@@ -125,7 +174,8 @@ private:
             return;
         for (const Point_2D position : positions_)
             sequence_for_(*square, info_.background_color)
-                .add_blown_up(*square, side, position, box, info_.background_color);
+                .add_blown_up(*square, side, position, ground.box, info_.background_color,
+                              ground.angle);
     }
 
     // All halos as one picture: those of neighbours overlap, and see-through ones would add up.
@@ -213,8 +263,7 @@ private:
     void add_glyphs_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box,
                      std::uint32_t pass, Color_RGBA color) {
         for (const Text_layout::Glyph_run& run : block.runs) {
-            const Point_2D start{std::round(box.xmin + run.anchor.x),
-                                 std::round(box.ymax - run.anchor.y)};
+            const Point_2D start = start_of_(run, box);
             const auto place_of = [&](std::size_t i) {
                 return start + Point_2D{run.positions[i].x, -run.positions[i].y};
             };

@@ -339,6 +339,30 @@ TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
         << ink;
 }
 
+TEST_F(Sequence_factory_test, a_label_along_a_line_has_its_background_unless_the_line_bends) {
+    const auto symbol = Text_symbol::create("II", {"DejaVu Sans", 30});
+    symbol->set_text_color(orange);
+    const auto graphemes = std::make_shared<Grapheme_metrics>(symbol->layout_object()->layout(
+        symbol->layout_font(), 0, "II", {}, {}, Text_layout::Layout_metrics::flags, 0));
+    const double advance = graphemes->metrics[0].advance;
+    const auto ink_on = [&](Color_RGBA background, const Label_layout::Positions& places) {
+        symbol->set_background_color(background);
+        symbol->set_layout_object(places.empty() ? Text_layout::create_compatible("II")
+                                                 : Label_layout::create(graphemes, places));
+        return ink_of(build(symbol, middle));
+    };
+    const Geometry::Envelope_2D level = ink_on(orange, {});
+
+    const Geometry::Envelope_2D upwards =
+        ink_on(orange, {{{10, -20}, {0, 1}}, {{10, -20 + advance}, {0, 1}}});
+    EXPECT_NEAR(upwards.get_width(), level.get_height(), 1.5);
+    EXPECT_NEAR(upwards.get_height(), level.get_width(), 1.5);
+    EXPECT_TRUE(upwards.contains(ink_on({}, {{{10, -20}, {0, 1}}, {{10, -20 + advance}, {0, 1}}})));
+
+    const Label_layout::Positions bent{{{-20, 0}, {1, 0}}, {{20, 0}, {0, 1}}};
+    EXPECT_EQ(ink_on(orange, bent), ink_on({}, bent));
+}
+
 TEST_F(Sequence_factory_test, a_placeholder_stands_in_until_the_picture_has_arrived) {
     struct Host : Resource_request_callback, Symbol_resource_bind {
         void get(const std::string&) override {}
