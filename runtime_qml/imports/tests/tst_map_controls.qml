@@ -233,6 +233,22 @@ MapTestCase {
                 places.map(x => [x, Text.AlignLeft]))
     }
 
+    function test_theScaleBarFollowsAGlideAndADrag() {
+        const map = readyMap(maps, { animationMode: Enums.AnimationModeAnimate, animationDuration: 0.8 })
+        const ratio = findChild(map.bar, "ratio")
+        const steps = spyOn(ratio, "textChanged")
+        map.zoomToResolution(10000)
+        eventually(() => map.resolution, 10000)
+        verify(steps.count > 4, steps.count)
+
+        const atTheEquator = ratio.text
+        mousePress(map, 256, 100)
+        for (let y = 110; y < 400; y += 10)
+            mouseMove(map, 256, y, -1, Qt.LeftButton)
+        tryVerify(() => ratio.text !== atTheEquator)
+        mouseRelease(map, 256, 400)
+    }
+
     function test_aLowScaleBarKeepsAllOfItselfInside() {
         const map = readyMap(maps)
         const column = findChild(map.bar, "ratio").parent

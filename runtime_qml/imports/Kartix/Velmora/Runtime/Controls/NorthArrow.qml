@@ -33,15 +33,15 @@ Item {
 
     Component.onCompleted: Controls.adoptParentMap(arrow)
 
+    ShownView { id: view; map: arrow.map }
+
     QtObject {
         id: grid
 
         readonly property LinearUnit meter: LinearUnit {}
         readonly property bool isOnEarth: !arrow.map || !arrow.map.spatialReference
                                           || arrow.map.spatialReference.coordinateSystemType !== Enums.SpatialReferenceTypeLocal
-        // The resolution is read for its signal, which tells of every change of the view.
-        readonly property real north: arrow.map && arrow.map.resolution > 0
-                                      ? Controls.directionOfNorth(arrow.map.extent, meter) : 0
+        readonly property real north: view.center ? Controls.directionOfNorth(arrow.map.extent, meter) : 0
     }
 
     // What is dimmed: the opacity of the arrow itself, and of its image, is the app's.

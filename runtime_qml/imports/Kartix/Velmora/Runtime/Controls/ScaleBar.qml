@@ -22,6 +22,8 @@ Item {
 
     Component.onCompleted: Controls.adoptParentMap(bar)
 
+    ShownView { id: view; map: bar.map }
+
     // In an item that is too low for all, the bar becomes thinner first, and then the letters smaller.
     QtObject {
         id: lines
@@ -38,9 +40,7 @@ Item {
         id: ground
 
         readonly property LinearUnit meter: LinearUnit {}
-        readonly property bool isKnown: !!bar.map && bar.map.status === Enums.MapStatusReady
-        // The resolution is read for its signal, which tells of every change of the view.
-        readonly property real available: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
+        readonly property real available: view.resolution > 0 ? bar.width * metersPerPixel() : NaN
         readonly property real meters: roundLength(available)
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
         readonly property real textScale: Math.min(lines.textScale, meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1)
@@ -74,17 +74,17 @@ Item {
         function metersPerPixel() {
             const map = bar.map
             if (map.spatialReference.coordinateSystemType === Enums.SpatialReferenceTypeLocal)
-                return map.resolution * map.spatialReference.unit.baseFactor
-            const [from, to] = [0, 1].map(step => map.toMapPoint(map.width / 2 + step, map.height / 2))
-            const way = from && to && from.geodesicDistance(to, meter)
+                return view.resolution * map.spatialReference.unit.baseFactor
+            const neighbour = map.toMapPoint(map.width / 2 + 1, map.height / 2)
+            const way = view.center && neighbour && view.center.geodesicDistance(neighbour, meter)
             return way ? way.distance : NaN
         }
 
         // Web Mercator stretches the ground by the hyperbolic cosine of this angle.
         function scale() {
             const map = bar.map
-            const center = map.spatialReference.isAnyWebMercator ? map.toMapPoint(map.width / 2, map.height / 2) : null
-            return map.mapScale / (center ? Math.cosh(center.y / 6378137) : 1)
+            const isStretched = view.center && map.spatialReference.isAnyWebMercator
+            return map.mapScale / (isStretched ? Math.cosh(view.center.y / 6378137) : 1)
         }
 
         function wholeNumber(value) {
@@ -132,7 +132,7 @@ Item {
 
         Caption {
             objectName: "ratio"
-            text: ground.isKnown && bar.map.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
+            text: view.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
             font.pointSize: 10 * lines.textScale
             horizontalAlignment: Text.AlignHCenter
             fontSizeMode: Text.HorizontalFit
