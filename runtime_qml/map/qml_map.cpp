@@ -63,6 +63,7 @@ void QmlMap::create() {
     connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
     connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
     connect(m_map->getImpl(), &VorlRuntimeQt::Map_impl::turned, this, &QmlMap::tellTurn);
+    connect(m_map->getImpl(), &VorlRuntimeQt::Map_impl::limit_changed, this, &QmlMap::tellView);
     connect(m_map, &Map::progressChanged, this, &QmlMap::progressChanged);
     connect(m_map, &Map::layerAddError, this,
             [](const VorlRuntimeQt::Layer* layer, const QString& error) {

@@ -100,6 +100,9 @@ void Map_impl::pulse() {
     pulse_core_();
     if (const double angle = rotation(); std::exchange(pulsed_rotation_, angle) != angle)
         emit turned();
+    if (const double limit = core_->minimum_scale();
+        ready_ && std::exchange(pulsed_limit_, limit) != limit)
+        emit limit_changed();
     report_changes_to_user();
     report_progress_();
 }

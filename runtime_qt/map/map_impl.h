@@ -177,6 +177,8 @@ signals:
     void extent_changed();
     // With each frame in which the map turns.
     void turned();
+    // How far the map zooms out is another scale now, as after a change of its size.
+    void limit_changed();
     void map_ready();
     void layer_progress(int progress);
     void progress_changed();
@@ -248,6 +250,7 @@ private:
     Envelope::Box last_extent_; // as last reported
     double last_rotation_ = 0;
     double pulsed_rotation_ = 0;
+    double pulsed_limit_ = 0;
     bool reporting_ = false;
     QElapsedTimer rotation_age_; // since the application set it
 

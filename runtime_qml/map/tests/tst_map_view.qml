@@ -564,6 +564,19 @@ MapTestCase {
         map.hidingNoDataTiles = !map.hidingNoDataTiles // too late, and must not throw
     }
 
+    function test_bindingsFollowHowFarTheMapZoomsOut() {
+        const map = readyMap(worldMap, {width: 512})
+        const limits = spyOn(map, "minMapScaleChanged")
+        for (const change of [() => map.wrapAroundEnabled = true, () => map.width = 400,
+                              () => map.wrapAroundEnabled = false]) {
+            const former = map.minMapScale
+            limits.clear()
+            change()
+            tryVerify(() => limits.count > 0)
+            verify(map.minMapScale !== former)
+        }
+    }
+
     function test_conversions() {
         const map = readyMap(worldMap)
         const pixel = point => [Math.round(point.x / edge * 128) + 128,
