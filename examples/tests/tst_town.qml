@@ -907,6 +907,29 @@ TestCase {
         cases.forEach(([typed, asked]) => compare(team.secured(typed), asked))
     }
 
+    function test_whoeverTakesOverTheDeviceSignsInAnew() {
+        start({ width: 1000, height: 700 })
+        joinTeam()
+        click("observe")
+        click("forTheTeam")
+        type("note", "Heron")
+        click("team")
+        service.requireLogin("ann", "secret")
+        click("transfer")
+        type("user", "ann")
+        type("password", "secret")
+        click("transfer")
+        tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+        compare(texts("signedInAs"), ["Signed in as ann"])
+        click("signOut")
+        compare(texts("signedInAs"), [])
+        click("transfer")
+        tryVerify(() => texts("transfer")[0] === "Sign in", patience)
+        compare(texts("user"), [""])
+        click("leave")
+        verify(app.sheet.warning.includes("you have begun")) // which the next person would find
+    }
+
     function test_aKeptChangeWaitsForTheNextCopyOfTheTeam() {
         start({ width: 1000, height: 700 })
         const table = joinTeam()

@@ -188,10 +188,10 @@ Sheet {
         return Spelling.beginningOf(note, 500)
     }
 
-    // Whether a change of one of the team's observations has been begun.
+    // Whether something for the team has been begun: a new observation, or a change of one of its own.
     function hasTeamDraft() {
         const all = drafts()
-        return Object.keys(all).some(key => key !== "new" && keyOf(ownTable, all[key].id) !== key)
+        return Object.keys(all).some(key => key === "new" ? all[key].addressee === teamUrl : keyOf(ownTable, all[key].id) !== key)
     }
 
     function adopt(key) {

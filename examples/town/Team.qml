@@ -23,6 +23,7 @@ Item {
     property string outcome
     // Whether the service wants to know who asks. The account is forgotten when the app ends.
     property bool wantsSignIn: false
+    readonly property string userName: account.userName
     // What the service has refused: { table, error, isHere, text }. The settings keep the errors, as the app may end
     // before the person has seen to them.
     property var refusals: []

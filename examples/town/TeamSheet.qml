@@ -66,6 +66,22 @@ Sheet {
     ProgressBar { Layout.fillWidth: true; visible: sheet.team.isBusy; indeterminate: visible }
     Note { objectName: "outcome"; text: sheet.team.outcome }
 
+    // Whoever takes over the device would otherwise send edits as the one before.
+    RowLayout {
+        visible: sheet.hasCopy && sheet.team.userName !== "" && !sheet.team.wantsSignIn
+
+        Note { objectName: "signedInAs"; text: qsTr("Signed in as %1").arg(sheet.team.userName) }
+        TextButton {
+            objectName: "signOut"
+            enabled: !sheet.team.isBusy
+            text: qsTr("Sign out")
+            onClicked: {
+                user.clear()
+                sheet.team.signIn("", "")
+            }
+        }
+    }
+
     TextField {
         id: user
         objectName: "user"
@@ -159,6 +175,7 @@ Sheet {
             keepText: qsTr("Stay")
             onConfirmed: {
                 address.text = sheet.team.address
+                user.clear()
                 sheet.team.leave()
             }
         },

@@ -114,6 +114,8 @@
     <message><source>User</source><translation>المستخدم</translation></message>
     <message><source>Password</source><translation>كلمة المرور</translation></message>
     <message><source>Sign in</source><translation>تسجيل الدخول</translation></message>
+    <message><source>Signed in as %1</source><translation>تم تسجيل الدخول باسم %1</translation></message>
+    <message><source>Sign out</source><translation>تسجيل الخروج</translation></message>
     <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>هل تريد مغادرة الفريق؟ ستُفقد التعديلات التي لم تُرسل بعد.</translation></message>
     <message><source>Leave the team? Its observations will go from this device.</source><translation>هل تريد مغادرة الفريق؟ ستُزال ملاحظاته من هذا الجهاز.</translation></message>
     <message><source>Changes that you have begun stay, with their notes, until you discard them.</source><translation>تبقى التغييرات التي بدأتها مع ملاحظاتها إلى أن تتجاهلها.</translation></message>

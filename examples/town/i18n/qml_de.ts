@@ -114,6 +114,8 @@
     <message><source>User</source><translation>Benutzer</translation></message>
     <message><source>Password</source><translation>Passwort</translation></message>
     <message><source>Sign in</source><translation>Anmelden</translation></message>
+    <message><source>Signed in as %1</source><translation>Angemeldet als %1</translation></message>
+    <message><source>Sign out</source><translation>Abmelden</translation></message>
     <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>Das Team verlassen? Die Änderungen, die noch nicht gesendet wurden, gehen verloren.</translation></message>
     <message><source>Leave the team? Its observations will go from this device.</source><translation>Das Team verlassen? Seine Beobachtungen verschwinden von diesem Gerät.</translation></message>
     <message><source>Changes that you have begun stay, with their notes, until you discard them.</source><translation>Begonnene Änderungen bleiben samt ihren Notizen, bis Sie sie verwerfen.</translation></message>

@@ -114,6 +114,8 @@
     <message><source>User</source><translation>ユーザー</translation></message>
     <message><source>Password</source><translation>パスワード</translation></message>
     <message><source>Sign in</source><translation>サインイン</translation></message>
+    <message><source>Signed in as %1</source><translation>%1 としてサインイン中</translation></message>
+    <message><source>Sign out</source><translation>サインアウト</translation></message>
     <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>チームから離れますか？ まだ送信していない編集内容は失われます。</translation></message>
     <message><source>Leave the team? Its observations will go from this device.</source><translation>チームから離れますか？ チームの観察記録はこの端末から消えます。</translation></message>
     <message><source>Changes that you have begun stay, with their notes, until you discard them.</source><translation>始めた変更は、破棄するまでメモとともに残ります。</translation></message>
