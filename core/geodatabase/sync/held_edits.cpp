@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/deletion_effects.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/tables/attachment_manager.h"
@@ -228,6 +229,7 @@ void Held_edits::make_new_(const Table_definition& table, std::int64_t row) {
     const std::string name = quote_name(table.get_name());
     const std::string versions = " where " + oid_column(table) + " = ?1 and gdb_to_date ";
     Sqlite_rs::Connection& sql = sql_of(database_);
+    remember_former_row(database_, table, row);
     sql.run("delete from " + name + versions + "< " + infinite_date, row);
     sql.run("update " + name + " set gdb_from_date = ?2" + versions + "= " + infinite_date, row,
             Common::Date_time::from_unix_milliseconds(requeue_moment(state)).to_julian_date());
@@ -310,6 +312,7 @@ void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t ro
 
 bool Held_edits::note_deletion(const Table_definition& table, std::int64_t row) {
     Sqlite_rs::Connection& sql = sql_of(database_);
+    remember_former_row(database_, table, row);
     sql.cached("delete from " + quote_name(table.get_name()) + " where " + oid_column(table) +
                " = ? and gdb_from_date <= ?")
         .bind_all(row, acknowledged_upload(database_, table.get_name()))

@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
@@ -78,6 +79,14 @@ std::set<Guid> rows_to_replace(Database& database) {
             while (next_free(rows, left_out))
                 replaced.insert(rows.get_global_id());
         };
+        const std::set<std::int64_t> former = former_rows(database, definition);
+        if (!former.empty()) {
+            for (Cursor row = table->get_inserted_rows(Difference_from::last_acknowledged_upload);
+                 next_free(row, left_out);) {
+                if (former.contains(row.get_id()))
+                    replaced.insert(row.get_global_id());
+            }
+        }
         add(table->get_changed_rows(Difference_from::last_acknowledged_upload));
         add(table->get_deleted_rows_(Difference_from::last_acknowledged_upload, {},
                                      {definition.get_field_name(Value_type::global_id)}));

@@ -31,7 +31,8 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
                          Common::Date_time moment, Delta_options options);
 
 // The rows of the next upload that the service may have from somebody else by now: changed ones,
-// and those that were deleted by themselves.
+// those that were deleted by themselves, and those that it has deleted, as others may have brought
+// them back.
 std::set<Guid> rows_to_replace(Database& database);
 
 // Whether the delta has an edit of any of these rows.

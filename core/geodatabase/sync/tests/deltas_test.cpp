@@ -7,6 +7,7 @@
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/upload_delta.h"
 #include "core/geodatabase/sync/upload_trace.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "testing/crash.h"
@@ -607,6 +608,35 @@ TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_
         EXPECT_EQ(rows_of(*database).count(key), is_wanted ? 1u : 0u);
         EXPECT_THAT(database->get_changed_tables(), IsEmpty());
         EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    }
+}
+
+// Only the places of wells 1 and 3 were changed here, that of well 3 after its deletion, when only
+// a note kept it. Both sides have changed the depth of well 2.
+TEST_P(Refusals, to_give_up_a_deleted_feature_take_over_what_others_return_with_it) {
+    const auto move = [&](int key) {
+        table->update(key, {{"Shape", std::make_shared<Geometry::Point>(key, 80)}});
+    };
+    database->open<Table>(notes)->insert(row(8, 3), true);
+    for (const bool is_sent : {false, true}) {
+        move(1);
+        table->update(2, {{"Depth", 22}});
+        apply(Delta().add(wells, deletes, {row(1, 0), row(2, 0), row(3, 0)}));
+        move(3);
+        EXPECT_THAT(rows_to_replace(*database), UnorderedElementsAre(guid(1), guid(2), guid(3)))
+            << "a sync must ask for others' edits before it sends these";
+        if (is_sent)
+            database->create_delta_database(true, false);
+        apply(Delta().add(wells, inserts, {row(1, 15), row(2, 25), row(3, 35)}));
+        EXPECT_EQ(rows_of(*database), (Rows{{1, 15}, {2, 22}, {3, 35}}));
+        Query_filter there;
+        there.set_search_envelope(std::make_shared<Geometry::Envelope>(0, 79, 4, 81));
+        EXPECT_EQ(rows_in(table->query(there)), (Rows{{1, 15}, {3, 35}}));
+        if (!is_sent) {
+            table->revert_changes();
+            EXPECT_EQ(rows_of(*database), (Rows{{1, 15}, {2, 25}, {3, 35}}));
+            apply(Delta().add(wells, updates, {row(1, 10), row(2, 20), row(3, 30)}));
+        }
     }
 }
 
