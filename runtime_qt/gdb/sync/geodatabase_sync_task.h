@@ -99,6 +99,7 @@ private:
         bool isCancelled = false;
         bool isOfFormerUser = false;
         Clock::time_point askedForEdits; // when the service last was, for those of others
+        int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;
 

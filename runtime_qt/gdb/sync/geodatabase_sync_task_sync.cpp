@@ -30,6 +30,10 @@ constexpr int mostRefusalsOfUpload = 3;
 // for again before the service is to apply it. That takes about as long itself.
 constexpr std::chrono::seconds longestIgnorance{3};
 
+// An upload whose rows others have changed while it was sent is made anew so often in one sync.
+// After that it is applied, and gives them back what is theirs, as others may never rest.
+constexpr int mostRenewedUploads = 3;
+
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
     logging_failure("Cannot read a delta of " + replica.path(), [&] {
@@ -477,6 +481,16 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     }
     const bool isConcerned =
         co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
+    // What the service was never asked to apply can still be made from what others have now.
+    if (isConcerned && !record.is_asked() &&
+        record.parameters().syncDirection() == SyncDirectionBidirectional &&
+        !has_layer_that_only_uploads(record.parameters()) &&
+        run->renewedUploads < mostRenewedUploads) {
+        ++run->renewedUploads;
+        const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
+        co_await on_pool(&Replica::forget_uploads_after, replica, doubtful);
+        co_return false;
+    }
     if (isConcerned && !QFile::rename(delta.fileName(), path))
         throw Job_failure("Cannot write " + path);
     co_return true;

@@ -311,6 +311,42 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void noUploadGoesOverWhatWasFetchedBefore_data() {
+        whatOthersSyncWhileAnUploadIsSentStays_data();
+    }
+
+    // If the line breaks then, nobody would put it right.
+    void noUploadGoesOverWhatWasFetchedBefore() {
+        QFETCH(int, model);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(false, SyncModel(model)), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        Feature* const feature = table.feature(1);
+        feature->setAttributeValue("Note", "mine");
+        QVERIFY(table.updateFeature(1, feature));
+        const QVariant id = service.rows(0)[0]["GlobalID"];
+        const QString outcome = outing.syncSlowly({[&] {
+            service.edit(0, {{"GlobalID", id}, {"Count", 7}});
+            service.chooseTroubles([&, isFirst = true](Request request,
+                                                       const HttpRequest& sent) mutable -> Trouble {
+                if (request == Request::Download && std::exchange(isFirst, false))
+                    service.edit(0, {{"GlobalID", id}, {"Count", 8}}); // what is fetched has 7
+                const bool isUpload =
+                    request == Request::Synchronize && !sent.parameter("editsUploadId").isEmpty();
+                return {isUpload ? Trouble::Cut : Trouble::None, Trouble::After};
+            });
+        }});
+        QVERIFY(outcome != "done");
+        const FeatureService::Row there = service.rows(0)[0];
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
+        service.chooseTroubles({});
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 8);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     void whatIsGivenBackIsNobodysEdit_data() {
         QTest::addColumn<QString>("trouble");
         QTest::newRow("in one sync") << "";
@@ -352,8 +388,11 @@ private slots:
             edit(8);
             service.remove(0, second.toString());
         };
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+        QVERIFY(outing.sync() != "done");
+        editFirst();
         if (trouble.isEmpty()) {
-            QCOMPARE(outing.syncSlowly({editFirst, editAgain, [&] { edit(9); }}), "done");
+            QCOMPARE(outing.syncSlowly({editAgain, [&] { edit(9); }}), "done");
         } else {
             const auto leave = [&] {
                 if (trouble == "killed")
@@ -366,11 +405,11 @@ private slots:
                     });
                 outing.outcome = std::nullopt;
             };
-            const QString outcome = outing.syncSlowly({editFirst, [&] {
-                                                           leave();
-                                                           if (trouble == "killed")
-                                                               outing.outcome = "killed";
-                                                       }});
+            const QString outcome = outing.syncSlowly({[&] {
+                leave();
+                if (trouble == "killed")
+                    outing.outcome = "killed";
+            }});
             QVERIFY(outcome != "done");
             service.chooseTroubles({});
             editAgain();
