@@ -99,6 +99,7 @@ private:
         bool isCancelled = false;
         bool isOfFormerUser = false;
         Clock::time_point askedForEdits; // when the service last was, for those of others
+        Status othersState;              // with the latest edits of others that were fetched
         int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;
@@ -141,6 +142,8 @@ private:
     // Adds to the result of the sync's earlier jobs.
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record, Sync_result result);
+    Job<Status> askForOthersEdits_(Run_ptr run, Connect_message address,
+                                   SyncGeodatabaseParameters request);
     // Returns whether there are any, which then lie at the path.
     Job<bool> fetchOthersEdits_(Run_ptr run, Connect_message address,
                                 SyncGeodatabaseParameters request, QString path);

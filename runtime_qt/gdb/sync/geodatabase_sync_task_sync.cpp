@@ -408,18 +408,23 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     }
 }
 
-auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address,
-                                            SyncGeodatabaseParameters request, QString path)
-    -> Job<bool> {
-    const Service_request service(address);
+auto GeodatabaseSyncTask::askForOthersEdits_(Run_ptr run, Connect_message address,
+                                             SyncGeodatabaseParameters request) -> Job<Status> {
     request.setSyncDirection(SyncDirectionDownload);
     run->askedForEdits = Clock::now();
     const Status asked =
         co_await submit_(question_for_edits(address, request.generateRequestParams()));
-    const Status end = co_await waitForCompletion_(run, service, asked, true);
+    co_return co_await waitForCompletion_(run, Service_request(address), asked, true);
+}
+
+auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address,
+                                            SyncGeodatabaseParameters request, QString path)
+    -> Job<bool> {
+    const Status end = co_await askForOthersEdits_(run, address, request);
+    run->othersState = end;
     if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty())
         co_return false;
-    co_await download_result(service, end.resultsUrl(), path);
+    co_await download_result(Service_request(address), end.resultsUrl(), path);
     co_return true;
 }
 
@@ -457,7 +462,7 @@ auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message add
 // over from others, or not since it began to be sent. It may go over what they have changed, and
 // they get that back from here. What it deletes could not come back: if others have worked on such
 // features while it was sent, the deletions are taken back, and another upload must take its place.
-// Returns false then.
+// So must one that was never named, if they have changed its rows. Returns false then.
 auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                            Sync_process_recovery_info& record) -> Job<bool> {
     const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
@@ -482,10 +487,19 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     const bool isConcerned =
         co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
     // What the service was never asked to apply can still be made from what others have now.
-    if (isConcerned && !record.is_asked() &&
-        record.parameters().syncDirection() == SyncDirectionBidirectional &&
-        !has_layer_that_only_uploads(record.parameters()) &&
-        run->renewedUploads < mostRenewedUploads) {
+    const bool mayRenew = !record.is_asked() &&
+                          record.parameters().syncDirection() == SyncDirectionBidirectional &&
+                          !has_layer_that_only_uploads(record.parameters()) &&
+                          run->renewedUploads < mostRenewedUploads;
+    // While a delta comes slowly, they may have changed more than it tells.
+    bool isOutdated = isConcerned;
+    if (mayRenew && !isConcerned && Clock::now() - run->askedForEdits > longestIgnorance) {
+        const Status fetched = run->othersState;
+        const Status present = co_await askForOthersEdits_(run, address, request);
+        isOutdated = present.replicaServerGen() != fetched.replicaServerGen() ||
+                     present.layerServerGens() != fetched.layerServerGens();
+    }
+    if (mayRenew && isOutdated) {
         ++run->renewedUploads;
         const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
         co_await on_pool(&Replica::forget_uploads_after, replica, doubtful);

@@ -347,6 +347,33 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    // The delta is slow, and tells only of another row.
+    void whatComesWhileOthersEditsAreFetchedStays() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(false), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        Feature* const feature = table.feature(1);
+        feature->setAttributeValue("Note", "mine");
+        QVERIFY(table.updateFeature(1, feature));
+        const QVariant id = service.rows(0)[0]["GlobalID"], other = service.rows(0)[1]["GlobalID"];
+        QCOMPARE(outing.syncSlowly({[&] {
+            service.edit(0, {{"GlobalID", other}, {"Count", 7}});
+            service.chooseTroubles(
+                [&, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
+                    if (request == Request::Download && std::exchange(isFirst, false)) {
+                        service.edit(0, {{"GlobalID", id}, {"Count", 8}});
+                        std::this_thread::sleep_for(3100ms);
+                    }
+                    return {};
+                });
+        }}),
+                 "done");
+        const FeatureService::Row there = service.rows(0)[0];
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
+    }
+
     void whatIsGivenBackIsNobodysEdit_data() {
         QTest::addColumn<QString>("trouble");
         QTest::newRow("in one sync") << "";
