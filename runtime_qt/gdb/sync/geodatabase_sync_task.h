@@ -100,6 +100,7 @@ private:
         bool isOfFormerUser = false;
         Clock::time_point askedForEdits; // when the service last was, for those of others
         Status othersState;              // with the latest edits of others that were fetched
+        Clock::duration sendingTook = Clock::duration::max(); // of the latest upload, if it was now
         int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;

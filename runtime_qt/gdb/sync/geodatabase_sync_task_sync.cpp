@@ -31,8 +31,10 @@ constexpr int mostRefusalsOfUpload = 3;
 constexpr std::chrono::seconds longestIgnorance{3};
 
 // An upload whose rows others have changed while it was sent is made anew so often in one sync.
-// After that it is applied, and gives them back what is theirs, as others may never rest.
+// After that it is applied, and gives them back what is theirs, as others may never rest. So is one
+// that took long to send, or photos would hardly ever arrive by a slow line.
 constexpr int mostRenewedUploads = 3;
+constexpr std::chrono::minutes longestRenewal{1};
 
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
@@ -331,8 +333,11 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     bool isCompleted = false;
     try {
         if (!isTakenUp) {
-            if (record.upload_id().isEmpty())
+            if (record.upload_id().isEmpty()) {
+                const Clock::time_point begun = Clock::now();
                 co_await uploadEdits_(run, address, replica, record);
+                run->sendingTook = Clock::now() - begun;
+            }
             const bool isNewUpload = !record.upload_id().isEmpty() && !record.is_asked();
             if (isNewUpload && (has_layer_that_only_uploads(parameters) ||
                                 Clock::now() - run->askedForEdits > longestIgnorance)) {
@@ -487,10 +492,10 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     const bool isConcerned =
         co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
     // What the service was never asked to apply can still be made from what others have now.
-    const bool mayRenew = !record.is_asked() &&
-                          record.parameters().syncDirection() == SyncDirectionBidirectional &&
-                          !has_layer_that_only_uploads(record.parameters()) &&
-                          run->renewedUploads < mostRenewedUploads;
+    const bool mayRenew =
+        !record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional &&
+        !has_layer_that_only_uploads(record.parameters()) && run->sendingTook < longestRenewal &&
+        run->renewedUploads < mostRenewedUploads;
     // While a delta comes slowly, they may have changed more than it tells.
     bool isOutdated = isConcerned;
     if (mayRenew && !isConcerned && Clock::now() - run->askedForEdits > longestIgnorance) {
