@@ -20,6 +20,8 @@ DialogTest {
     ImageCaptureDialog { id: capture; capturePath: Velmora.userHomePath + "/new/photos" }
     ImageObject { id: picture }
     Component { id: openChoosers; ImageChooserDialog { visible: true } }
+    Component { id: smallChoosers; ImageChooserDialog { width: 340; height: 300 } }
+    Component { id: smallCaptures; ImageCaptureDialog { width: 340; height: 300 } }
     SignalSpy { id: accepted; target: dialog; signalName: "accepted" }
 
     function test_choosesAPicture() {
@@ -138,6 +140,22 @@ DialogTest {
         goTo(find("Cancel"))
         press(Qt.Key_Return)
         compare([accepted.count, keyChooser.visible], [1, false])
+    }
+
+    function test_fitsAPhone_data() {
+        return [{ tag: "chooser", dialogs: smallChoosers, last: "Cancel" },
+                { tag: "capture", dialogs: smallCaptures, last: "camera.png" }]
+    }
+
+    function test_fitsAPhone({ dialogs, last }) {
+        dialog = createTemporaryObject(dialogs, test)
+        dialog.open()
+        const button = waitFor(last)
+        const { window } = button.Window
+        compare([window.width, window.height], [340, 300])
+        verify(window.minimumWidth <= 340 && window.minimumHeight <= 300) // or a window manager would widen it
+        verify(button.mapToItem(null, 0, button.height).y < 300)
+        dialog.close()
     }
 
     // As far as it goes without a camera.

@@ -44,6 +44,18 @@ DialogTest {
         return Array.from(waitFor(placeholder).parent.children).find(item => item.placeholderText === placeholder)
     }
 
+    function test_aLowDialogKeepsItsButtons() {
+        openDialog()
+        dialog.message = "Wrong password\nTry again"
+        dialog.height = 320
+        const cancel = waitFor("Cancel")
+        tryVerify(() => cancel.mapToItem(null, 0, cancel.height).y < 320)
+        const password = field("Password")
+        password.forceActiveFocus()
+        tryVerify(() => password.mapToItem(null, 0, password.height).y < cancel.mapToItem(null, 0, 0).y - 40) // above the message
+        dialog.close()
+    }
+
     function test_addsAPortalAndSignsIn() {
         openDialog()
         for (const address of [server.url(""), server.url("/")]) {

@@ -1,6 +1,7 @@
 import QtQuick 2.3
 import QtMultimedia 5.4
 import QtQuick.Dialogs 1.2
+import QtQuick.Window 2.3
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
 
@@ -21,11 +22,12 @@ Dialog {
     // False on Debian, whose apps have windows.
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 1 : 0.95
+    // A dialog is no item: this is the parent of the root item of the file that declares it.
+    readonly property Item _space: typeof parent !== "undefined" ? parent : null
 
     title: qsTr("Capture")
-    // A dialog is no item: this is the parent of the root item of the file that declares it.
-    width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
-    height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
+    width: Math.min(_space ? _space.width * sizeRatio : 600, dialogItem.Screen.desktopAvailableWidth * sizeRatio)
+    height: Math.min(_space ? _space.height * sizeRatio : 400, dialogItem.Screen.desktopAvailableHeight * sizeRatio)
     standardButtons: StandardButton.NoButton
 
     contentItem: Rectangle {
@@ -41,8 +43,7 @@ Dialog {
             camera.imageCapture.captureToLocation(folder.filePath(name))
         }
 
-        implicitWidth: 600
-        implicitHeight: 400
+        // It has no implicit size, since the window would never get smaller than that.
         color: "grey"
         LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
         LayoutMirroring.childrenInherit: true

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Dialogs 1.2
+import QtQuick.Window 2.15
 import Kartix.Velmora 1.0
 
 // Lets the user pick a picture, starting in the pictures folder: see `imagePath` and `imageUrl`.
@@ -19,6 +20,8 @@ Dialog {
     // False on Debian, whose apps have windows.
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 0.98 : 0.9
+    // A dialog is no item: this is the parent of the root item of the file that declares it.
+    readonly property Item _space: typeof parent !== "undefined" ? parent : null
     // Whether the system puts a frame around the dialog. The dialog does not use it.
     readonly property bool osFrame: modality === Qt.ApplicationModal || ["android", "ios"].includes(Qt.platform.os)
 
@@ -68,9 +71,8 @@ Dialog {
     }
 
     title: qsTr("Images")
-    // A dialog is no item: this is the parent of the root item of the file that declares it.
-    width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
-    height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
+    width: Math.min(_space ? _space.width * sizeRatio : 600, imagesView.Screen.desktopAvailableWidth * sizeRatio)
+    height: Math.min(_space ? _space.height * sizeRatio : 400, imagesView.Screen.desktopAvailableHeight * sizeRatio)
     standardButtons: StandardButton.Ok | StandardButton.Cancel
 
     onStandardButtonsChanged: _fitButtonsToFingers()

@@ -290,34 +290,48 @@ Dialog {
                         anchors.fill: parent
                         spacing: 5
 
-                        PortalText {
-                            text: prompt
-                            horizontalAlignment: Text.AlignHCenter
-                            font { pointSize: 16; bold: true }
-                            visible: prompt !== ""
+                        PortalScroller {
+                            id: fields
+                            Layout.fillWidth: true
+                            Layout.fillHeight: true
+                            Layout.preferredHeight: contentHeight
+                            contentHeight: column.height
+
+                            ColumnLayout {
+                                id: column
+                                width: fields.width
+                                spacing: 5
+
+                                PortalText {
+                                    text: prompt
+                                    horizontalAlignment: Text.AlignHCenter
+                                    font { pointSize: 16; bold: true }
+                                    visible: prompt !== ""
+                                }
+
+                                PortalText { id: usernameText; text: qsTr("Username") }
+
+                                PortalField {
+                                    id: usernameField
+                                    placeholderText: usernameLabel
+                                    onActiveFocusChanged: if (activeFocus) fields.show(this)
+                                    focus: true
+                                    onAccepted: acceptButton.tryClick()
+                                }
+
+                                PortalText { id: passwordText; text: qsTr("Password") }
+
+                                PortalField {
+                                    id: passwordField
+                                    placeholderText: passwordLabel
+                                    onActiveFocusChanged: if (activeFocus) fields.show(this)
+                                    echoMode: TextInput.Password
+                                    onAccepted: acceptButton.tryClick()
+                                }
+
+                                PortalCheckBox { id: saveUserCheckBox; text: qsTr("Remember me"); visible: settings !== null }
+                            }
                         }
-
-                        PortalText { id: usernameText; text: qsTr("Username") }
-
-                        PortalField {
-                            id: usernameField
-                            placeholderText: usernameLabel
-                            focus: true
-                            onAccepted: acceptButton.tryClick()
-                        }
-
-                        PortalText { id: passwordText; text: qsTr("Password") }
-
-                        PortalField {
-                            id: passwordField
-                            placeholderText: passwordLabel
-                            echoMode: TextInput.Password
-                            onAccepted: acceptButton.tryClick()
-                        }
-
-                        PortalCheckBox { id: saveUserCheckBox; text: qsTr("Remember me"); visible: settings !== null }
-
-                        Item { Layout.fillHeight: true }
 
                         // A carriage return would push an Arabic line over the edge.
                         PortalMessage { bold: true; text: message.trim().replace(/\r/g, "") }

@@ -3,7 +3,7 @@ import QtQuick.Layouts 1.1
 
 // A server's words in the portal dialog. However many there are, they leave the rest its place, and can
 // be scrolled.
-Flickable {
+PortalScroller {
     id: message
 
     property alias text: label.text
@@ -16,8 +16,6 @@ Flickable {
     Layout.preferredHeight: textHeight
     Layout.maximumHeight: textHeight
     contentHeight: textHeight
-    boundsBehavior: Flickable.StopAtBounds
-    clip: true
     onTextChanged: contentY = 0
 
     PortalText {
@@ -26,15 +24,5 @@ Flickable {
         color: "red"
         font.italic: true
         maximumLineCount: 100
-    }
-
-    Rectangle {
-        x: message.width - width
-        y: message.contentY + message.visibleArea.yPosition * message.height
-        width: 4
-        height: message.visibleArea.heightRatio * message.height
-        radius: 2
-        color: "darkgray"
-        visible: message.visibleArea.heightRatio < 1
     }
 }
