@@ -38,7 +38,8 @@ class QmlFeatureLayer : public QmlLayer {
     // A name stands on the side of its point that the description's `labelPlacement` gives. It goes
     // to another side for a symbol, but not for another name: of two that meet, one is hidden.
     // Without a `labelPlacement` it stands above its point on the right, and goes to the nearest
-    // free side for another name or the map's edge, too.
+    // free side for another name or the map's edge, too. A `labelPlacement` for points, or none,
+    // lets the names of lines run above them, and those of areas stand inside.
     QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryTypeChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryTypeChanged)

@@ -32,7 +32,10 @@ Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_c
     // Measuring can throw, so it comes while the labels still match the parts.
     Label_family& own = feature.get_or_create_label_family(label_class);
     std::string text = record.get_text();
-    if (label_class.get_stacking() == Label_class::Stacking::stack_text)
+    const Label_position position = label_class.placement_position_on(record.get_type());
+    const bool is_default_on_line =
+        is_line(position) && position != label_class.get_placement_position();
+    if (label_class.get_stacking() == Label_class::Stacking::stack_text && !is_default_on_line)
         stack_string_if_needed(text, label_class.get_stack_after_num_chars());
     if (own.set_text(std::move(text)))
         own.offset_angle = record.get_offset_angle();
@@ -140,7 +143,7 @@ bool Feature_store::review_label_positions(const Class_test& test) {
 bool Feature_store::review_for_pan(const Extent& extent) {
     for (const Feature_family& feature : features_) {
         for (const auto& family : feature.label_families) {
-            const bool wholly = is_along_line(family->label_class.get_placement_position());
+            const bool wholly = is_along_line(family->placement_position());
             for (Label_2D& label : family->labels) {
                 label.holds_place =
                     label.is_placed() && is_in_view(label.footprint, extent, wholly);

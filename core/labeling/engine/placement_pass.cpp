@@ -281,8 +281,8 @@ private:
     // What comes first is smaller.
     using Rank = std::pair<int, int>;
 
-    Rank rank_of_(const Label_class& label_class) const {
-        return {label_class.label_priority(), -rules_.height_of(label_class)};
+    Rank rank_of_(const Label_family& family) const {
+        return {family.label_priority(), -rules_.height_of(family.label_class)};
     }
 
     // Whether it still looks for a place. One that has made room for another can be listed twice,
@@ -379,7 +379,7 @@ private:
     void collect_family_(Label_family& family) {
         if (family.any_labels_need_review()) {
             if (rules_.is_shown(family.label_class))
-                by_rank_[rank_of_(family.label_class)].push_back(&family);
+                by_rank_[rank_of_(family)].push_back(&family);
             else
                 for (Label_2D& label : family.labels)
                     settle_(label, false);
@@ -395,9 +395,8 @@ private:
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return settle_(label, false);
-        const bool is_in_pieces =
-            is_along_line(label.family->label_class.get_placement_position()) &&
-            label.connection_set && label.connection_set->members.size() > 1;
+        const bool is_in_pieces = is_along_line(label.family->placement_position()) &&
+                                  label.connection_set && label.connection_set->members.size() > 1;
         trial_.winds = label.winds && has_hardly_zoomed_since_(label);
         if (label.spans_pieces && has_hardly_zoomed_since_(label) && place_over_pieces_(label))
             return;
@@ -476,10 +475,10 @@ private:
 
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
     // looks for another place when its turn comes.
-    bool gives_way_(const Label_2D& other, const Label_class& label_class) const {
-        const Label_class& its_class = other.family->label_class;
-        return rank_of_(label_class) < rank_of_(its_class) &&
-               (rules_.height_of(label_class) > rules_.height_of(its_class) ||
+    bool gives_way_(const Label_2D& other, const Label_family& family) const {
+        return rank_of_(family) < rank_of_(*other.family) &&
+               (rules_.height_of(family.label_class) >
+                    rules_.height_of(other.family->label_class) ||
                 (has_placed_rest_ && !other.holds_place));
     }
 
@@ -490,8 +489,7 @@ private:
     }
 
     bool moves_around_symbols_(const Label_2D& label) const {
-        return label.family->label_class.get_placement_position() <=
-                   Label_position::point_below_right &&
+        return label.family->placement_position() <= Label_position::point_below_right &&
                deconfliction_of_(label) == Deconfliction::deconfliction_in_place;
     }
 
@@ -499,7 +497,7 @@ private:
         obstacles_.any_label_under(footprint, [&](Label_2D& other) {
             other.mark_for_review();
             other.pending_commit = false;
-            by_rank_[rank_of_(other.family->label_class)].push_back(other.family);
+            by_rank_[rank_of_(*other.family)].push_back(other.family);
             return false;
         });
     }
@@ -548,7 +546,7 @@ private:
     std::optional<Label_position> find_position_(const Label_2D& label, Trial& trial) const {
         if (moves_around_symbols_(label))
             return find_place_around_(label, trial);
-        const Label_position own = label.family->label_class.get_placement_position();
+        const Label_position own = label.family->placement_position();
         const Label_position first = label.position.value_or(own);
         if (first != own && own <= Label_position::point_below_right &&
             can_place_at_position_(label, own, {}, trial))
@@ -586,7 +584,7 @@ private:
     // before one that does, and of these, one where the edge of the view does not cut the label.
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
         const Label_class& label_class = label.family->label_class;
-        const Label_position own = label_class.get_placement_position();
+        const Label_position own = label.family->placement_position();
         const auto fits_at = [&](Label_position position) {
             return can_place_at_position_(label, position, {}, trial);
         };
@@ -695,7 +693,7 @@ private:
         const double width = text_length_(label);
         if (!(width > 0 && length_of(line) > 0) || (width > length_of(line) && !may_stick_out))
             return false;
-        const Visible_part part = visible_part_of_(line, label.family->label_class, width / 8);
+        const Visible_part part = visible_part_of_(line, *label.family, width / 8);
         const double half = width / 2 / length_of(line);
         const double from_end = may_stick_out ? 0 : half;
         const double lowest = part.from > 0 ? part.from + 1.5 * half : from_end;
@@ -757,10 +755,11 @@ private:
     }
 
     // Looks at places a `step` apart, or more on a very long line.
-    Visible_part visible_part_of_(const Points& line, const Label_class& label_class,
+    Visible_part visible_part_of_(const Points& line, const Label_family& family,
                                   double step) const {
         constexpr double most_steps = 10'000;
-        const double margin = label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
+        const double margin =
+            family.label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
         const int steps = int(std::clamp(length_of(line) / step, 1.0, most_steps));
         Visible_part part;
         for (int i = 0; i <= steps; ++i) {
@@ -773,7 +772,7 @@ private:
             part.from = std::min(part.from, fraction);
             part.to = fraction;
             if (obstacles_.any_label_near(point, margin / 2, [&](const Label_2D& other) {
-                    return !gives_way_(other, label_class);
+                    return !gives_way_(other, family);
                 }))
                 part.taken.push_back(fraction);
         }
@@ -812,7 +811,7 @@ private:
         add_margin_(label_class.get_num_label_buffer_pixels(), trial);
         if (obstacles_.any_label_under(trial.with_margin,
                                        [&](const Label_2D& other) {
-                                           trial.needs_room = gives_way_(other, label_class);
+                                           trial.needs_room = gives_way_(other, family);
                                            return !trial.needs_room;
                                        }) ||
             obstacles_.overlaps_taken_area(trial.footprint) ||

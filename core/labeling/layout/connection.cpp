@@ -46,7 +46,7 @@ void Connection::for_each_neighbour_(const Label_2D& label, const Visit& visit) 
 }
 
 void Connection::add_label(Label_family& family) {
-    if (!is_line(family.label_class.get_placement_position()))
+    if (!is_line(family.placement_position()))
         return;
     for (Label_2D& label : family.labels) {
         const Vertices& line = label.get_geometry().points();

@@ -27,6 +27,14 @@ void Label_2D::set_render_position(const Render_position& next, double wrap_widt
     has_render_position = true;
 }
 
+Label_position Label_family::placement_position() const {
+    return label_class.placement_position_on(feature_family.given_type());
+}
+
+int Label_family::label_priority() const {
+    return label_class.label_priority_on(feature_family.given_type());
+}
+
 bool Label_family::set_text(std::string text) {
     if (text == text_)
         return false;
@@ -90,7 +98,8 @@ void Feature_family::take_geometry(Feature_data_2D_& record, const Label_class& 
         return part.points().empty() || !std::ranges::all_of(part.points(), is_finite);
     });
 
-    const Label_position position = label_class.get_placement_position();
+    given_type_ = record.get_type();
+    const Label_position position = label_class.placement_position_on(given_type_);
     if (type_ == Label_feature_type::feature_none)
         type_ = get_feature_type(position);
     if (is_polygon(position))
@@ -116,7 +125,7 @@ void Feature_family::close_rings_and_move_holes_() {
 void Feature_family::set_point(std::size_t part, Point_2D point) {
     geometry_[part].edit_points().front() = point;
     normalized_for_ = 0;
-    type_ = Label_feature_type::feature_point;
+    type_ = given_type_ = Label_feature_type::feature_point;
 }
 
 void Feature_family::simplify_coords(double scale_per_unit) {

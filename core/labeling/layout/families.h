@@ -72,6 +72,9 @@ public:
     Label_family(const Label_family&) = delete;
     Label_family& operator=(const Label_family&) = delete;
 
+    Label_position placement_position() const;
+    int label_priority() const;
+
     const std::string& text() const { return text_; }
 
     // Measures it too. False if it is the same as before.
@@ -118,7 +121,7 @@ public:
 
     // Takes the record's parts and symbol width. For a polygon position the rings are closed, and
     // the counter-clockwise ones become holes; for a line position, parts that meet are joined.
-    // The first class decides the feature's type.
+    // If the record leaves the feature's type open, the first class decides it.
     void take_geometry(Feature_data_2D_& record, const Label_class& label_class);
 
     // Whether its geometry was made for a view from much farther away.
@@ -130,6 +133,7 @@ public:
     const std::vector<Points>& geometry() const { return geometry_; }
     const std::vector<Vertices>& holes() const { return holes_; }
     Label_feature_type type() const { return type_; }
+    Label_feature_type given_type() const { return given_type_; }
     bool is_point() const { return type_ == Label_feature_type::feature_point; }
 
     // A part's first vertex. Setting one makes the feature a point feature.
@@ -177,6 +181,7 @@ private:
     Envelope_2D envelope_;
     double normalized_for_ = 0; // map units per pixel
     Label_feature_type type_ = Label_feature_type::feature_none;
+    Label_feature_type given_type_ = Label_feature_type::feature_none; // the record's
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/point_3d.h"
 #include "core/labeling/model/feature_id.h"
+#include "core/labeling/model/label_position.h"
 #include "core/labeling/model/points.h"
 
 #include <string>
@@ -24,6 +25,10 @@ public:
 
     const Feature_id& get_id() const { return id_; }
     void set_id(const Feature_id& id) { id_ = id; }
+
+    // What the parts are; `feature_none` leaves it to the label class.
+    Label_feature_type get_type() const { return type_; }
+    void set_type(Label_feature_type type) { type_ = type; }
 
     // The size of the feature's symbol on the screen, which point labels keep clear of.
     double get_width_pixel() const { return width_pixel_; }
@@ -91,6 +96,7 @@ public:
 private:
     Feature_id id_;
     std::vector<Part> parts_;
+    Label_feature_type type_ = Label_feature_type::feature_none;
     double width_pixel_ = 0;
     bool has_ink_ = true;
     std::string text_;

@@ -117,6 +117,20 @@ void Label_class::set_placement_position(Label_position position) {
     values_.priority = get_default_label_priority(values_.priority_level, position);
 }
 
+Label_position Label_class::placement_position_on(Label_feature_type type) const {
+    using enum Label_feature_type;
+    const bool is_elsewhere = is_point(values_.position);
+    return is_elsewhere && type == feature_line      ? Label_position::line_above_along
+           : is_elsewhere && type == feature_polygon ? Label_position::polygon_always_horizontal
+                                                     : values_.position;
+}
+
+int Label_class::label_priority_on(Label_feature_type type) const {
+    return values_.priority_level == Priority_level::priority_automatic
+               ? get_default_label_priority(values_.priority_level, placement_position_on(type))
+               : values_.priority;
+}
+
 void Label_class::set_scale_range(double max_scale, double min_scale) {
     values_.effective = values_.configured = {max_scale, min_scale};
 }

@@ -110,6 +110,11 @@ public:
     void set_placement_position(Label_position position);
     bool has_given_position() const { return values_.has_given_position; }
 
+    // The same for a feature of that type. A place around a point, as every class has at first,
+    // says nothing about lines and areas: names go along the one and into the other.
+    Label_position placement_position_on(Label_feature_type type) const;
+    int label_priority_on(Label_feature_type type) const;
+
     // The range in effect.
     double get_maxscale() const { return values_.effective.max_scale; }
     double get_minscale() const { return values_.effective.min_scale; }

@@ -26,6 +26,10 @@ void thin(std::vector<Geometry::Point_2D>& path, double distance) {
 // The paths of a line keep what can be seen at that resolution.
 void add_label_parts(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
                      double units_per_pixel) {
+    using enum Labeling::Label_feature_type;
+    record.set_type(geometry.get_dimension() == 0   ? feature_point
+                    : geometry.get_dimension() == 1 ? feature_line
+                                                    : feature_polygon);
     if (const auto* point = dynamic_cast<const Geometry::Point*>(&geometry)) {
         record.add_point(point->get_xy());
     } else if (const auto* points = dynamic_cast<const Geometry::Multi_point*>(&geometry)) {
@@ -64,7 +68,10 @@ Geometry::Envelope_2D move_to_central_world(Labeling::Points& part, double wrap_
     return box;
 }
 
+// The box around a turned view has points that this does not show.
 bool reaches_into(const Geometry::Envelope_2D& box, const Label_extent_2D& view) {
+    if (box.get_width() == 0 && box.get_height() == 0)
+        return view.contains(box.get_center());
     const double world = std::max(view.get_wrap_around_width(), 0.0);
     const Normalized_extent_2D& areas = view.normalized_extent();
     for (const Geometry::Envelope_2D& area : std::span(areas.envelopes, areas.count))

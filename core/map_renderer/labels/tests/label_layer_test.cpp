@@ -138,6 +138,31 @@ TEST_F(Labelled_graphics, follow_their_graphics_and_their_layer) {
     EXPECT_EQ(map->label_layer()->graphics_count(), 0u);
 }
 
+// A place beside a point says nothing about them.
+TEST_F(Labelled_graphics, stand_in_areas_and_follow_lines_unless_told_otherwise) {
+    layer->add_label_class(name_class("PointLabelPlacementAboveRight"));
+    const int area = add_named(area_of({-150, -90, 50, 90}), "Oak wood");
+    const Geometry::Point_2D centre = lettered_area().get_center();
+    EXPECT_NEAR(centre.x, -50, 3);
+    EXPECT_NEAR(centre.y, 0, 3);
+    layer->remove_graphic(area);
+    add_named(path_through({{100, -100}, {100, 100}}), "Dale Road");
+    const Geometry::Envelope_2D letters = lettered_area();
+    EXPECT_GT(letters.get_height(), 3 * letters.get_width());
+    EXPECT_NEAR(letters.get_center().y, 0, 3);
+}
+
+TEST_F(Labelled_graphics, go_with_the_points_that_a_turned_window_does_not_show) {
+    layer->add_label_class(name_class("PointLabelPlacementCenterRight"));
+    map->set_orientation(30);
+    map.settle();
+    for (const double y : {-103.0, 103.0})
+        add_named(point_at(-178, y), "A name that reaches into the window");
+    EXPECT_TRUE(lettered_area().is_empty());
+    map->set_orientation(0);
+    EXPECT_FALSE(lettered_area().is_empty());
+}
+
 TEST_F(Labelled_graphics, leave_one_s_own_position_in_sight) {
     layer->add_label_class(name_class("PointLabelPlacementCenterCenter"));
     add_named(point_at(0, 0), "MMMMMMMM");
