@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <set>
@@ -43,6 +44,29 @@ std::string_view get_first(const Osm::Tags& tags, std::initializer_list<std::str
 
 std::string_view get_car_access(const Osm::Tags& tags) {
     return get_first(tags, {"motorcar", "motor_vehicle", "vehicle", "access"});
+}
+
+// What stands across a road at a node.
+enum class Barrier {
+    none, // or nothing that keeps cars from passing
+    gate, // opens for those who live or work behind it
+    block // opens for nobody, such as a bollard
+};
+
+Barrier get_barrier(const Osm::Tags& tags) {
+    constexpr std::string_view passages[] = {"border_control",    "cattle_grid", "entrance",
+                                             "height_restrictor", "kerb",        "no",
+                                             "toll_booth"};
+    constexpr std::string_view gates[] = {"chain",     "gate",         "hampshire_gate",
+                                          "lift_gate", "sliding_gate", "swing_gate"};
+    const std::string_view kind = tags.get("barrier"), access = get_car_access(tags);
+    const auto is_one_of = [&](const auto& kinds) { return std::ranges::count(kinds, kind) > 0; };
+    const bool is_open = access.empty()
+                             ? is_one_of(passages) || tags.get("locked") == "no"
+                             : access == "yes" || access == "permissive" || access == "designated";
+    if (kind.empty() || (is_open && tags.get("locked") != "yes"))
+        return Barrier::none;
+    return is_one_of(gates) && access != "no" ? Barrier::gate : Barrier::block;
 }
 
 // Null for a way that is not for cars.
@@ -161,8 +185,15 @@ public:
         for (const Osm::Way* road : roads)
             for (const std::int64_t node : road->node_ids)
                 ++uses_[node];
+        for (const Osm::Node& node : extract_.nodes)
+            if (uses_.contains(node.id) && get_barrier(node.tags) != Barrier::none)
+                barriers_[node.id] = get_barrier(node.tags);
         for (const Osm::Way* road : roads)
             add_road_(*road, *find_road_kind(*road));
+        for (const Barrier kind : {Barrier::block, Barrier::gate}) // so that gates stay open rather
+            for (const auto& [node, barrier] : barriers_)
+                if (barrier == kind)
+                    close_road_(junctions_.at(node));
         for (const Osm::Way* road : roads)
             for (const bool along : {true, false})
                 add_signposts_(*road, along);
@@ -236,8 +267,9 @@ private:
         return entry->second;
     }
 
-    // A way is one street, cut at every node that it shares. Only an edge too short to be told from
-    // its neighbours by its position on the line becomes a street of its own.
+    // A way is one street from barrier to barrier, cut at every node that it shares. Only an edge
+    // too short to be told from its neighbours by its position on the line becomes a street of its
+    // own.
     void add_road_(const Osm::Way& way, const Road_kind& kind) {
         constexpr double shortest = 0.1;
         Street street{};
@@ -245,11 +277,14 @@ private:
                          {"Ref", std::string(way.tags.get("ref"))}};
         double previous_length = 0;
         for (std::size_t first = 0, last = 1; last < way.node_ids.size(); ++last) {
-            if (uses_[way.node_ids[last]] < 2 && last + 1 < way.node_ids.size())
+            if (uses_[way.node_ids[last]] < 2 && !barriers_.contains(way.node_ids[last]) &&
+                last + 1 < way.node_ids.size())
                 continue;
+            const bool is_behind_barrier = barriers_.contains(way.node_ids[first]);
             const int edge = add_edge_(way, kind, std::exchange(first, last), last);
             const double length = network_.attributes[meters].along[edge];
-            if (std::min(length, std::exchange(previous_length, length)) < shortest)
+            if (std::min(length, std::exchange(previous_length, length)) < shortest ||
+                is_behind_barrier)
                 network_.streets.push_back(street);
             network_.streets.back().edges.push_back(edge);
             edge_streets_.push_back(int(network_.streets.size()) - 1);
@@ -283,6 +318,57 @@ private:
             set(road_class, int(is_round ? Road_class::roundabout : kind.road_class));
         }
         return number;
+    }
+
+    void move_start_(Directed_edge way, int junction) {
+        std::erase(exits_[network_.start_of(way)], way);
+        exits_[junction].push_back(way);
+        Edge& edge = network_.edges[way.edge];
+        (way.along ? edge.from : edge.to) = junction;
+    }
+
+    // Parts the two arms of a road at a barrier. If cars would then no longer get from each side to
+    // the other, they may pass, but only those who have to: the arms are avoided like private
+    // roads.
+    void close_road_(int junction) {
+        const Path arms = exits_[junction];
+        if (arms.size() != 2)
+            return;
+        const int other_side = int(network_.junctions.size());
+        network_.junctions.push_back(network_.junctions[junction]);
+        exits_.emplace_back();
+        move_start_(arms[1], other_side);
+        if (is_reachable_(junction, other_side) && is_reachable_(other_side, junction))
+            return;
+
+        move_start_(arms[1], junction);
+        network_.junctions.pop_back();
+        exits_.pop_back();
+        Attribute& avoided = network_.attributes[is_private];
+        for (const Directed_edge arm : arms)
+            avoided.along[arm.edge] = avoided.against[arm.edge] = 1;
+    }
+
+    // Searches from both ends by turns, as either may lie in a small yard, which is soon searched.
+    bool is_reachable_(int start, int end) const {
+        const Attribute& closed = network_.attributes[oneway];
+        std::vector<int> found[] = {{start}, {end}};
+        std::unordered_map<int, bool> sides{{start, false}, {end, true}};
+        for (std::size_t next = 0; next < std::min(found[0].size(), found[1].size()); ++next) {
+            for (const bool backwards : {false, true}) {
+                for (const Directed_edge exit : exits_[found[backwards][next]]) {
+                    if ((exit.along != backwards ? closed.along : closed.against)[exit.edge])
+                        continue;
+                    const int junction = network_.end_of(exit);
+                    const auto [side, is_new] = sides.try_emplace(junction, backwards);
+                    if (side->second != backwards)
+                        return true;
+                    if (is_new)
+                        found[backwards].push_back(junction);
+                }
+            }
+        }
+        return false;
     }
 
     static Path reverse_(Path path) {
@@ -436,7 +522,10 @@ private:
         if (departure.empty())
             return {};
         path.push_back(departure.front());
-        return path;
+        const auto is_parted = [&](Directed_edge way, Directed_edge next) {
+            return network_.end_of(way) != network_.start_of(next);
+        };
+        return std::ranges::adjacent_find(path, is_parted) == path.end() ? path : Path();
     }
 
     // The junctions at which a restriction may leave its first way.
@@ -517,6 +606,7 @@ private:
     const Osm::Extract& extract_;
     Description network_;
     std::unordered_map<std::int64_t, int> uses_;      // by node: how often roads pass it
+    std::map<std::int64_t, Barrier> barriers_;        // by node, on roads
     std::unordered_map<std::int64_t, int> junctions_; // by node
     std::unordered_map<std::int64_t, Path> way_edges_;
     std::vector<Path> exits_; // by junction

@@ -21,12 +21,14 @@ struct Osm_network {
 //
 //     Meters, Minutes   costs; the second is the default
 //     Oneway, NoTurn    prohibited
-//     Private           avoided
+//     Private           avoided; so are the roads on either side of a barrier that has to be passed
 //     Hierarchy         three levels
 //     RoadClass         for directions: streets, major roads, highways, ramps, roundabouts, ferries
 //     TimeZone          `time_zone` everywhere
 //
-// A road without a name goes by its number. Small groups of roads that join no others are left out.
+// Gates, bollards and other barriers part a road, unless they are open to cars or there is no other
+// way to what lies behind them. A road without a name goes by its number. Small groups of roads
+// that join no others are left out.
 Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone);
 
 } // namespace Sample_data::Network

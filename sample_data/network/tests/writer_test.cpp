@@ -250,4 +250,64 @@ TEST(Osm_network, forbids_driving_round_a_crossing_to_turn_back_after_all) {
                 ElementsAre("123456", "123452"));
 }
 
+//  1 -- 2 -- 3 -- 4     A road with barriers at 2 and 3. There may be another way over 5, and one
+//  |              |     from there to 2.
+//  +------ 5 -----+
+TEST(Osm_network, leads_through_a_barrier_only_if_there_is_no_other_way) {
+    constexpr Osm::Position places[] = {{0, 0}, {0.01, 0}, {0.02, 0}, {0.03, 0}, {0.01, -0.01}};
+    enum Roads { round, dead_end, one_way, crossing };
+    const auto describe = [&](const Osm::Tags& first, const Osm::Tags& second, Roads form) {
+        Osm::Extract extract;
+        const auto add_way = [&](std::vector<std::int64_t> nodes, const char* oneway) {
+            Osm::Way way{10 + std::ssize(extract.ways), nodes, {}, {}};
+            way.tags = {{{"highway", "residential"}, {"oneway", oneway}}};
+            for (const std::int64_t node : nodes)
+                way.positions.push_back(places[node - 1]);
+            extract.ways.push_back(way);
+        };
+        extract.nodes = {{2, places[1], first}, {3, places[2], second}};
+        add_way({1, 2, 3, 4}, form == one_way ? "yes" : "");
+        if (form != dead_end)
+            add_way({4, 5, 1}, "");
+        if (form == crossing)
+            add_way({2, 5}, "");
+        extract.relations = {make_restriction(1, "no_left_turn", 11, 10, 11)};
+        const Description roads = describe_roads(extract, "UTC").description;
+        EXPECT_NO_THROW(Written_network{roads});
+
+        std::string states;
+        for (const Osm::Position place : {places[1], places[2]}) {
+            int parts = 0, avoided = 0;
+            for (int junction = 0; junction < std::ssize(roads.junctions); ++junction) {
+                if (roads.junctions[junction].place != Point_2D{place.lon, place.lat})
+                    continue;
+                ++parts;
+                for (int edge = 0; edge < std::ssize(roads.edges); ++edge)
+                    if (roads.edges[edge].from == junction || roads.edges[edge].to == junction)
+                        avoided += roads.attributes[4].along[edge] > 0;
+            }
+            states += parts > 1 ? "closed " : avoided > 0 ? "avoided " : "open ";
+        }
+        return states;
+    };
+    const auto barrier = [](const char* kind, const char* key = "", const char* value = "") {
+        return Osm::Tags{{{"barrier", kind}, {key, value}}};
+    };
+    const Osm::Tags none, bollard = barrier("bollard"), gate = barrier("gate");
+    EXPECT_EQ(describe(bollard, none, round), "closed open ");
+    EXPECT_EQ(describe(gate, none, round), "closed open ");
+    EXPECT_EQ(describe(barrier("gate", "access", "private"), none, round), "closed open ");
+    EXPECT_EQ(describe(barrier("gate", "motorcar", "yes"), none, round), "open open ");
+    EXPECT_EQ(describe(barrier("gate", "locked", "no"), none, round), "open open ");
+    EXPECT_EQ(describe(barrier("cattle_grid"), none, round), "open open ");
+    EXPECT_EQ(describe(barrier("cattle_grid", "locked", "yes"), none, round), "closed open ");
+    EXPECT_EQ(describe(bollard, none, crossing), "open open ");
+    EXPECT_EQ(describe(bollard, none, dead_end), "avoided open ");
+    EXPECT_EQ(describe(bollard, gate, one_way), "avoided avoided ");
+
+    // What lies between two is reached through the one that opens.
+    EXPECT_EQ(describe(bollard, gate, round), "closed avoided ");
+    EXPECT_EQ(describe(gate, bollard, round), "avoided closed ");
+}
+
 } // namespace Sample_data::Network::writer_test
