@@ -23,6 +23,9 @@ constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 // A name that the search has found by its beginning is no worse than one with a few wrong letters.
 constexpr const char* c_least_score_of_beginning = "0.87";
 
+// So much that half a name and half of its city are a match together.
+constexpr const char* c_least_score_of_city = "0.94";
+
 // With a house number, people leave out "Große" and "Friedrich", but "Weg 1" is no good match for
 // any house. Known houses and estimated ones share this, or the latter might come first. The street
 // that bears the very name comes before such a house, even if it lacks the number: "Mühlenweg 3"
@@ -63,6 +66,16 @@ constexpr Weights_of_words c_words_by_name{200, 200, 0, 0};
 
 // The number of a list's entry or a time says little against the address behind it.
 constexpr float c_weight_of_number_in_front = 5.6F;
+
+// What says where in a house somebody is, with a number or a letter as in "flat 4" and "2. Stock".
+// It weighs so much that the score is that of an address with words behind it.
+const std::set<std::string> c_units{
+    "flat",   "apartment", "appartement", "apt",  "unit",    "suite", "room",
+    "office", "floor",     "level",       "door", "Wohnung", "Whg",   "WE",
+    "App",    "Zimmer",    "Raum",        "Büro", "Etage",   "Stock", "Stockwerk",
+    "OG",     "Tür",       "Top",         "Haus", "Aufgang", "Block", "Eingang"};
+constexpr float c_weight_of_unit = 20;
+constexpr float c_weight_of_unit_by_missing_house = 0.1F;
 
 // What people call the places of a type, whatever these bear as a name.
 struct Kind {
@@ -455,7 +468,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .records = std::move(records),
         .ranking = std::move(ranking)};
     add_beginnings(description.fields.front(), least_score, least_likeness);
-    add_beginnings(description.fields.back());
+    add_beginnings(description.fields.back(), c_least_score_of_city, c_least_score_of_city);
     description.fields.push_back({.name = "Locality",
                                   .symbol = "Locality",
                                   .score = likeness("Locality"),
@@ -470,24 +483,34 @@ Description describe_named(const std::string& text, const std::string& name_fiel
 // and the rare ones, such as "Markt Nr. 18", "Markt18" and "18-20 Markt", are skipped once there is
 // a candidate of so many per cent; 0 never skips.
 void add_street_and_house(Description& description, const std::string& name,
-                          const Element& street_alone, const Element& house_alone, float enough = 0,
-                          float enough_for_rare = 95) {
+                          const Element& street_alone, const Element& house_alone,
+                          float weight_of_unit, float enough = 0, float enough_for_rare = 95) {
     const Element street = street_alone.as_word();
     const Element house = house_alone.as_word();
     const Element first_house = house.after(Separator::optional);
     const Element last_house = symbol("LastHouse").weighs(0);
     const Element sign = symbol("NumberSign").weighs(0);
     const Element usual_house = house.before(Separator::optional);
+    const Element unit = symbol("Unit").weighs(weight_of_unit);
     const auto ways = [&](std::vector<std::vector<Element>> rare_ones, std::vector<Element> usual) {
         std::vector<Alternative> alternatives{{.elements = std::move(usual), .min_score = enough}};
         for (std::vector<Element>& elements : rare_ones)
             alternatives.push_back({.elements = std::move(elements), .min_score = enough_for_rare});
         return alternatives;
     };
+    const auto with_unit = [](std::vector<Element> elements) { // if nothing is found without
+        return Alternative{.elements = std::move(elements),
+                           .min_score = Alternative::c_match_score};
+    };
     const std::string house_last = name + c_house_last, house_first = name + c_house_first;
     description.symbols.insert(
         description.symbols.end(),
-        {{name, {{{symbol(house_last)}}, {{symbol(house_first)}}}},
+        {{name,
+          {{{symbol(house_last)}},
+           {{symbol(house_first)}},
+           with_unit({unit, house, street}),
+           with_unit({unit, street, house}),
+           with_unit({house, unit, street})}},
          {house_last, ways({{street, sign, usual_house},
                             {street.after(Separator::none), house.before(Separator::none)},
                             {street, first_house, last_house},
@@ -497,6 +520,15 @@ void add_street_and_house(Description& description, const std::string& name,
                              {first_house, last_house, street},
                              {sign, first_house, last_house, street}},
                             {house, street})}});
+
+    const Element unit_word = symbol("UnitWord");
+    Symbol units{.name = "Unit", .base_symbol = "WordsBehind"};
+    for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]", "[A-Za-z]"})
+        units.alternatives.push_back({{unit_word, pattern(number).as_word()}});
+    for (const char* ordinal : {"[0-9]+[.]", "[0-9]+[A-Za-z][A-Za-z]"})
+        units.alternatives.push_back({{pattern(ordinal).as_word(), unit_word}});
+    description.symbols.push_back(std::move(units));
+    description.symbols.push_back(words_symbol("UnitWord", c_units));
 
     Symbol signs =
         words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr", "Hausnummer",
@@ -674,7 +706,7 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
         description.fields.push_back({name, Field::Storage::text});
     description.links = {{"Street", "House", "Postcode", "City", "Locality"}};
     add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
-                         symbol("House").weighs(c_house_weight));
+                         symbol("House").weighs(c_house_weight), c_weight_of_unit);
     description.symbols.push_back({"House"});
 
     const Format text = address_format(field("House"));
@@ -706,7 +738,7 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
     add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
-                         symbol("House").weighs(c_house_weight));
+                         symbol("House").weighs(c_house_weight), c_weight_of_unit);
     description.symbols.push_back({"House", numbers_with_letters()});
     const Reading reading{"StreetAndHouse",
                           {search("found"), address_format(component("House")), "StreetAddress"},
@@ -767,7 +799,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
                                   call("Select", {may_have_houses, constant("0.847", Type::number),
                                                   constant("0.824", Type::number)})});
     add_street_and_house(description, "NameAndHouse", symbol("Name").weighs(0.36F),
-                         symbol("AnyHouse").weighs(0.64F), 65, 65);
+                         symbol("AnyHouse").weighs(0.64F), c_weight_of_unit_by_missing_house, 65,
+                         65);
     const Element name = symbol("Name").as_word();
     std::set<std::string> words_before_names = c_words_before_names;
     for (const Kind& kind : c_kinds)
@@ -777,8 +810,15 @@ Description describe_places(std::span<const Place> places, const Regions& region
         {{"AnyHouse", numbers_with_letters()},
          {"NameAlone", {{{name}}}},
          words_symbol("WordBeforeName", words_before_names),
-         {"NameAfterWord",
-          {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65}}},
+         {"NameBesideWord",
+          {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65},
+           {.elements = {name, symbol("ShortWord").weighs(3)}, .min_score = 65}}},
+         // Such as "NB" for a town, or the first letters of one that is being typed.
+         {.name = "ShortWord",
+          .alternatives = {{{pattern("[^ ,;0-9]").as_word()}},
+                           {{pattern("[^ ,;0-9][^ ,;0-9]").as_word()}},
+                           {{symbol("Unit")}}},
+          .base_symbol = "WordsBehind"},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
     add_words_behind(description, c_words_by_missing_house.alone,
                      constant_score(c_score_of_words_behind_missing_house));
@@ -786,7 +826,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_reading(description, {"Place", result});
     add_reading_with_words(description, {"NameAndHouse", result, true}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
-    add_reading(description, {"NameAfterWord", result});
+    add_reading(description, {"NameBesideWord", result});
     const std::vector<Output> outputs =
         outputs_of({"Name", "Type", "Postcode", "City", "Locality"});
     description.outputs = outputs_with(outputs);

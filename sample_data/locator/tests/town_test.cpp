@@ -182,6 +182,8 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
     const std::pair<const char*, const char*> cases[] = {
         {"Turms", "Turmstraße, Neubrandenburg"},
         {"Marktpl", "Marktplatz, Neubrandenburg"},
+        {"Turms Neubr", "Turmstraße, Neubrandenburg"},
+        {"Hochstr. HH", "An der Hochstraße, Neubrandenburg"},
         {"Turms 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
         {"Wollweberstr 12", "Große Wollweberstraße 12, 17033 Neubrandenburg"},
@@ -272,6 +274,12 @@ TEST(Town, words_that_are_no_part_of_an_address_are_passed_over) {
         {"Bachstr. 12 c, Krause", "Bachstraße 12c, 17033 Neubrandenburg"}, // and not 12
         {"flat 3, 27 Woldegker Str", house},
         {"Wohnung 4 Woldegker Str 27", house},
+        // There are also "Platanenstraße 4", "Hans-Marchwitza-Straße 3" and "Woldegker Straße 2".
+        {"flat 4, 27 Woldegker Str, Neubrandenburg", house},
+        {"Haus 3, Woldegker Str 27, Neubrandenburg", house},
+        {"2. Stock, 27 Woldegker Str, Neubrandenburg", house},
+        {"27 Apt 2b, Woldegker Str", house},
+        {"flat 4, Hufeisenstr 999, Neubrandenburg", "Hufeisenstraße, Neubrandenburg"},
         {"Familie Krause, Woldegker Str 27, Hinterhaus, 17033 Neubrandenburg", house},
         {"Stargarder Straße 10 a Hinterhaus, Bargensdorf",
          "Stargarder Straße 10a, 17094 Bargensdorf"},
