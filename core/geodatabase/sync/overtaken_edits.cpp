@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/entered_fields.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
@@ -51,6 +52,8 @@ public:
         for_each_row_of_(earlier, [&](const Cursor& theirs, DataChangesDelta_type type) {
             const Guid id = theirs.get_global_id();
             const std::int64_t row = rows_.at(id);
+            if (type != DataChangesDelta_type::deletes) // others may have brought it back, too
+                restore_former_row(*local_, definition_, row, former_moment_);
             const auto former = version_(row, former_moment_);
             if (!former || former == version_(row, upload_moment_))
                 return; // it is new, or was edited only after the upload

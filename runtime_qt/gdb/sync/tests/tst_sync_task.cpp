@@ -457,6 +457,31 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    // The edits here would bring it back too, and the upload had not arrived before somebody did.
+    void whatOthersChangeInAFeatureThatTheyBringBackStays() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        Feature* const feature = table.feature(1);
+        feature->setAttributeValue("Note", "mine");
+        QVERIFY(table.updateFeature(1, feature));
+        FeatureService::Row theirs = service.rows(0)[0];
+        service.remove(0, theirs["GlobalID"].toString());
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+        QVERIFY(outing.sync() != "done");
+        theirs.remove("OBJECTID");
+        theirs["Count"] = 9;
+        service.edit(0, theirs);
+        QCOMPARE(outing.sync(), "done");
+        const FeatureService::Row there = service.rows(0).last();
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine9");
+        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(service.rows(0).size(), 3);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     // The service may have had the first value, which a colleague could have seen, but no later
     // one.
     void onlyWhatTheServiceMayHaveHadWaits() {
