@@ -27,15 +27,6 @@ void check_sync_lock(Database& database, const Blob& device_id) {
         throw Cannot_sync_copy_exception("", this_library);
 }
 
-std::vector<std::string> uploading_tables(const Sync_replica_definition& replica) {
-    std::vector<std::string> tables;
-    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
-        if (dataset.layer_id >= 0 && can_upload(*sync_state_of(replica, dataset.get_name())))
-            tables.push_back(dataset.get_name());
-    }
-    return tables;
-}
-
 // The source stays locked from before its rows are read until the upload is stamped: an edit is
 // either in the delta or later than the stamp.
 void populate_delta_database(const Database_pointer& source, const Database_pointer& delta,

@@ -31,6 +31,13 @@ constexpr char held_edits_schema[] =
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
     " ChangeType int16, primary key (TableName, ObjectId)) without rowid";
 
+constexpr char postponed_edits_table[] = "GDB_PostponedEdits";
+
+// `UploadGen` is that of the upload which has left them for the next one; 0 while it is being made.
+constexpr char postponed_edits_schema[] =
+    "create table if not exists GDB_PostponedEdits (TableName TEXT(255) collate nocase, ObjectId"
+    " int64, UploadGen int64 default 0, primary key (TableName, ObjectId)) without rowid";
+
 constexpr char any_version[] = "-2";
 constexpr char returned[] = "-3";
 
@@ -358,7 +365,31 @@ void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t
 std::set<std::int64_t> Held_edits::rows_to_leave_out(const Table_definition& table) {
     std::set<std::int64_t> rows = rows_and_disputed_rows_of_(table);
     rows.merge(rows_awaiting_deletions(database_, table));
+    rows.merge(postponed_rows(0, table.get_name()));
     return rows;
+}
+
+void Held_edits::postpone(const Rows_by_table& rows) {
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    if (rows.empty() && !sql.table_exists(postponed_edits_table))
+        return;
+    sql.execute(postponed_edits_schema);
+    sql.execute("delete from GDB_PostponedEdits");
+    for (const auto& [table, ids] : rows) {
+        for (const std::int64_t row : ids)
+            sql.cached("insert into GDB_PostponedEdits (TableName, ObjectId) values (?, ?)")
+                .bind_all(table, row)
+                .run();
+    }
+}
+
+std::set<std::int64_t> Held_edits::postponed_rows(std::int64_t generation,
+                                                  const std::string& table) {
+    if (!sql_of(database_).table_exists(postponed_edits_table))
+        return {};
+    return ids_in(sql_of(database_).query(
+        "select ObjectId from GDB_PostponedEdits where UploadGen = ? and TableName = ?", generation,
+        table));
 }
 
 std::set<std::int64_t> Held_edits::rows_deleted_with_owners(const Table_definition& table) {
@@ -510,14 +541,17 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
     }
     if (is_stored_)
         sql.execute("delete from GDB_HeldEdits where UploadGen = -1");
+    if (sql.table_exists(postponed_edits_table))
+        sql.run("update GDB_PostponedEdits set UploadGen = ?", generation);
 }
 
 std::set<std::int64_t> Held_edits::left_out_of(std::int64_t generation, const std::string& table) {
-    if (!is_stored_)
-        return {};
-    return ids_in(sql_of(database_).query(
-        "select ObjectId from GDB_HeldEdits where UploadGen = ? and TableName = ?", generation,
-        table));
+    std::set<std::int64_t> rows = postponed_rows(generation, table);
+    if (is_stored_)
+        rows.merge(ids_in(sql_of(database_).query(
+            "select ObjectId from GDB_HeldEdits where UploadGen = ? and TableName = ?", generation,
+            table)));
+    return rows;
 }
 
 bool Held_edits::has_free_rows() {
@@ -544,6 +578,15 @@ bool Held_edits::has_free_rows() {
             return true;
     }
     return false;
+}
+
+bool Held_edits::has_postponed_edits(std::int64_t generation) {
+    std::vector<Sync_error> postponed;
+    for (const Table_definition& table : tracked_tables(database_)) {
+        for (const std::int64_t row : postponed_rows(generation, table.get_name()))
+            postponed.push_back({.table_name = table.get_name(), .object_id = row});
+    }
+    return has_edits_since_upload(database_, postponed);
 }
 
 // An update or a deletion that the service has yet to hear of.

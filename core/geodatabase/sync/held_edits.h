@@ -3,7 +3,8 @@
 // Edits that are held stay pending, but no upload carries them until somebody changes their rows.
 // These are files that the service has refused, which are too large to be sent in vain, rows that
 // it has deleted, which stay for the sake of pending edits that belong to them, and disputed rows:
-// it may have had their edits, and somebody else has changed the same values there since.
+// it may have had their edits, and somebody else has changed the same values there since. Postponed
+// edits only wait for the upload after the one that leaves them out.
 
 #include "core/geodatabase/sync/sync_records.h"
 #include "core/geodatabase/tables/table.h"
@@ -83,6 +84,13 @@ public:
 
     // Whether a deleted row was last a part of one that is here, and of none that is deleted.
     bool has_returned_owner(const Table_definition& table, std::int64_t row);
+
+    // The upload that is about to be made leaves these rows, and no others, for the next one.
+    void postpone(const Rows_by_table& rows);
+
+    // Those that the upload of this generation has left so.
+    std::set<std::int64_t> postponed_rows(std::int64_t generation, const std::string& table);
+    bool has_postponed_edits(std::int64_t generation);
 
     // An upload has left out those rows of these tables. What is free goes with it.
     void note_upload(const std::vector<std::string>& tables, std::int64_t generation);

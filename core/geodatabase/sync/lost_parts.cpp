@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
+#include "core/geodatabase/sync/upload_delta.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -17,21 +18,7 @@ namespace {
 
 // The features that the latest upload has changed, and not in vain.
 std::set<Guid> changed_rows(Database& local, const std::vector<Sync_error>& refusals) {
-    std::set<Guid> changed;
-    for (const Table_definition& table : tracked_tables(local)) {
-        const std::string global_id = table.get_field_name(Value_type::global_id);
-        if (table.is_attachment_table_() || global_id.empty())
-            continue;
-        const Common::Date_time moment = local.get_last_upload_time_(
-            table.get_name(), Difference_from::last_acknowledged_upload);
-        for (Sqlite_rs::Statement row = sql_of(local).query(
-                 "select " + qualify("A", global_id) + " from " + quote_name(table.get_name()) +
-                     " A where " +
-                     change_condition(table, Difference_cursor::Difference_type::updated),
-                 moment.to_julian_date());
-             row.step();)
-            changed.insert(from_string(row[0].text()));
-    }
+    std::set<Guid> changed = rows_replaced_by_upload(local, false);
     for (const Sync_error& refusal : refusals)
         changed.erase(refusal.global_id);
     return changed;

@@ -304,7 +304,7 @@ bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,
                              const std::shared_ptr<Database>& answer) {
     const auto transaction = local->start_transaction();
-    const std::set<Guid> rows = rows_to_replace(*local);
+    const std::set<Guid> rows = rows_replaced_by_upload(*local);
     bool any = false;
     for (const Table_definition& definition : tracked_tables(*local)) {
         Overtaken_table table(local, definition.get_name(), rows);

@@ -76,6 +76,15 @@ Common::Date_time get_last_upload_time(const Sync_replica_definition& replica,
         unacknowledged ? state->client_upload_gen : state->client_acknowledge_upload_gen);
 }
 
+std::vector<std::string> uploading_tables(const Sync_replica_definition& replica) {
+    std::vector<std::string> tables;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
+        if (dataset.layer_id >= 0 && can_upload(*sync_state_of(replica, dataset.get_name())))
+            tables.push_back(dataset.get_name());
+    }
+    return tables;
+}
+
 std::int64_t latest_upload_gen(const Sync_replica_definition& replica) {
     std::int64_t latest = replica.client_upload_gen;
     for (const Sync_dataset_definition& dataset : replica.sync_datasets)

@@ -21,6 +21,9 @@ bool can_download(const Sync_replica_definition& replica, std::string_view table
 Common::Date_time get_last_upload_time(const Sync_replica_definition& replica,
                                        std::string_view table, Difference_from from);
 
+// Those whose edits go with an upload.
+std::vector<std::string> uploading_tables(const Sync_replica_definition& replica);
+
 // Whether or not it was acknowledged.
 std::int64_t latest_upload_gen(const Sync_replica_definition& replica);
 

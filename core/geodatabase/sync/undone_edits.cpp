@@ -412,8 +412,10 @@ void keep_deletions_since_upload(Database& database, std::int64_t generation) {
                  acknowledged_upload(database, table.get_name()), upload);
              row.step();)
             deleted.push_back(row[0].integer());
+        const std::set<std::int64_t> left_out = held.left_out_of(generation, table.get_name());
         for (const std::int64_t row : deleted) {
-            if (!held.is_new_part(table, row)) // the service deletes those with their owners
+            // The service deletes new parts with their owners.
+            if (!left_out.contains(row) && !held.is_new_part(table, row))
                 backdate_insert(database, table, row, doubtful_beginning);
         }
     }

@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
@@ -10,6 +11,9 @@
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
+
+// Files with more bytes go in an upload of their own. On a slow line these take half a minute.
+constexpr std::int64_t most_bytes_beside_edits = 256 << 10;
 
 bool is_id_field(const Field_definition& field) {
     return field.get_type() == Value_type::object_id || field.get_type() == Value_type::global_id;
@@ -67,29 +71,107 @@ bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Diff
            next_free(deleted, left_out);
 }
 
+// Visits the pending edits of rows that the service may have from somebody else by now: changed
+// ones, those that were deleted, and those that it has deleted, as others may have brought them
+// back.
+void for_each_replacement(Database& database, const Table_definition& definition,
+                          const std::function<void(const Cursor&)>& visit) {
+    constexpr auto unanswered = Difference_from::last_acknowledged_upload;
+    const std::shared_ptr<Table> table = database.open<Table>(definition.get_name());
+    const std::set<std::int64_t> former = former_rows(database, definition);
+    if (!former.empty()) {
+        for (Cursor row = table->get_inserted_rows(unanswered); row.next();) {
+            if (former.contains(row.get_id()))
+                visit(row);
+        }
+    }
+    for (Cursor row = table->get_changed_rows(unanswered); row.next();)
+        visit(row);
+    for (Cursor row = table->get_deleted_rows_(unanswered, {},
+                                               {definition.get_field_name(Value_type::global_id)});
+         row.next();)
+        visit(row);
+}
+
 } // namespace
+
+void divide_upload(Database& database) {
+    Held_edits held(database);
+    Rows_by_table files, replacements;
+    std::int64_t bytes = 0;
+    bool are_files_next = false, has_rows = false;
+    std::vector<Table_definition> tables = tracked_tables(database);
+    const auto uploading = uploading_tables(database.get_sync_replica_definition_());
+    std::erase_if(tables, [&](const Table_definition& table) {
+        return std::ranges::none_of(uploading, name_equals(table.get_name()));
+    });
+    for (const Table_definition& table : tables) {
+        const std::string& name = table.get_name();
+        if (!table.is_attachment_table_())
+            continue;
+        const std::set<std::int64_t> left_out = held.rows_to_leave_out(table);
+        for (Sqlite_rs::Statement file = sql_of(database).query(
+                 "select " + oid_column(table) + ", length(" +
+                     quote_name(table.get_field_name(Value_type::blob)) + ") from " +
+                     quote_name(name) +
+                     " where gdb_from_date > ? and gdb_to_date = " + infinite_date,
+                 acknowledged_upload(database, name));
+             file.step();) {
+            if (left_out.contains(file[0].integer()))
+                continue;
+            files[name].insert(file[0].integer());
+            bytes += file[1].integer();
+        }
+        const auto answered =
+            database.get_last_upload_time_(name, Difference_from::last_acknowledged_upload);
+        are_files_next |= !held.postponed_rows(answered.to_unix_milliseconds(), name).empty();
+    }
+    for (const Table_definition& table : tables) {
+        if (table.is_attachment_table_() || bytes <= most_bytes_beside_edits)
+            continue;
+        const std::string& name = table.get_name();
+        const std::set<std::int64_t> left_out = held.rows_to_leave_out(table);
+        has_rows |= has_free_changes(*database.open<Table>(name), left_out,
+                                     Difference_from::last_acknowledged_upload, {});
+        for_each_replacement(database, table, [&](const Cursor& row) {
+            if (!left_out.contains(row.get_id()))
+                replacements[name].insert(row.get_id());
+        });
+    }
+    held.postpone(has_rows && !are_files_next ? files : replacements);
+}
 
 std::set<Guid> rows_to_replace(Database& database) {
     std::set<Guid> replaced;
-    for (const Table_definition& definition : tracked_tables(database)) {
-        const std::shared_ptr<Table> table = database.open<Table>(definition.get_name());
+    for (const Table_definition& table : tracked_tables(database)) {
+        const std::set<std::int64_t> left_out = Held_edits(database).rows_to_leave_out(table);
+        for_each_replacement(database, table, [&](const Cursor& row) {
+            if (!left_out.contains(row.get_id()))
+                replaced.insert(row.get_global_id());
+        });
+    }
+    return replaced;
+}
+
+std::set<Guid> rows_replaced_by_upload(Database& database, bool with_files) {
+    std::set<Guid> replaced;
+    for (const Table_definition& table : tracked_tables(database)) {
+        const std::string& name = table.get_name();
+        const Common::Date_time upload =
+            database.get_last_upload_time_(name, Difference_from::last_upload);
+        if (upload.to_julian_date() <= acknowledged_upload(database, name) ||
+            (!with_files && table.is_attachment_table_()))
+            continue;
+        const double former = moment_of_download(database, name);
         const std::set<std::int64_t> left_out =
-            Held_edits(database).rows_to_leave_out(table->describe());
-        const auto add = [&](Cursor rows) {
-            while (next_free(rows, left_out))
-                replaced.insert(rows.get_global_id());
-        };
-        const std::set<std::int64_t> former = former_rows(database, definition);
-        if (!former.empty()) {
-            for (Cursor row = table->get_inserted_rows(Difference_from::last_acknowledged_upload);
-                 next_free(row, left_out);) {
-                if (former.contains(row.get_id()))
-                    replaced.insert(row.get_global_id());
-            }
-        }
-        add(table->get_changed_rows(Difference_from::last_acknowledged_upload));
-        add(table->get_deleted_rows_(Difference_from::last_acknowledged_upload, {},
-                                     {definition.get_field_name(Value_type::global_id)}));
+            Held_edits(database).left_out_of(upload.to_unix_milliseconds(), name);
+        for_each_replacement(database, table, [&](const Cursor& row) {
+            const std::int64_t id = row.get_id();
+            const bool is_sent = find_version(database, table, id, former) !=
+                                 find_version(database, table, id, upload.to_julian_date());
+            if (is_sent && !left_out.contains(id))
+                replaced.insert(row.get_global_id());
+        });
     }
     return replaced;
 }

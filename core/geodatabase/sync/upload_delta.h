@@ -30,10 +30,17 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
                          Catalog_delta_dataset& catalog, const Sync_dataset_definition& dataset,
                          Common::Date_time moment, Delta_options options);
 
-// The rows of the next upload that the service may have from somebody else by now: changed ones,
-// those that were deleted by themselves, and those that it has deleted, as others may have brought
-// them back.
+// A sync makes an upload anew if others have changed its rows while it was sent. So it must be
+// small: many bytes of files follow in an upload of their own, which leaves out what it could go
+// over. This chooses what the next upload postpones, if anything. It must be made in the same
+// transaction.
+void divide_upload(Database& database);
+
+// The rows of the next upload that the service may have from somebody else by now.
 std::set<Guid> rows_to_replace(Database& database);
+
+// Those of the latest upload, if that has had no answer.
+std::set<Guid> rows_replaced_by_upload(Database& database, bool with_files = true);
 
 // Whether the delta has an edit of any of these rows.
 bool has_any_of(const std::shared_ptr<Database>& delta, const std::set<Guid>& rows);

@@ -100,7 +100,6 @@ private:
         bool isOfFormerUser = false;
         Clock::time_point askedForEdits; // when the service last was, for those of others
         Status othersState;              // with the latest edits of others that were fetched
-        Clock::duration sendingTook = Clock::duration::max(); // of the latest upload, if it was now
         int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;
@@ -153,6 +152,8 @@ private:
     Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
                                 SyncGeodatabaseParameters parameters,
                                 Sync_process_recovery_info& record);
+    Job<bool> mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
+                           Sync_process_recovery_info& record, QString othersEdits);
     Job<bool> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                Sync_process_recovery_info& record);
     Job<> restoreOthersEdits_(Run_ptr run, Connect_message service, Replica replica,

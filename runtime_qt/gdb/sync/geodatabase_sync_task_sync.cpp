@@ -31,10 +31,8 @@ constexpr int mostRefusalsOfUpload = 3;
 constexpr std::chrono::seconds longestIgnorance{3};
 
 // An upload whose rows others have changed while it was sent is made anew so often in one sync.
-// After that it is applied, and gives them back what is theirs, as others may never rest. So is one
-// that took long to send, or photos would hardly ever arrive by a slow line.
+// After that it is applied, and gives them back what is theirs, as others may never rest.
 constexpr int mostRenewedUploads = 3;
-constexpr std::chrono::minutes longestRenewal{1};
 
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
@@ -333,11 +331,8 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     bool isCompleted = false;
     try {
         if (!isTakenUp) {
-            if (record.upload_id().isEmpty()) {
-                const Clock::time_point begun = Clock::now();
+            if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
-                run->sendingTook = Clock::now() - begun;
-            }
             const bool isNewUpload = !record.upload_id().isEmpty() && !record.is_asked();
             if (isNewUpload && (has_layer_that_only_uploads(parameters) ||
                                 Clock::now() - run->askedForEdits > longestIgnorance)) {
@@ -463,14 +458,47 @@ auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message add
         co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), true);
 }
 
+// Others have changed rows of an upload that the service was never asked to apply. Then another one
+// takes its place, which begins with what they have.
+auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
+                                       Sync_process_recovery_info& record, QString othersEdits)
+    -> Job<bool> {
+    // Of files that two people have replaced, both stay, and they may be large.
+    const bool replacesFeatures = co_await on_pool(&Replica::upload_replaces_rows, replica, false);
+    if (!replacesFeatures)
+        co_return false;
+    // What is deleted there could not come back.
+    const bool isInDoubt = record.may_have_arrived(replica.upload_generation());
+    const bool areReturned =
+        co_await on_pool(&Replica::return_features_in, replica, othersEdits, isInDoubt);
+    if (areReturned)
+        co_return true;
+    if (run->renewedUploads == mostRenewedUploads ||
+        has_layer_that_only_uploads(record.parameters()))
+        co_return false;
+    bool isOutdated = co_await on_pool(&Replica::would_replace_rows_of, replica, othersEdits);
+    // While their edits came slowly, they may have changed more than these tell.
+    if (!isOutdated && Clock::now() - run->askedForEdits > longestIgnorance) {
+        const Status fetched = run->othersState;
+        const SyncGeodatabaseParameters request = replica.with_present_state(record.parameters());
+        const Status present = co_await askForOthersEdits_(run, address, request);
+        isOutdated = present.replicaServerGen() != fetched.replicaServerGen() ||
+                     present.layerServerGens() != fetched.layerServerGens();
+    }
+    if (!isOutdated)
+        co_return false;
+    ++run->renewedUploads;
+    const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
+    co_await on_pool(&Replica::forget_uploads_after, replica, doubtful);
+    co_return true;
+}
+
 // An upload without an answer is about to be named again, or one before which nothing was taken
-// over from others, or not since it began to be sent. It may go over what they have changed, and
-// they get that back from here. What it deletes could not come back: if others have worked on such
-// features while it was sent, the deletions are taken back, and another upload must take its place.
-// So must one that was never named, if they have changed its rows. Returns false then.
+// over from others, or not since it began to be sent. Unless it must give way, it may go over what
+// they have changed, and they get that back from here. Returns false if it must.
 auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                            Sync_process_recovery_info& record) -> Job<bool> {
-    const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
+    const bool mayReplace = co_await on_pool(&Replica::upload_replaces_rows, replica, true);
     if (!mayReplace)
         co_return true;
     // A file that is damaged, or was not looked at before this was killed, must not stay.
@@ -483,33 +511,13 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     if (!isAny)
         co_return true;
     if (!record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional) {
-        const bool isInDoubt = record.may_have_arrived(replica.upload_generation());
-        const bool areReturned =
-            co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), isInDoubt);
-        if (areReturned)
+        const bool mustGiveWay =
+            co_await mustGiveWay_(run, address, replica, record, delta.fileName());
+        if (mustGiveWay)
             co_return false;
     }
     const bool isConcerned =
         co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
-    // What the service was never asked to apply can still be made from what others have now.
-    const bool mayRenew =
-        !record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional &&
-        !has_layer_that_only_uploads(record.parameters()) && run->sendingTook < longestRenewal &&
-        run->renewedUploads < mostRenewedUploads;
-    // While a delta comes slowly, they may have changed more than it tells.
-    bool isOutdated = isConcerned;
-    if (mayRenew && !isConcerned && Clock::now() - run->askedForEdits > longestIgnorance) {
-        const Status fetched = run->othersState;
-        const Status present = co_await askForOthersEdits_(run, address, request);
-        isOutdated = present.replicaServerGen() != fetched.replicaServerGen() ||
-                     present.layerServerGens() != fetched.layerServerGens();
-    }
-    if (mayRenew && isOutdated) {
-        ++run->renewedUploads;
-        const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
-        co_await on_pool(&Replica::forget_uploads_after, replica, doubtful);
-        co_return false;
-    }
     if (isConcerned && !QFile::rename(delta.fileName(), path))
         throw Job_failure("Cannot write " + path);
     co_return true;

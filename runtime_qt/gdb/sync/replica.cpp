@@ -127,6 +127,7 @@ qint64 write_client_delta(Core_gdb::Database& database, const SyncGeodatabasePar
                 dataset.sync_direction = Core_gdb::Sync_direction::download;
         }
     });
+    Core_gdb::divide_upload(database);
     try {
         Core_gdb::Database::close(database.create_delta_database(
             path.toStdString(), Core_gdb::Create_option::fail_existing, false));
@@ -270,11 +271,17 @@ bool Replica::may_replace_others_edits() const {
     return !Core_gdb::rows_to_replace(*cache_->get_database().database()).empty();
 }
 
+bool Replica::upload_replaces_rows(bool with_files) const {
+    return !Core_gdb::rows_replaced_by_upload(*cache_->get_database().database(), with_files)
+                .empty();
+}
+
 bool Replica::would_replace_rows_of(const QString& delta_path) const {
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
-    return Core_gdb::has_any_of(delta, Core_gdb::rows_to_replace(*access.database())) ||
-           unseen_work_in(delta, access.database()).any();
+    const std::set<Core_gdb::Guid> replaced = Core_gdb::rows_replaced_by_upload(*access.database());
+    return !replaced.empty() && (Core_gdb::has_any_of(delta, replaced) ||
+                                 unseen_work_in(delta, access.database()).any());
 }
 
 bool Replica::has_deletions() const {
@@ -425,7 +432,8 @@ void Replica::note_told() const {
 bool Replica::has_free_edits(const Refusals& refusals, qint64 generation) const {
     const auto access = cache_->get_database();
     Core_gdb::Database& database = *access.database();
-    return Core_gdb::Held_edits(database).has_free_rows() ||
+    Core_gdb::Held_edits held(database);
+    return held.has_free_rows() || held.has_postponed_edits(generation) ||
            (generation > 0 && has_unexplained_edits(database, generation, refusals));
 }
 

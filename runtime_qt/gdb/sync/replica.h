@@ -48,6 +48,9 @@ public:
     // Whether the next upload would replace what others may have changed since the last sync.
     bool may_replace_others_edits() const;
 
+    // Whether the latest upload, which has had no answer, replaces what others may have changed.
+    bool upload_replaces_rows(bool with_files) const;
+
     // Whether it would replace what this delta of the service has, or delete what that has for
     // features that are deleted here.
     bool would_replace_rows_of(const QString& delta_path) const;

@@ -2,9 +2,9 @@
 // The service refuses what the apps do to rows whose value ends in "x", until somebody corrects
 // them. In every third trial it forgets an upload as soon as that was named, and in every fifth it
 // sends all rows in place of the changes. In every seventh the apps generate their geodatabases
-// anew now and then. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence
-// allEndWithTheSameRows:17` runs one. QT_LOGGING_RULES=trial.debug=true also tells the stories of
-// those that pass.
+// anew now and then. In every fourth files are so large that they go in uploads of their own.
+// KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
+// QT_LOGGING_RULES=trial.debug=true also tells the stories of those that pass.
 
 #include "testing/endurance.h"
 #include "testing/feature_service/feature_service.h"
@@ -54,7 +54,7 @@ Rows rowsOf(const QVariantList& listed) {
         const QString parent = row["parent"].toString();
         require(!rows.contains(key), key + " is there twice");
         keys[row["globalId"].toString()] = key;
-        rows[key] = {row["table"].toInt(), row["text"].toString().section(':', 1),
+        rows[key] = {row["table"].toInt(), row["text"].toString().section(':', 1).trimmed(),
                      parent.isEmpty() ? "" : keys.value(parent, "gone"), row["x"].toInt(),
                      row["globalId"].toString()};
     }
@@ -233,7 +233,8 @@ class Trial {
 public:
     explicit Trial(int seed)
         : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0),
-          m_isRenewing(seed % 7 == 4), m_ledger(seed % 5 == 0) {
+          m_padding(seed % 4 == 1 ? 300'000 : 0, ' '), m_isRenewing(seed % 7 == 4),
+          m_ledger(seed % 5 == 0) {
         m_service.setAnswersWithSnapshots(seed % 5 == 0);
         chooseTroubles({});
     }
@@ -377,10 +378,11 @@ private:
         // Both files stay if two people replace the same one.
         const bool isReplaced = row.table == Attachments && exists && rows.contains(key);
         const QString name = isReplaced ? number + 'a' : key;
-        const QVariantMap command{{"do", "edit"},   {"table", row.table},
-                                  {"key", key},     {"name", name},
-                                  {"value", value}, {"parent", parent},
-                                  {"shape", shape}, {"isNew", !rows.contains(key)}};
+        const QString content = row.table == Attachments && exists ? m_padding + value : value;
+        const QVariantMap command{{"do", "edit"},     {"table", row.table},
+                                  {"key", key},       {"name", name},
+                                  {"value", content}, {"parent", parent},
+                                  {"shape", shape},   {"isNew", !rows.contains(key)}};
         bool isDone = true;
         if (writer == theService)
             editService(command, rows);
@@ -678,6 +680,7 @@ private:
     std::mt19937 m_random;
     const bool m_isPerLayer[2];
     const bool m_isForgetful;
+    const QString m_padding; // of files
     const bool m_isRenewing;
     const std::shared_ptr<QSet<QString>> m_namedUploads = std::make_shared<QSet<QString>>();
     FeatureService m_service;

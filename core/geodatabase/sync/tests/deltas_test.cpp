@@ -355,9 +355,9 @@ class Refusals : public Deltas {
 protected:
     Refusals() { relate_notes(*database, true); }
 
-    std::int64_t add_photo(int key) {
+    std::int64_t add_photo(int key, const Blob& data = {1, 2, 3}) {
         Attachment photo;
-        photo.set_data({1, 2, 3});
+        photo.set_data(data);
         table->get_attachment_manager_()->add_attachment(id_of(*table, key), photo);
         return photo.get_id();
     }
@@ -535,6 +535,39 @@ TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {
     upload({}, &sent);
     EXPECT_EQ(sent, 1);
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+// An upload that may have to be made anew carries none, and theirs nothing that it would go over.
+TEST_P(Refusals, leave_large_files_their_turn) {
+    const Blob large(500'000);
+    const auto has_postponed = [&] {
+        return Held_edits(*database).has_postponed_edits(
+            latest_upload_gen(database->get_sync_replica_definition_()));
+    };
+    int sent = 0;
+    const auto upload = [&](const std::vector<Sync_error>& refusals) {
+        divide_upload(*database);
+        return Refusals::upload(refusals, &sent);
+    };
+    table->update(1, {{"Depth", 11}});
+    table->update(2, {{"Depth", 22}});
+    table->insert(row(5, 50), true);
+    add_photo(2, large);
+    add_photo(5);
+    EXPECT_EQ(upload({refusal_of(2)}), (Rows{{1, 11}, {2, 22}, {5, 50}}));
+    EXPECT_EQ(sent, 0);
+    EXPECT_TRUE(has_postponed());
+
+    table->delete_rows({3});
+    table->insert(row(6, 60), true);
+    EXPECT_EQ(upload({}), (Rows{{6, 60}}));
+    EXPECT_EQ(sent, 2);
+    EXPECT_TRUE(has_postponed());
+
+    EXPECT_EQ(upload({}), (Rows{{2, 22}}));
+    EXPECT_EQ(sent, 0);
+    EXPECT_FALSE(has_postponed());
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 

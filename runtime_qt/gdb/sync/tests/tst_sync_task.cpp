@@ -253,11 +253,11 @@ private slots:
         outing.startSync();
         QTRY_COMPARE_WITH_TIMEOUT(parts.load(), 6, 60000);
         outing.restart();
-        QVERIFY(outing.visits().deleteFeature(visit)); // although the service will get it
+        QVERIFY(outing.visits().deleteFeature(visit)); // which has gone before the photo
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 2);
         QCOMPARE(outing.service.attachments().last()["DATA_SIZE"].toInt(), photoBytes);
-        QCOMPARE(outing.service.requestCount(Request::RegisterUpload), isForgotten ? 3 : 2);
+        QCOMPARE(outing.service.requestCount(Request::RegisterUpload), isForgotten ? 4 : 3);
         QVERIFY(isForgotten || bytes < photoBytes + 1'500'000);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
@@ -308,6 +308,47 @@ private slots:
         QCOMPARE(values(), QStringList({"mine again 8", "observation 2 9", "observation 3 3"}));
         QCOMPARE(table.feature(2)->attributeValue("Count").toInt(), 9);
         QCOMPARE(service.rows(FeatureService::Visits).size(), 2); // its own
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aPhotoKeepsNothingFromOthers_data() { whatOthersSyncWhileAnUploadIsSentStays_data(); }
+
+    // It would take too long to send it with each new upload.
+    void aPhotoKeepsNothingFromOthers() {
+        QFETCH(int, model);
+        constexpr int photoBytes = 400'000;
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true, SyncModel(model)), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        Feature* const feature = table.feature(1);
+        feature->setAttributeValue("Note", "mine");
+        QVERIFY(table.updateFeature(1, feature));
+        const GeodatabaseAttachment photo(QByteArray(photoBytes, 'x'), "photo", "text/plain");
+        QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
+        table.addAttachment(1, &photo);
+        QVERIFY(added.wait(60000));
+
+        const QVariant id = service.rows(0)[0]["GlobalID"];
+        const auto count = [&](int value) {
+            return [&service, id, value] { service.edit(0, {{"GlobalID", id}, {"Count", value}}); };
+        };
+        std::atomic<int> bytes = 0, leastCount = 9;
+        service.chooseTroubles([&](Request request, const HttpRequest& sent) -> Trouble {
+            if (request == Request::UploadPart)
+                bytes += sent.files["file"].content.size();
+            if (request == Request::JobStatus && bytes > 0)
+                leastCount = qMin(leastCount.load(), service.rows(0)[0]["Count"].toInt());
+            return {};
+        });
+        QCOMPARE(outing.syncSlowly({count(7), count(8), [] {}}), "done");
+        const FeatureService::Row there = service.rows(0)[0];
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
+        QCOMPARE(leastCount.load(), 7);
+        QCOMPARE(service.attachments().size(), 2);
+        QCOMPARE(service.attachments().last()["DATA_SIZE"].toInt(), photoBytes);
+        QVERIFY2(bytes < photoBytes * 2, qPrintable(QString::number(bytes)));
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
