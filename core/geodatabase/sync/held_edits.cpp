@@ -24,7 +24,7 @@ constexpr char held_edits_table[] = "GDB_HeldEdits";
 // A version's id changes with every edit of its row. It is 0 for one that only awaits a deletion,
 // -1 for a new row that was deleted with its owner, `any_version` for a disputed one of which
 // nobody has been told, and `returned` for one whose deletion was taken back. `ParentVersion` is
-// that of the new feature without which a file was refused, and `UploadGen` the last upload that
+// that of the feature without whose edits a file was refused, and `UploadGen` the last upload that
 // left the edit out. Of the rows of features, only disputed and returned ones have a change type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
@@ -212,6 +212,12 @@ void Held_edits::hold_file(const Table_definition& attachments, const Sync_error
     const Attachment_manager& manager = *parents->get_attachment_manager_();
     const std::string parent_oid = oid_column(parents->describe());
     const std::string parent_name = quote_name(parents->describe().get_name());
+    const Common::Date_time answered = database_.get_last_upload_time_(
+        parents->describe().get_name(), Difference_from::last_acknowledged_upload);
+    const std::set<std::int64_t> postponed =
+        postponed_rows(answered.to_unix_milliseconds(), parents->describe().get_name());
+    const auto selection = database_.get_connection_().checkout_selection();
+    selection->bind_rows(Table::Ids(postponed.begin(), postponed.end()));
     create_table_();
     sql_of(database_).run(
         "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, ParentVersion, Code,"
@@ -219,14 +225,14 @@ void Held_edits::hold_file(const Table_definition& attachments, const Sync_error
         " (select P.gdb_archive_oid from " +
             parent_name + " P where P." + quote_name(manager.get_primary_key()) + " = A." +
             quote_name(manager.get_foreign_key()) + " and P.gdb_to_date = " + infinite_date +
-            " and not exists (select 1 from " + parent_name + " B where B." + parent_oid + " = P." +
+            " and (P." + parent_oid + " in " + selection->get_name() +
+            " or not exists (select 1 from " + parent_name + " B where B." + parent_oid + " = P." +
             parent_oid +
-            " and B.gdb_from_date <= ?3 and B.gdb_to_date > ?3)),"
+            " and B.gdb_from_date <= ?3 and B.gdb_to_date > ?3))),"
             " ?4, ?5, ?6 from " +
             quote_name(attachments.get_name()) + " A where A." + oid_column(attachments) +
             " = ?2 and A.gdb_to_date = " + infinite_date,
-        attachments.get_name(), refusal.object_id,
-        acknowledged_upload(database_, parents->describe().get_name()), refusal.error_code,
+        attachments.get_name(), refusal.object_id, answered.to_julian_date(), refusal.error_code,
         refusal.description, refusal.change_type);
 }
 

@@ -124,7 +124,8 @@ void divide_upload(Database& database) {
         }
         const auto answered =
             database.get_last_upload_time_(name, Difference_from::last_acknowledged_upload);
-        are_files_next |= !held.postponed_rows(answered.to_unix_milliseconds(), name).empty();
+        for (const std::int64_t file : held.postponed_rows(answered.to_unix_milliseconds(), name))
+            are_files_next |= files[name].contains(file);
     }
     for (const Table_definition& table : tables) {
         if (table.is_attachment_table_() || bytes <= most_bytes_beside_edits)

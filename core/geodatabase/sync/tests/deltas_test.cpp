@@ -553,7 +553,7 @@ TEST_P(Refusals, leave_large_files_their_turn) {
     table->update(1, {{"Depth", 11}});
     table->update(2, {{"Depth", 22}});
     table->insert(row(5, 50), true);
-    add_photo(2, large);
+    const std::int64_t photo = add_photo(2, large);
     add_photo(5);
     EXPECT_EQ(upload({refusal_of(2)}), (Rows{{1, 11}, {2, 22}, {5, 50}}));
     EXPECT_EQ(sent, 0);
@@ -561,13 +561,16 @@ TEST_P(Refusals, leave_large_files_their_turn) {
 
     table->delete_rows({3});
     table->insert(row(6, 60), true);
-    EXPECT_EQ(upload({}), (Rows{{6, 60}}));
+    EXPECT_EQ(upload({refusal_of_photo(photo)}), (Rows{{6, 60}}));
     EXPECT_EQ(sent, 2);
     EXPECT_TRUE(has_postponed());
 
-    EXPECT_EQ(upload({}), (Rows{{2, 22}}));
+    EXPECT_EQ(upload({}), (Rows{{2, 22}})); // without which the service may have refused its photo
     EXPECT_EQ(sent, 0);
     EXPECT_FALSE(has_postponed());
+    EXPECT_TRUE(Held_edits(*database).has_free_rows());
+    upload({});
+    EXPECT_EQ(sent, 1);
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
