@@ -152,6 +152,8 @@ private:
     Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
                                 SyncGeodatabaseParameters parameters,
                                 Sync_process_recovery_info& record);
+    Job<bool> isOutdated_(Run_ptr run, Connect_message address, Replica replica,
+                          SyncGeodatabaseParameters request, QString othersEdits);
     Job<bool> mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
                            Sync_process_recovery_info& record, QString othersEdits);
     Job<bool> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,

@@ -458,8 +458,23 @@ auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message add
         co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), true);
 }
 
-// Others have changed rows of an upload that the service was never asked to apply. Then another one
-// takes its place, which begins with what they have.
+// Whether others have changed rows of the upload. While their edits came slowly, they may have
+// changed more than these tell.
+auto GeodatabaseSyncTask::isOutdated_(Run_ptr run, Connect_message address, Replica replica,
+                                      SyncGeodatabaseParameters request, QString othersEdits)
+    -> Job<bool> {
+    const Status fetched = run->othersState;
+    const bool isConcerned =
+        co_await on_pool(&Replica::would_replace_rows_of, replica, othersEdits);
+    if (isConcerned || Clock::now() - run->askedForEdits <= longestIgnorance)
+        co_return isConcerned;
+    const Status present = co_await askForOthersEdits_(run, address, request);
+    co_return present.replicaServerGen() != fetched.replicaServerGen() ||
+        present.layerServerGens() != fetched.layerServerGens();
+}
+
+// Whether another upload must take the place of one that the service was never asked to apply, and
+// begin with what others have now.
 auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record, QString othersEdits)
     -> Job<bool> {
@@ -467,7 +482,7 @@ auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Rep
     const bool replacesFeatures = co_await on_pool(&Replica::upload_replaces_rows, replica, false);
     if (!replacesFeatures)
         co_return false;
-    // What is deleted there could not come back.
+    // What it deletes could not come back.
     const bool isInDoubt = record.may_have_arrived(replica.upload_generation());
     const bool areReturned =
         co_await on_pool(&Replica::return_features_in, replica, othersEdits, isInDoubt);
@@ -476,15 +491,8 @@ auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Rep
     if (run->renewedUploads == mostRenewedUploads ||
         has_layer_that_only_uploads(record.parameters()))
         co_return false;
-    bool isOutdated = co_await on_pool(&Replica::would_replace_rows_of, replica, othersEdits);
-    // While their edits came slowly, they may have changed more than these tell.
-    if (!isOutdated && Clock::now() - run->askedForEdits > longestIgnorance) {
-        const Status fetched = run->othersState;
-        const SyncGeodatabaseParameters request = replica.with_present_state(record.parameters());
-        const Status present = co_await askForOthersEdits_(run, address, request);
-        isOutdated = present.replicaServerGen() != fetched.replicaServerGen() ||
-                     present.layerServerGens() != fetched.layerServerGens();
-    }
+    const SyncGeodatabaseParameters request = replica.with_present_state(record.parameters());
+    const bool isOutdated = co_await isOutdated_(run, address, replica, request, othersEdits);
     if (!isOutdated)
         co_return false;
     ++run->renewedUploads;
