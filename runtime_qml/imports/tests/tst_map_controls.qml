@@ -177,6 +177,14 @@ MapTestCase {
             eventually(() => [state(), menu.count, menu.itemAt(entry).checked], [expected, 4, true])
             tryCompare(menu, "visible", false)
         }
+        const finger = touchEvent(button)
+        finger.press(1, button).commit()
+        finger.release(1, button).commit()
+        eventually(() => [state(), menu.visible], [[true, 0], false])
+        finger.press(1, button).commit()
+        tryCompare(menu, "opened", true)
+        finger.release(1, button).commit()
+        verify(menu.opened)
     }
 
     // At 60° N a degree of longitude is 55,800 m on WGS 84, and 111,319 map units.

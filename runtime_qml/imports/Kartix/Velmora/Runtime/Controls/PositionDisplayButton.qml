@@ -21,7 +21,8 @@ ButtonColumn {
         onPressAndHold: menu.open()
         Keys.onDownPressed: menu.open()
 
-        TapHandler { acceptedButtons: Qt.RightButton; onTapped: menu.open() }
+        // Without the devices, it would take each finger from the button.
+        TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.RightButton; onTapped: menu.open() }
 
         Menu {
             id: menu
