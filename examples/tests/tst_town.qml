@@ -1231,6 +1231,7 @@ TestCase {
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated],
                                      ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"],
                                      ["Rosenstr. 4 NB", "Not found here: NB"], ["Am Damm 10, Kl. Nemerow", ""],
+                                     ["Rosenstr Ecke Ziegelbergstr", ""], ["Rosenstr./Mondstr.", "Not found here: Mondstr."],
                                      ["Rostocker Str, Apotheke", "Not found here: Apotheke"], ["Turmstr 99 c/o Hahn", notFound],
                                      ["Turmstr 5 Hinterhaus, 2. OG links, Whg. 7, c/o Hahn, Deutschland", ""]]) {
             click("search")

@@ -182,7 +182,7 @@ Card {
     // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
     // passes over them if it finds nothing with them. A street with a slip in its name may be another one than was meant.
     function wordsLeftOut({ address, attributes: { Street, Name, Type, City, Locality } }) {
-        const parts = Spelling.addressIn(answeredText).split(/[\s,;()]+/)
+        const parts = Spelling.addressIn(answeredText).split(/[\s,;()/&+]+/)
         const typed = [].concat(...parts.map(part => Spelling.fullWordsOf(part).map(word => ({ part, word }))))
         const isStreet = !!Street || Type === "street"
         const names = Spelling.fullWordsOf(isStreet ? Street || Name : [address, Name, Type].join(" "))

@@ -88,9 +88,10 @@ function isLike(word, names) {
         names.some(name => expressionFor(word).test(name))
 }
 
-// Whether a word says nothing without the one beside it, as in "in Penzlin", "OT Weitin", "Nr. 5" and "10 Uhr".
+// Whether a word says nothing without the one beside it, as in "in Penzlin", "OT Weitin", "Nr. 5", "10 Uhr" and "Ecke
+// Turmstr.".
 function isAside(word) {
-    return word.length < 2 || /^(a[bmnt]|by|i[mn]|n[or]|o[fnt]|to|uhr|um|zu)$/.test(word)
+    return word.length < 2 || /^(a[bmnt]|by|i[mn]|n[or]|o[fnt]|to|uhr|um|zu|and?|der|the|ecke|corner|und)$/.test(word)
 }
 
 // The beginning of a long text, which does not end within a character.

@@ -605,18 +605,22 @@ void add_intersections(Description& description) {
         {{switch_to("Address"), first, connector, second, zone("ZoneFields")}, result});
 
     const Element street = symbol("Street").as_word();
-    description.symbols.insert(description.symbols.end(),
-                               {{"FirstStreet", {{{street.after(Separator::optional)}}}},
-                                {"SecondStreet", {{{street.before(Separator::optional)}}}},
-                                {"Corner", {{}, {{symbol("CornerOf")}}}},
-                                words_symbol("CornerOf", {"Ecke", "corner", "corner of"}),
-                                {"Connector",
-                                 {{{pattern("[&/@+]").before(Separator::optional)}},
-                                  {{literal("and").as_word()}},
-                                  {{literal("at").as_word()}},
-                                  {{literal("x").as_word()}},
-                                  {{literal("und").as_word()}},
-                                  {{literal("Ecke").as_word()}}}}});
+    const Element sign = pattern("[&/@+]").before(Separator::optional);
+    description.symbols.insert(
+        description.symbols.end(),
+        {{"FirstStreet", {{{street.after(Separator::optional)}}}},
+         {"SecondStreet", {{{street.before(Separator::optional)}}}},
+         {"Corner", {{}, {{symbol("CornerOf")}}}},
+         words_symbol("CornerOf",
+                      {"Ecke", "an der Ecke", "corner", "corner of", "at the corner of"}),
+         {"Connector",
+          {{{sign}},
+           {{sign, literal("Ecke").before(Separator::optional).after(Separator::required)}},
+           {{symbol("CornerOf")}},
+           {{literal("and").as_word()}},
+           {{literal("at").as_word()}},
+           {{literal("x").as_word()}},
+           {{literal("und").as_word()}}}}});
     description.properties.emplace_back("supportsIntersections", "true");
     description.reverse_geocodings.push_back(
         {"Intersection",

@@ -221,6 +221,9 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Sparkasse Marktplatz", "Sparkasse, Neubrandenburg"}, // and not the square
         {"Ecke Ziegelbergstr. Wilhelm-Külz-Str.",
          "Ziegelbergstraße & Wilhelm-Külz-Straße, Neubrandenburg"},
+        {"an der Ecke Rosenstr/Ziegelbergstr", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
+        {"Rosenstr., an der Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
+        {"Rosenstr./Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
