@@ -1424,6 +1424,25 @@ TestCase {
         tryVerify(() => app.sheet && app.sheet.title.includes("Marienkirche"), patience, app.sheet && app.sheet.title)
     }
 
+    function test_aTapOnTheListForWhatWasTypedBeforeTakesTheWholeAddress() {
+        start({ width: 360, height: 640 })
+        const field = findChild(app, "search")
+        for (const [before, since, title] of [["Demminer Str", " 15", "Demminer Straße 15,"], ["Marienkirche", " Neu", "Konzertkirche"],
+                                              ["53.55, 13.2", "6", "53.550000, 13.260000"]]) {
+            click("search")
+            field.text = before
+            field.textEdited()
+            const bar = field.parent.parent
+            tryVerify(() => bar.answeredText.endsWith(before) && shown("candidate").length > 0, patience)
+            const candidate = shown("candidate")[0]
+            field.text += since
+            field.textEdited()
+            mouseClick(candidate)
+            tryVerify(() => app.sheet && app.sheet.title.startsWith(title), patience, title)
+            wait(600) // or the next tap would be the second of a double one
+        }
+    }
+
     function test_aKnownPositionIsNotCalledUnknown() {
         start({ width: 1000, height: 700 })
         tryVerify(() => map.hasPosition, patience)

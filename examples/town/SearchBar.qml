@@ -33,8 +33,8 @@ Card {
     property var rows: []
     property bool hasFoundNothing: false
     property var typedHouses: [] // the house numbers among what was typed
-    // Whether Enter was pressed before the locator had answered what was typed.
-    property bool isHurried: false
+    // What was chosen before the locator had answered what was typed: a candidate, {} for the first that comes, or null.
+    property var early: null
     readonly property string region: "Mecklenburg-Vorpommern, MV, Deutschland, Germany, DE" // where all that is found lies
     // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
     readonly property string leftToRight: "\u200e"
@@ -78,9 +78,10 @@ Card {
             pause.restart()
         else
             pause.stop()
-        if (isHurried && isAnswer && found.length > 0)
-            choose(rows[0])
-        isHurried = false
+        const chosen = early && isAnswer && (early.address ? successorOf(early) : found.length > 0 && rows[0])
+        early = null
+        if (chosen)
+            choose(chosen)
     }
 
     // An address may be known as a house, and as a place along its street. Shops of a chain share their name only.
@@ -163,9 +164,32 @@ Card {
     }
 
     function accept() {
-        isHurried = list.currentIndex < 0 && (locator.findStatus === Enums.FindStatusInProgress || parameters.text !== field.text)
-        if (!isHurried && rows.length > 0)
-            choose(rows[Math.max(0, list.currentIndex)])
+        if (list.currentIndex >= 0)
+            take(rows[list.currentIndex])
+        else if (locator.findStatus === Enums.FindStatusInProgress || parameters.text !== field.text)
+            early = {}
+        else if (rows.length > 0)
+            choose(rows[0])
+    }
+
+    // Whoever has typed "Demminer Str 15" may still see and take the street, which was found for "Demminer Str".
+    function take(candidate) {
+        const isEarly = !!candidate.attributes && field.text !== answeredText && field.text.startsWith(answeredText)
+        if (isEarly) {
+            early = candidate
+            list.currentIndex = rows.indexOf(candidate)
+        } else {
+            choose(candidate)
+        }
+    }
+
+    // What the whole text has led to: a house in the candidate's street, or a longer coordinate. Anything else is still
+    // what was taken.
+    function successorOf(candidate) {
+        const keyOf = ({ attributes: { Street, Name, Type, City, Loc_name } }) => (
+            Loc_name === "coordinates" ? Loc_name : Street || Type === "street" ? `${Street || Name}, ${City}` : "")
+        const isExact = ({ attributes: { House, Loc_name } }) => !!House || Loc_name === "coordinates"
+        return candidates.find(one => isExact(one) && keyOf(one) === keyOf(candidate)) || candidate
     }
 
     function doubtOf(candidate) {
@@ -230,7 +254,7 @@ Card {
     }
 
     onNotesChanged: fillList()
-    onFocusedChanged: if (!focused) isHurried = false
+    onFocusedChanged: if (!focused) early = null
 
     height: column.height
     Keys.onEscapePressed: left()
@@ -288,7 +312,7 @@ Card {
             }
             onTextEdited: {
                 isEntered = false
-                bar.isHurried = false
+                bar.early = null
                 bar.mostNotes = bar.notesAtOnce
                 list.currentIndex = -1
                 if (/^[-+\d]/.test(text))
@@ -359,7 +383,7 @@ Card {
                 highlighted: ListView.isCurrentItem
                 background: Rectangle { color: parent.highlighted || parent.down ? "#d8e8fd" : "white" }
                 focusPolicy: Qt.NoFocus
-                onClicked: bar.choose(modelData)
+                onClicked: bar.take(modelData)
             }
         }
 
