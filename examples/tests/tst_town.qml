@@ -585,6 +585,12 @@ TestCase {
         }
         click("save")
         tryVerify(() => shown("photo").length === 2, patience)
+        const [photo] = shown("photo")
+        tryCompare(photo, "status", Image.Ready, patience)
+        const { height } = photo
+        photo.source = "" // as it is before it arrives
+        wait(100)
+        compare(photo.height, height)
         click("change")
         tryVerify(() => shown("discardPhoto").length === 2, patience)
         click("discardPhoto")

@@ -182,11 +182,12 @@ Sheet {
 
             objectName: "photo"
             Layout.fillWidth: true
-            Layout.preferredHeight: Math.min(320, width * implicitHeight / Math.max(1, implicitWidth))
+            Layout.preferredHeight: Math.min(320, width) // also before it is loaded, or the buttons would jump
             visible: isPicture
             source: isPicture && model.isDataLocal ? model.attachmentUrl : ""
             sourceSize.width: 720
             fillMode: Image.PreserveAspectFit
+            verticalAlignment: Image.AlignTop
             autoTransform: true
             asynchronous: true
 
