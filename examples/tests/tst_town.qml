@@ -242,6 +242,27 @@ TestCase {
         compare(app.sheet.photos.map(url => url.replace(/.*\//, "")), ["nest.png"])
     }
 
+    function test_aWarningGoesWithItsCause() {
+        start({ width: 360, height: 640 })
+        const photo = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/heron.png"
+        TestFiles.writeBytes(photo, TestTiles.png("#8fae6b"))
+        click("observe")
+        const sheet = app.sheet
+        sheet.takePhoto("file://" + photo)
+        TestFiles.remove(photo)
+        click("save")
+        compare(sheet.warning, "The photo cannot be read.")
+        findChild(app, "note").text = "Heron"
+        verify(sheet.warning !== "")
+        click("discardPhoto")
+        compare(sheet.warning, "")
+        shown("seen")[0].text = "soon"
+        click("save")
+        verify(sheet.warning.startsWith("The time cannot be read."))
+        shown("seen")[0].text = ""
+        compare(sheet.warning, "")
+    }
+
     function test_aPlaceOrKindThatWasChosenIsKept() {
         start({ width: 1000, height: 700 })
         click("observe")

@@ -79,7 +79,7 @@ Sheet {
         const id = feature.uniqueId
         if (form.drafts()[form.keyOf(table, id)]) {
             changeRequested(table, id)
-            form.warning = qsTr("Save or discard your change first.")
+            form.warn(qsTr("Save or discard your change first."))
         } else if (table.hasAttachments) {
             listed = { table, id }
             table.queryAttachmentInfos(id)

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
+import QtQuick.Window 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
 import Kartix.Velmora.Runtime 1.0
@@ -65,7 +66,16 @@ Sheet {
     property var copies: ({})
     readonly property FileFolder copyFolder: app.userFolder.folder("photos")
 
+    // What the warning is about: some of the draft, as it stood then. Once that changes, the warning goes.
+    property var blamed: ({})
+
     signal saved(string id, string message, bool isForTheTeam)
+
+    // By default it is about all that one fills in.
+    function warn(text, names = ["note", "type", "time", "photo", "removed"]) {
+        blamed = Object.assign({}, ...names.map(name => ({ [name]: draft[name] })))
+        warning = text
+    }
 
     function begin(point, time, doubt) {
         edit(null, "", { note: "", photo: "", time: null, isChosen: false }, "new")
@@ -213,12 +223,12 @@ Sheet {
         original = { note: "", photo: "", time: null, addressee: "" }
         addressee = addressee || "?" // so that it has been begun
         seen = seen || Date.now()
-        warning = teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
-                            : qsTr("The team's observation is not here. Save yours as a new one, or discard it.")
+        warn(teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
+                       : qsTr("The team's observation is not here. Save yours as a new one, or discard it."), [])
     }
 
     function fill(values) {
-        warning = ""
+        warn("", [])
         note.text = values.note
         photos = values.photo.split("\n").filter(url => url !== "")
         removed = (values.removed || "").split(",").filter(id => id !== "")
@@ -264,11 +274,13 @@ Sheet {
     function takePhoto(url) {
         const previous = photos
         photos = previous.filter(other => other !== String(url)).concat(String(url))
-        warning = previews.itemAt(photos.length - 1).status === Image.Error ? qsTr("The photo cannot be read.") : ""
-        if (warning)
+        const preview = previews.itemAt(photos.length - 1)
+        if (preview.status === Image.Error) {
             photos = previous
-        else
-            watched = previews.itemAt(photos.length - 1)
+            warn(qsTr("The photo cannot be read."), ["photo"])
+        } else {
+            watched = preview
+        }
     }
 
     // Gives the feature what was changed in the form, as a colleague may have changed the rest meanwhile.
@@ -289,7 +301,7 @@ Sheet {
             feature.geometry = place
 
         const areRead = !takesPhotos || photos.every(url => !!read(url))
-        warning = areRead ? "" : qsTr("The photo cannot be read.")
+        warn(areRead ? "" : qsTr("The photo cannot be read."), ["photo"])
         return areRead
     }
 
@@ -323,7 +335,7 @@ Sheet {
             return
         const id = !featureId ? table.addFeature(feature) : table.updateFeature(featureId, feature) ? featureId : "-1"
         if (id === "-1") {
-            warning = qsTr("The observation cannot be saved.")
+            warn(qsTr("The observation cannot be saved."))
             return
         }
         const message = !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
@@ -437,7 +449,11 @@ Sheet {
         isChosen = true
     }
     onSeenChanged: if (time.typed === null) time.show()
-    onDraftChanged: Qt.callLater(keep)
+    onDraftChanged: {
+        if (Object.keys(blamed).some(name => blamed[name] !== draft[name]))
+            warn("", [])
+        Qt.callLater(keep)
+    }
     onTeamTableChanged: findOrphans()
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
@@ -511,7 +527,12 @@ Sheet {
     RowLayout {
         visible: sheet.takesPhotos
 
-        TextButton { text: qsTr("Camera"); icon.source: "icons/camera.svg"; onClicked: pick(cameras) }
+        TextButton {
+            objectName: "camera"
+            text: sheet.isCameraComing ? qsTr("The camera is starting…") : qsTr("Camera")
+            icon.source: "icons/camera.svg"
+            onClicked: sheet.isCameraComing = true
+        }
         TextButton { objectName: "choose"; text: qsTr("Photos"); icon.source: "icons/picture.svg"; onClicked: pick(choosers) }
     }
 
@@ -593,7 +614,7 @@ Sheet {
                     sheet.seen = time
                     show()
                 } else {
-                    sheet.warning = complaint
+                    sheet.warn(complaint, ["time"])
                 }
                 return !!time
             }
@@ -601,7 +622,6 @@ Sheet {
             objectName: "seen"
             Layout.fillWidth: true
             selectByMouse: true
-            onTextEdited: if (sheet.warning === complaint) sheet.warning = ""
             onEditingFinished: take()
         }
     }
@@ -652,6 +672,18 @@ Sheet {
     function pick(component) {
         picker.sourceComponent = component
         picker.item.open()
+        isCameraComing = false
+    }
+
+    // The first time, that can take seconds in which nothing is drawn. So the button says beforehand what is coming.
+    property bool isCameraComing: false
+    function openCamera() {
+        if (isCameraComing)
+            pick(cameras)
+    }
+    Connections {
+        target: sheet.isCameraComing ? sheet.Window.window : null
+        function onAfterAnimating() { Qt.callLater(sheet.openCamera) }
     }
 
     Loader { id: picker; objectName: "picker"; visible: false }
