@@ -158,7 +158,8 @@ bool Feature_store::review_at_edge(const Extent& extent) {
     bool marked = false;
     for (const Feature_family& feature : features_) {
         for (const auto& family : feature.label_families) {
-            if (family->label_class.has_given_position())
+            if (family->label_class.has_given_position() &&
+                !is_polygon(family->placement_position()))
                 continue;
             for (Label_2D& label : family->labels) {
                 if (label.is_placed() && is_in_view(label.footprint, extent, true))

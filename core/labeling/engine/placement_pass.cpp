@@ -366,6 +366,9 @@ private:
                     }
         for (const Feature_family& feature : store_.features()) {
             for (const auto& family : feature.label_families) {
+                if (is_polygon(family->placement_position()) && family->labels.size() > 1 &&
+                    family->any_labels_need_review())
+                    choose_main_part_(*family);
                 for (Label_2D& label : family->labels)
                     if (has_new_room && (!label.is_placed() || label.is_aside))
                         label.mark_for_review();
@@ -374,6 +377,33 @@ private:
         }
         for (Feature_family& feature : store_.features())
             feature.is_new_obstacle = false;
+    }
+
+    // A name that is too large for its part of an area stands only in the part of which most can be
+    // seen, or that of an exclave would seem to name the land around it. While the view moves, it
+    // stays where it is.
+    void choose_main_part_(Label_family& family) {
+        Label_2D* main = nullptr;
+        double most = 0;
+        for (Label_2D& label : family.labels) {
+            const Points& ring = label.get_geometry();
+            const auto window = window_beside_(ring);
+            Envelope_2D seen;
+            seen.set_from_points(window);
+            if (!seen.intersect(box_of(ring)) || seen.get_width() * seen.get_height() <= most)
+                continue;
+            const double area = std::abs(clockwise_area_2(clip_ring(ring.points(), window))) / 2;
+            if (area > most) {
+                most = area;
+                main = &label;
+            }
+        }
+        for (Label_2D& label : family.labels) {
+            label.may_stick_out = &label == main;
+            if (label.is_placed() && !label.may_stick_out && !rules_.is_view_moving &&
+                !lies_within_part_(label, label.render_position, label.footprint))
+                label.mark_for_review();
+        }
     }
 
     void collect_family_(Label_family& family) {
@@ -639,39 +669,85 @@ private:
         return false;
     }
 
-    // A symbol only moves the text up or down if that will do. Else it takes the nearest free place
-    // to where it was or, after a great zoom, to the middle. An area whose middle is out of view
-    // gets no name.
+    // A symbol only moves the text up or down if that will do. Else it takes another place in the
+    // area or, if the view cuts the text where it belongs, in what can be seen of that.
     bool find_place_in_area_(const Label_2D& label, Label_position position, Trial& trial) const {
-        if (!is_in_view(trial.footprint, extent_, false))
-            return false;
+        const bool is_cut = !is_in_view(trial.footprint, extent_, true);
         const Point_2D middle = trial.render_position.feature_anchor;
         if (trial.is_kept_off && find_place_above_or_below_(label, position, trial))
             return true;
-        const Point_2D origin =
-            has_hardly_zoomed_since_(label) ? label.render_position.feature_anchor : middle;
-        const Envelope_2D& box = label.family->text_box();
-        const Point_2D rightwards =
-            Point_2D{view_.map_orientation.x, -view_.map_orientation.y} * view_.units_per_pixel;
-        const Point_2D along = rightwards * box.get_width();
-        const Point_2D up = Point_2D{-rightwards.y, rightwards.x} * box.get_height();
-        constexpr std::array shares_within{1.0, 0.75, 0.5}; // of the text's width and height
-        return std::ranges::any_of(shares_within, [&](double share) {
+        const Points& ring = *trial.part;
+        const std::vector<Vertices>& holes = label.family->feature_family.holes();
+        if (!is_cut)
+            return find_place_near_(label, position, ring, holes, middle, trial);
+
+        const auto window = window_beside_(ring);
+        const Points seen(clip_ring(ring.points(), window));
+        if (seen.points().empty())
+            return false;
+        std::vector<Vertices> seen_holes;
+        for (const Vertices& hole : holes)
+            if (Vertices part = clip_ring(hole, window); !part.empty())
+                seen_holes.push_back(std::move(part));
+        const auto [along, up] = sides_of_text_(label);
+        return find_place_near_(label, position, seen, seen_holes,
+                                anchor_for_text(seen, seen_holes, along, up), trial);
+    }
+
+    // The nearest free place to where the text was or, after a great zoom, to the middle. In an
+    // area that is too small for it, it may stick out, unless that is the rest of one.
+    bool find_place_near_(const Label_2D& label, Label_position position, const Points& area,
+                          const std::vector<Vertices>& holes, Point_2D middle, Trial& trial) const {
+        const Point_2D former = label.render_position.feature_anchor;
+        const bool was_near = has_hardly_zoomed_since_(label) &&
+                              extent_.contains(in_central_world(former, view_.wrap_width));
+        const auto [along, up] = sides_of_text_(label);
+        const auto find_within = [&, along = along, up = up](double share) { // of the text
             return std::ranges::any_of(
-                places_for_text(*trial.part, label.family->feature_family.holes(), origin,
-                                along * share, up * share),
+                places_for_text(area, holes, was_near ? former : middle, along * share, up * share),
                 [&](Point_2D place) {
                     return can_place_at_position_(label, position, {.anchor = place}, trial) &&
                            !trial.needs_room;
                 });
-        });
+        };
+        return find_within(1) ||
+               (label.may_stick_out && area.points() == label.get_geometry().points() &&
+                (find_within(0.75) || find_within(0.5)));
     }
 
     bool lies_within_(const Points& ring, const Trial& trial) const {
-        const Point_2D anchor = trial.render_position.feature_anchor;
-        const Point_2D way =
-            in_central_world(trial.footprint.envelope.get_center() - anchor, view_.wrap_width);
-        return is_pnt_on_polygon(ring.points(), anchor + way);
+        return is_pnt_on_polygon(ring.points(),
+                                 middle_of_text_(trial.render_position, trial.footprint));
+    }
+
+    // In the copy of the world where its feature lies.
+    Point_2D middle_of_text_(const Render_position& position, const Footprint& footprint) const {
+        const Point_2D way = footprint.envelope.get_center() - position.feature_anchor;
+        return position.feature_anchor + in_central_world(way, view_.wrap_width);
+    }
+
+    // The text's width and height as vectors on the map.
+    std::pair<Point_2D, Point_2D> sides_of_text_(const Label_2D& label) const {
+        const Envelope_2D& box = label.family->text_box();
+        const Point_2D rightwards =
+            Point_2D{view_.map_orientation.x, -view_.map_orientation.y} * view_.units_per_pixel;
+        return {rightwards * box.get_width(), left_normal_of(rightwards) * box.get_height()};
+    }
+
+    bool lies_within_part_(const Label_2D& label, const Render_position& position,
+                           const Footprint& footprint) const {
+        const auto [along, up] = sides_of_text_(label);
+        return has_room_for_text(label.get_geometry(), label.family->feature_family.holes(),
+                                 middle_of_text_(position, footprint), along, up);
+    }
+
+    // The corners of the view in the copy of the world that is nearest to the path.
+    std::array<Point_2D, 4> window_beside_(const Points& path) const {
+        std::array<Point_2D, 4> corners = extent_.get_corners();
+        const double way = box_of(path).get_center().x - (corners[0].x + corners[2].x) / 2;
+        for (Point_2D& corner : corners)
+            corner.x -= shift_to_central_world(way, view_.wrap_width);
+        return corners;
     }
 
     // What can be seen of a line, in fractions of its length.
@@ -806,7 +882,10 @@ private:
         if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
             return is_in_view(trial.footprint, extent_, false);
 
-        if (!is_in_view(trial.footprint, extent_, is_along_line(position)))
+        if (!is_in_view(trial.footprint, extent_,
+                        is_along_line(position) || is_polygon(position)) ||
+            (is_polygon(position) && !label.may_stick_out &&
+             !lies_within_part_(label, trial.render_position, trial.footprint)))
             return false;
         add_margin_(label_class.get_num_label_buffer_pixels(), trial);
         if (obstacles_.any_label_under(trial.with_margin,

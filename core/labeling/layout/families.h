@@ -51,6 +51,7 @@ struct Label_2D {
     bool is_aside = false;     // a symbol has moved it off its centre, to which it returns
     bool spans_pieces = false; // it lies on the joined lines of its connection set
     bool winds = false;        // its text goes round narrow bends
+    bool may_stick_out = true; // of its area
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     double placed_at_resolution = 0;        // the view's map units per pixel then

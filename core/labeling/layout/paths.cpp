@@ -103,6 +103,35 @@ Vertices simplify(const Vertices& path, double tolerance) {
     return path;
 }
 
+const Envelope_2D& box_of(const Points& path) {
+    std::optional<Envelope_2D>& box = path.cache().box;
+    if (!box)
+        box.emplace().set_from_points(path.points());
+    return *box;
+}
+
+// By Sutherland and Hodgman's method.
+Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape) {
+    const double turn = clockwise_area_2(shape) > 0 ? -1 : 1;
+    for (std::size_t i = 0; i < shape.size() && !ring.empty(); ++i) {
+        const Point_2D corner = shape[i];
+        const Point_2D side = (shape[(i + 1) % shape.size()] - corner) * turn;
+        const Vertices former = std::exchange(ring, {});
+        Point_2D last = former.back();
+        double last_depth = side.cross_product(last - corner);
+        for (const Point_2D point : former) {
+            const double depth = side.cross_product(point - corner);
+            if ((depth < 0) != (last_depth < 0))
+                ring.push_back(last + (point - last) * (last_depth / (last_depth - depth)));
+            if (depth >= 0)
+                ring.push_back(point);
+            last = point;
+            last_depth = depth;
+        }
+    }
+    return ring;
+}
+
 void connect_paths(std::vector<Points>& paths) {
     if (paths.size() < 2)
         return;

@@ -20,6 +20,12 @@ struct Point_hash {
 // Twice the area of a ring, open or closed; negative if it runs counter-clockwise.
 double clockwise_area_2(std::span<const Point_2D> ring);
 
+const Envelope_2D& box_of(const Points& path);
+
+// What lies within a convex shape of an open or closed ring. If that is several pieces, they hang
+// together along the shape's outline.
+Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape);
+
 // By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it
 // does.
 Vertices simplify(const Vertices& path, double tolerance);

@@ -383,6 +383,22 @@ std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vert
     return {places.begin(), places.end()};
 }
 
+bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D place,
+                       Point_2D along, Point_2D up) {
+    return std::ranges::all_of(std::array{-0.5, 0.0, 0.5}, [&](double height) {
+        bool is_inside = false;
+        bool is_clear = true;
+        const auto pass_edge = [&](double crossing) {
+            is_inside = is_inside != (crossing < 0);
+            is_clear = is_clear && std::abs(crossing) >= 0.5;
+        };
+        for_each_crossing(ring.points(), place + up * height, along, pass_edge);
+        for (const Vertices& hole : holes)
+            for_each_crossing(hole, place + up * height, along, pass_edge);
+        return is_inside && is_clear;
+    });
+}
+
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point) {
     bool inside = false;
     for (std::size_t i = 0; i < ring.size(); ++i) {

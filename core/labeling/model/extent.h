@@ -2,6 +2,8 @@
 
 #include "core/geometry/model/envelope_2d.h"
 
+#include <array>
+
 namespace Vorl_runtimecore::Labeling {
 
 // An extent is the view that labels are placed for. It never changes, so any threads may read it.
@@ -16,6 +18,9 @@ public:
     // shows.
     virtual bool contains(Geometry::Point_2D point) const = 0;
     virtual bool contains(const Geometry::Envelope_2D& box) const = 0;
+
+    // The corners of what it shows, one after the other, in one copy of the world.
+    virtual std::array<Geometry::Point_2D, 4> get_corners() const = 0;
 
     // Whether it has a place but no area.
     virtual bool is_zero() const = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/model/point_2d.h"
+#include "core/geometry/model/envelope_2d.h"
 
 #include <optional>
 #include <vector>
@@ -13,6 +13,7 @@ class Points {
 public:
     // Whoever first needs one of these works it out and leaves it here.
     struct Cache {
+        std::optional<Geometry::Envelope_2D> box;
         std::optional<Geometry::Point_2D> centroid; // the anchor of a ring's label
         std::optional<int> longest_segment;         // the index of the vertex that ends it
     };

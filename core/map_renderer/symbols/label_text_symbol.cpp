@@ -160,6 +160,19 @@ bool Label_extent_2D::contains(const Geometry::Envelope_2D& box) const {
     return west.xmax - left >= wrap_around_width_ || (box.xmin >= left && box.xmax <= west.xmax);
 }
 
+std::array<Geometry::Point_2D, 4> Label_extent_2D::get_corners() const {
+    if (turned_view_) {
+        const double width = turned_view_->width();
+        const double height = turned_view_->height();
+        const auto at = [&](double x, double y) { return turned_view_->display_to_map({x, y}); };
+        return {at(0, 0), at(width, 0), at(width, height), at(0, height)};
+    }
+    const auto& [west, east] = extent_.envelopes;
+    const double left =
+        extent_.count == 2 ? east.xmin - std::max(wrap_around_width_, 0.0) : west.xmin;
+    return {{{left, west.ymin}, {west.xmax, west.ymin}, {west.xmax, west.ymax}, {left, west.ymax}}};
+}
+
 bool Label_extent_2D::is_zero() const {
     const auto is_flat = [](const Geometry::Envelope_2D& box) {
         return !box.is_empty() && !has_area(box);

@@ -63,6 +63,7 @@ public:
 
     // A box across the antimeridian counts if it reaches over the western edge of the world.
     bool contains(const Geometry::Envelope_2D& box) const override;
+    std::array<Geometry::Point_2D, 4> get_corners() const override;
     bool is_zero() const override;
     bool is_visible(double min_scale, double max_scale) const override;
     bool is_change_simple_pan(const Extent& other) const override;

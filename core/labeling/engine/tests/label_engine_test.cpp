@@ -71,6 +71,8 @@ struct Row_source final : Label_data_source<two_dimensions> {
             const Feature_id id{get_data_source_id(), row->first};
             Envelope_2D box;
             box.set_from_points(row->second.points);
+            for (const Point_2D point : row->second.second_part)
+                box.merge(point);
             if ((ids.empty() || std::ranges::count(ids, id)) &&
                 box.is_intersecting(static_cast<const Box_view&>(extent).box) &&
                 !recognizer->is_feature_known(id))
@@ -326,13 +328,29 @@ TEST_F(Label_engine_test, the_name_of_an_area_finds_free_room_there_and_keeps_it
     EXPECT_TRUE((place >= 40 && place <= 80) || (place >= -80 && place <= -40)) << place;
     show(whole_view, 0.95);
     EXPECT_EQ(shown(), beside);
-    show({place - 10.0, -500, place + 990.0, 500}, 0.95);
+    show({place - 30.0, -500, place + 970.0, 500}, 0.95);
     EXPECT_TRUE(shown().contains("Lake@" + std::to_string(place)));
 
     islands->rows.clear();
     engine.schedule_update_features({{islands_id, 1}, {islands_id, 2}}, islands_id);
     show(whole_view);
     EXPECT_THAT(shown(), ElementsAre("Lake@0", "Pond@0"));
+}
+
+TEST_F(Label_engine_test, a_name_that_its_part_of_an_area_has_no_room_for_stands_in_the_main_one) {
+    const auto box = [](double left, double right) {
+        return Vertices{{left, -50}, {left, 50}, {right, 50}, {right, -50}};
+    };
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"East", box(0, 300), true, box(-100, -95)}},
+                    {2, {"West", box(-300, 0), true, box(100, 105)}},
+                    {3, {"Twin", box(310, 360), true, box(370, 460)}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("East@150", "Twin@335", "Twin@415", "West@-150"));
+    show({-480, -500, -60, 500});
+    EXPECT_THAT(shown(), ElementsAre("East@-97", "West@-150")) << "nothing else of it is in view";
+    show({-490, -500, 20, 500});
+    EXPECT_THAT(shown(), ElementsAre("West@-150")) << "what is in view of the main part is small";
 }
 
 TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {

@@ -62,6 +62,12 @@ struct Box_view final : Extent {
     }
     bool contains(Geometry::Point_2D point) const override { return box.contains(point); }
     bool contains(const Geometry::Envelope_2D& other) const override { return box.contains(other); }
+    std::array<Geometry::Point_2D, 4> get_corners() const override {
+        return {{{box.xmin, box.ymin},
+                 {box.xmax, box.ymin},
+                 {box.xmax, box.ymax},
+                 {box.xmin, box.ymax}}};
+    }
     bool is_zero() const override { return false; }
     bool is_visible(double min_scale, double max_scale) const override {
         return get_scale() >= max_scale && (min_scale == 0 || get_scale() <= min_scale);

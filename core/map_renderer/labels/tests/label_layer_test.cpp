@@ -152,6 +152,26 @@ TEST_F(Labelled_graphics, stand_in_areas_and_follow_lines_unless_told_otherwise)
     EXPECT_NEAR(letters.get_center().y, 0, 3);
 }
 
+TEST_F(Labelled_graphics, stand_whole_in_what_can_be_seen_of_an_area) {
+    constexpr double edge = 20037508.342789244;
+    constexpr Geometry::Envelope_2D window{-198, -148, 198, 148};
+    map->enable_wrap_around();
+    layer->add_label_class(name_class("PolygonPlacementAlwaysHorizontal"));
+    add_named(area_of({20 - edge, -900, 2000 - edge, 900}), "South Sudan");
+    for (const double x : {20 - edge, 2000 - edge, edge - 20}) {
+        for (const double degrees : {0, 30, 200}) {
+            map->set_orientation(degrees);
+            map->set_map_anchor(x, 0);
+            const Geometry::Envelope_2D letters = lettered_area();
+            EXPECT_GT(letters.get_width(), 40) << x << ' ' << degrees;
+            EXPECT_TRUE(window.contains(letters)) << x << ' ' << degrees << letters;
+        }
+    }
+    map->set_orientation(0);
+    map->set_map_anchor(edge - 170, 0);
+    EXPECT_TRUE(lettered_area().is_empty());
+}
+
 TEST_F(Labelled_graphics, go_with_the_points_that_a_turned_window_does_not_show) {
     layer->add_label_class(name_class("PointLabelPlacementCenterRight"));
     map->set_orientation(30);
