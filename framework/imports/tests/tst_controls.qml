@@ -9,6 +9,7 @@ Rectangle {
     height: 200
 
     CalloutRectangle { id: callout; x: 60; y: 60; width: 80; height: 80; color: "red"; tailWidth: 15 }
+    Column { id: column; CalloutRectangle { width: 5; height: 5; opacity: 0 } }
     ImageButton { id: button; checked: true }
     Item { id: faded; opacity: 0.9; Fader { id: fader; enabled: false; timeoutDuration: 10; animationDuration: 10 } }
     SignalSpy { id: clicks; target: button; signalName: "clicked" }
@@ -25,6 +26,13 @@ Rectangle {
                 tryVerify(() => Qt.colorEqual(grabImage(root).pixel(between(x), between(y)), "red"))
                 verify(!Qt.colorEqual(grabImage(root).pixel(between(200 - x), between(200 - y)), "red"))
             }
+        }
+
+        function test_theShadowGoesWithTheBox() {
+            compare(column.height, 5)
+            callout.opacity = 0
+            tryVerify(() => Qt.colorEqual(grabImage(root).pixel(100, 100), "white"))
+            callout.opacity = 1
         }
 
         function test_button() {

@@ -50,7 +50,7 @@ Rectangle {
     color: "white"
     radius: 6
     border.color: "darkgrey"
-    z: rectangularGlow.z + 1
+    z: 1
 
     QtObject {
         id: internal
@@ -70,12 +70,8 @@ Rectangle {
 
     RectangularGlow {
         id: rectangularGlow
-        parent: calloutRectangle.parent
-        x: calloutRectangle.x
-        y: calloutRectangle.y
-        width: calloutRectangle.width
-        height: calloutRectangle.height
-        visible: calloutRectangle.visible
+        anchors.fill: parent
+        z: -1
         glowRadius: 6
         spread: 0.3
         color: "#80000000"
