@@ -270,7 +270,7 @@ private:
     // Whether the map glides when it is told to pan, if `animationMode` is on. On at first.
     QML_PROPERTY_OF(bool, panAnimationEnabled, setPanAnimationEnabled, *m_map,
                     isPanAnimationEnabled)
-    // How long the map glides, in seconds. 0.5 at first.
+    // How long the map glides, in seconds. 0.5 at first. When moved frame by frame, it doesn't.
     QML_PROPERTY(double, animationDuration, setAnimationDuration, *m_map)
     // In pixels, at first 5, or 10 on a screen with more than 300 dots per inch: a press that
     // strays less pans nothing, and is a click. For the left mouse button only with

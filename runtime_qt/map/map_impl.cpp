@@ -96,6 +96,7 @@ void Map_impl::retry_now() {
 
 void Map_impl::pulse() {
     const Busy_scope busy(*this);
+    ++pulses_;
     core_->set_interacting(input_->is_interacting());
     pulse_core_();
     if (const double angle = rotation(); std::exchange(pulsed_rotation_, angle) != angle)

@@ -196,6 +196,20 @@ signals:
     void touch(QTouchEvent& event);
 
 private:
+    // Whether the application moves the map with every frame, as when it follows a vessel or a
+    // slider. Each of these moves counts at once, since a glide that each begins anew would never
+    // get off the ground. One that stands alone glides.
+    class Steering {
+    public:
+        // Counts a move at the map's present pulse. Those between two pulses are one.
+        bool goes_on(quint64 pulse);
+
+    private:
+        quint64 pulse_ = 0;
+        QElapsedTimer last_;
+        bool goes_on_ = false;
+    };
+
     void create_core_map_();
     void on_spatial_reference_initialized();
     void on_get_resource(const QString& url);
@@ -216,7 +230,6 @@ private:
 
     bool animates_() const;
     bool glides_() const;
-    bool is_steered_();
     float duration_() const { return static_cast<float>(settings().animationDuration()); }
     void release_auto_pan_();
     Envelope envelope_in_map_(const Geometry& geometry) const;
@@ -226,7 +239,7 @@ private:
     double snapped_outwards_(double resolution) const;
     double within_limits_(double resolution) const;
     double coming_resolution_() const;
-    void zoom_map_to_resolution_(double resolution, const QPointF& pivot);
+    void zoom_map_to_resolution_(double resolution, const QPointF& pivot, bool at_once = false);
     void zoom_coming_view_(double factor, const Point& pivot);
 
     Map* const map_;
@@ -252,7 +265,10 @@ private:
     double pulsed_rotation_ = 0;
     double pulsed_limit_ = 0;
     bool reporting_ = false;
-    QElapsedTimer rotation_age_; // since the application set it
+    quint64 pulses_ = 0;
+    Steering turns_;
+    Steering zooms_;
+    Steering pans_;
 
     Logo_info logo_;
     QList<Logo_info> logos_;

@@ -153,15 +153,18 @@ double Map_impl::north_up_rotation() const {
     return Core_map::direction_of_north(core_->spatial_reference(), core_->map_anchor());
 }
 
-// Whether the application animates the rotation itself: it has set it a few frames ago, and not
-// just before, in the same handler. The map's own animation would never get off the ground.
-bool Map_impl::is_steered_() {
-    constexpr int shortest_frame_ms = 4;
-    constexpr int few_frames_ms = 100;
+bool Map_impl::Steering::goes_on(quint64 pulse) {
+    constexpr int few_frames_ms = 80;
+    constexpr int slow_frame_ms = 500;
 
-    const qint64 pause = rotation_age_.isValid() ? rotation_age_.elapsed() : few_frames_ms + 1;
-    rotation_age_.start();
-    return pause >= shortest_frame_ms && pause <= few_frames_ms;
+    if (!last_.isValid() || pulse != pulse_) {
+        const bool is_next_frame = pulse == pulse_ + 1;
+        goes_on_ =
+            last_.isValid() && !last_.hasExpired(is_next_frame ? slow_frame_ms : few_frames_ms);
+        pulse_ = pulse;
+        last_.start();
+    }
+    return goes_on_;
 }
 
 void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
@@ -173,7 +176,7 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
     animator.stop_rotation_animations();
 
     const QPointF pixel = pivot.value_or(QPointF()) * screen_.ratio;
-    if (!animates_() || is_steered_()) {
+    if (turns_.goes_on(pulses_) || !animates_()) {
         if (pivot)
             core_->set_orientation(angle, pixel.x(), pixel.y());
         else
@@ -193,7 +196,8 @@ void Map_impl::zoom(double factor, const std::optional<Point>& pivot) {
         return zoom_coming_view_(factor, *pivot);
     const Point pixel = pivot ? to_screen_point(*pivot) : Point(view_center());
     if (!pixel.isEmpty())
-        zoom_map_to_resolution_(snapped_(coming_resolution_() * factor), pixel.toQPointF());
+        zoom_map_to_resolution_(snapped_(coming_resolution_() * factor), pixel.toQPointF(),
+                                zooms_.goes_on(pulses_));
 }
 
 // About a map point, which keeps the place that it has once the pan that is under way has ended.
@@ -238,7 +242,7 @@ void Map_impl::zoom_to(const Geometry& geometry) {
     if (animates_() && settings().isPanAnimationEnabled())
         return zoom_to_resolution(within_limits_(fitted), target.center());
     center_at_(target.center());
-    zoom_map_to_resolution_(fitted, view_center());
+    zoom_map_to_resolution_(fitted, view_center(), zooms_.goes_on(pulses_));
 }
 
 void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
@@ -248,7 +252,7 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
         return;
     const Point center = envelope_in_map_(point).center();
     const double units_per_pixel = resolution / screen_.ratio;
-    if (glides_() && !center.isEmpty())
+    if (!zooms_.goes_on(pulses_) && glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
                                               duration_(), navigation_curve);
     core_->map_animator()->stop_zoom_animations();
@@ -264,7 +268,7 @@ void Map_impl::zoom_to_scale(double scale, const Point& point) {
     if (!is_usable_measure(scale))
         return;
     const Point center = envelope_in_map_(point).center();
-    if (glides_() && !center.isEmpty())
+    if (!zooms_.goes_on(pulses_) && glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
                                                     navigation_curve);
     if (!center.isEmpty()) {
@@ -288,7 +292,7 @@ void Map_impl::hold_center_() {
 
 void Map_impl::center_at_(const Point& point) {
     hold_center_();
-    if (glides_() && settings().isPanAnimationEnabled())
+    if (!pans_.goes_on(pulses_) && glides_() && settings().isPanAnimationEnabled())
         core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
     else
         core_->set_map_anchor(point.x(), point.y());
@@ -365,11 +369,11 @@ double Map_impl::coming_resolution_() const {
     return core_->map_animator()->zoom_target() * screen_.ratio;
 }
 
-void Map_impl::zoom_map_to_resolution_(double target, const QPointF& pivot) {
+void Map_impl::zoom_map_to_resolution_(double target, const QPointF& pivot, bool at_once) {
     if (!ready_ || !is_usable_measure(target))
         return;
     const QPointF pixel = pivot * screen_.ratio;
-    if (animates_() && settings().animationDuration() > 0) {
+    if (!at_once && animates_() && settings().animationDuration() > 0) {
         const double factor = coming_resolution_() / within_limits_(target);
         core_->map_animator()->zoom(static_cast<float>(factor), pixel.x(), pixel.y(), duration_(),
                                     navigation_curve);

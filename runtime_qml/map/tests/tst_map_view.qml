@@ -360,6 +360,34 @@ MapTestCase {
         compare(map.mapRotation, 160)
     }
 
+    function test_theMapGlidesOnlyForMovesThatStandAlone_data() {
+        const at = step => ({ x: step * 1e5, y: 0 })
+        return [
+            {tag: "panTo", act: (map, step) => map.panTo(at(step))},
+            {tag: "zoom", act: map => map.zoom(0.9)},
+            {tag: "zoomToScale", act: (map, step) => map.zoomToScale(1e8 - step * 1e6)},
+            {tag: "zoomToResolution", act: (map, step) => map.zoomToResolution(1e4, at(step))},
+            {tag: "zoomTo", act: (map, step) => map.zoomTo({ xmin: 0, ymin: 0, xmax: 1e7 + step * 1e5, ymax: 1e7 })},
+            {tag: "setMapRotation", act: (map, step) => map.setMapRotation(step, 9, 9)}
+        ]
+    }
+
+    function test_theMapGlidesOnlyForMovesThatStandAlone(row) {
+        const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate})
+        let step = 0
+        const movesAtOnce = () => {
+            const view = () => JSON.stringify(map.toMapPoint(0, 0).json)
+            const before = view()
+            row.act(map, ++step)
+            return view() !== before
+        }
+        verify(!movesAtOnce())
+        verify(!movesAtOnce()) // in the same handler
+        tryVerify(movesAtOnce)
+        wait(600)
+        verify(!movesAtOnce())
+    }
+
     Component {
         id: sprungMap
 
