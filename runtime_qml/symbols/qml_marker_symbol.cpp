@@ -7,6 +7,11 @@ void QmlMarkerSymbol::setWidth(double width) {
            &QmlMarkerSymbol::widthChanged);
 }
 
+void QmlMarkerSymbol::setHeight(double height) {
+    change(rtMarkerSymbol(), &MarkerSymbol::height, &MarkerSymbol::setHeight, height,
+           &QmlMarkerSymbol::heightChanged);
+}
+
 void QmlSimpleMarkerSymbol::setWidth(double width) {
     const int formerSize = size();
     QmlMarkerSymbol::setWidth(width);
@@ -37,12 +42,34 @@ QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol
     setImageProvider(QmlImageProvider::global());
 }
 
+void QmlPictureMarkerSymbol::setWidth(double width) {
+    m_givenWidth = width;
+    giveSize([&] { m_symbol.setWidth(width); });
+}
+
+void QmlPictureMarkerSymbol::setHeight(double height) {
+    m_givenHeight = height;
+    giveSize([&] { m_symbol.setHeight(height); });
+}
+
+// Also when it is the picture's own size, which the next picture no longer changes.
+void QmlPictureMarkerSymbol::giveSize(const std::function<void()>& give) {
+    changeTogether({"width", "height"}, [&] {
+        give();
+        if (isInitializing())
+            keepProportions();
+    });
+}
+
 void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
     if (m_url.isEmpty() && url == image()) // which only serves the picture that is there
         return;
     const QUrl former = std::exchange(m_url, url);
     if (!url.isEmpty()) { // the file may have another picture by now
-        changeTogether({"width", "height"}, [&] { loadPicture(url); });
+        changeTogether({"width", "height"}, [&] {
+            m_symbol.setUrl(url);
+            keepProportions();
+        });
         servePicture();
     }
     if (url != former)
@@ -64,21 +91,21 @@ QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,
 }
 
 void QmlPictureMarkerSymbol::emitAllChanged() {
+    m_givenWidth = m_givenHeight = 0;
     servePicture();
     QmlMarkerSymbol::emitAllChanged();
 }
 
-// A symbol that lacks one of its sides takes both from the picture. In a declaration the other may
-// only be yet to come, so the one that is there stays, and the picture keeps its proportions.
-void QmlPictureMarkerSymbol::loadPicture(const QUrl& url) {
-    const double givenWidth = width();
-    const double givenHeight = height();
-    m_symbol.setUrl(url);
-    if (!isInitializing() || (givenWidth > 0) == (givenHeight > 0) || !(width() * height() > 0))
+// While only one side is given, the other follows from the picture.
+void QmlPictureMarkerSymbol::keepProportions() {
+    if ((m_givenWidth > 0) == (m_givenHeight > 0))
         return;
-    const double aspect = width() / height();
-    m_symbol.setWidth(givenWidth > 0 ? givenWidth : givenHeight * aspect);
-    m_symbol.setHeight(givenHeight > 0 ? givenHeight : givenWidth / aspect);
+    const QSizeF picture = m_symbol.image().size();
+    if (picture.isEmpty())
+        return;
+    const double aspect = picture.width() / picture.height();
+    m_symbol.setWidth(m_givenWidth > 0 ? m_givenWidth : m_givenHeight * aspect);
+    m_symbol.setHeight(m_givenHeight > 0 ? m_givenHeight : m_givenWidth / aspect);
 }
 
 void QmlPictureMarkerSymbol::servePicture() {

@@ -11,7 +11,7 @@ class QmlMarkerSymbol : public QmlSymbol {
     // In degrees clockwise.
     QML_PROPERTY(double, angle, setAngle, rtMarkerSymbol())
     Q_PROPERTY(double width READ width WRITE setWidth NOTIFY widthChanged)
-    QML_PROPERTY(double, height, setHeight, rtMarkerSymbol())
+    Q_PROPERTY(double height READ height WRITE setHeight NOTIFY heightChanged)
     // How far the marker is moved to the right of its point, in points.
     QML_PROPERTY(double, xOffset, setXOffset, rtMarkerSymbol())
     // How far the marker is moved up from its point, in points.
@@ -38,9 +38,12 @@ public:
 
     double width() const { return shortDecimal(rtMarkerSymbol().width()); }
     virtual void setWidth(double width);
+    double height() const { return shortDecimal(rtMarkerSymbol().height()); }
+    virtual void setHeight(double height);
 
 signals:
     void widthChanged();
+    void heightChanged();
 };
 
 // The QML type SimpleMarkerSymbol is a filled shape: at first a red circle, 8 points wide.
@@ -82,7 +85,8 @@ private:
 };
 
 // The QML type PictureMarkerSymbol shows an image from a file, from the web or from its JSON. Until
-// it is given a width and a height, it has those of its picture.
+// it is given a width and a height, it has those of its picture. If only one of them is declared,
+// the picture keeps its proportions.
 class QmlPictureMarkerSymbol : public QmlMarkerSymbol, public QmlImageSource {
     Q_OBJECT
     // From 0, which is invisible, to 1.
@@ -99,6 +103,9 @@ public:
     const VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() const override { return m_symbol; }
     VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() override { return m_symbol; }
 
+    void setWidth(double width) override;
+    void setHeight(double height) override;
+
     // The address of a file, of a resource or on the web. A picture that came with the JSON has one
     // too, which an Image can show. Writing an empty one leaves the picture as it is.
     QUrl image() const { return m_url.isEmpty() ? requestImageUrl("picture") : m_url; }
@@ -114,10 +121,13 @@ protected:
     void emitAllChanged() override;
 
 private:
-    void loadPicture(const QUrl& url);
+    void giveSize(const std::function<void()>& give);
+    void keepProportions();
     void servePicture();
 
     VorlRuntimeQt::PictureMarkerSymbol m_symbol;
     VorlRuntimeQt::PictureMarkerSymbol m_served = m_symbol; // for the image-loading thread
     QUrl m_url;
+    double m_givenWidth = 0; // by the app, as against that of the picture
+    double m_givenHeight = 0;
 };

@@ -62,8 +62,8 @@ public:
     void setOutline(const SimpleLineSymbol& outline);
 };
 
-// A picture marker symbol shows an image. Unless it has a size by then, it takes that of its first
-// image at 96 pixels per inch.
+// A picture marker symbol shows an image. Until it is given a size, it has that of its image at 96
+// pixels per inch.
 class PictureMarkerSymbol : public MarkerSymbol {
 public:
     PictureMarkerSymbol();

@@ -52,9 +52,8 @@ void Picture_marker_symbol::set_image(Image_ptr image, bool resize) {
     const std::lock_guard lock(image_mutex_);
     if (have_same_pixels(image_, image))
         return;
-    const bool has_size_of_icon = dpi_ > 0 && is_error_icon(image_);
     image_ = std::move(image);
-    if (resize || has_size_of_icon || width_ == 0 || height_ == 0 || top_left_relative_)
+    if (resize || dpi_ > 0 || width_ == 0 || height_ == 0 || top_left_relative_)
         set_size_from_image_();
     set_dirty();
 }

@@ -18,7 +18,7 @@ public:
     Symbol_ptr clone() const override { return std::make_shared<Picture_marker_symbol>(*this); }
     std::string to_JSON() const override;
 
-    // An image with the present one's pixels changes nothing.
+    // The present pixels change nothing. Others bring their size, until the symbol is given one.
     void set_image(Image_ptr image, bool resize) override;
 
     // From 0 to 255. It is the alpha of the colour.

@@ -13,6 +13,7 @@ TestCase {
     readonly property string bluePng: "iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEklEQVQI12NkYPjPAANMDEgAABc3AQOjaP/RAAAAAElFTkSuQmCC"
 
     Rectangle { anchors.fill: parent; color: "white" }
+    Rectangle { id: wide; width: 40; height: 20 }
     Image { id: picture; cache: false }
     SignalSpy { id: spy }
     ScriptedServer { id: server }
@@ -179,5 +180,17 @@ TestCase {
         // The properties are assigned in the order of their names.
         const sized = KartixRuntime.createObject("PictureMarkerSymbol", {height: 20, image: fromFile.image, width: 30})
         compare([sized.width, sized.height], [30, 20])
+
+        // Another picture brings its own size, but for what the app has given.
+        const widePath = TestFiles.temporaryFolder() + "/wide.png"
+        grabImage(wide).save(widePath)
+        for (const [given, first, second] of [[{}, [75, 75], [30, 15]], [{width: 20}, [20, 20], [20, 10]],
+                                              [{height: 20}, [20, 20], [40, 20]],
+                                              [{width: 75, height: 75}, [75, 75], [75, 75]]]) {
+            const marker = KartixRuntime.createObject("PictureMarkerSymbol", Object.assign({image: fromFile.image}, given))
+            compare([marker.width, marker.height], first)
+            marker.image = TestFiles.url(widePath)
+            compare([marker.width, marker.height], second)
+        }
     }
 }
