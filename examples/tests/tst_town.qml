@@ -737,13 +737,16 @@ TestCase {
         stand("33.4937") // 187 m on
         tryVerify(() => texts("doubt")[0] === "You are 190\u00a0m from the pin.")
         compare(app.sheet.place, place)
+        const { seen } = app.sheet
         click("remedy")
+        verify(app.sheet.seen > seen)
         compare(shown("doubt"), [])
         fuzzyCompare(app.sheet.place.distance(place), 315, 2)
         click("close")
 
         const { x, y } = openWithoutFix()
         type("note", "Pothole")
+        shown("seen")[0].text = "3 Feb 2026 4:05"
         wait(0)
         start(size)
         tryVerify(() => shown("remedy").length === 1, patience)
@@ -754,6 +757,8 @@ TestCase {
         const placed = app.sheet.place
         wait(2500) // in which there are more fixes
         compare([app.sheet.place, shown("doubt")], [placed, []])
+        click("toMe")
+        compare(app.sheet.seen, Number(new Date(2026, 1, 3, 4, 5))) // as somebody has set it
     }
 
     function test_anUnfinishedObservationOpensAgainAsItWas() {

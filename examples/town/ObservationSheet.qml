@@ -29,6 +29,7 @@ Sheet {
     property bool takesPhotos: false
     property Point place
     property real seen: 0 // when, in milliseconds since 1970; 0 if that is not known
+    property bool isDated: false // whether somebody has set that, or it comes from an observation that was there
     // When one was at the place, likewise, and why it may be the wrong one all the same. 0 if somebody has set the pin.
     property real stood: 0
     property string reason
@@ -52,7 +53,7 @@ Sheet {
     // What the form shows, what of that it began with, and where the settings keep it meanwhile.
     readonly property var draft: ({
         note: note.text, photo: photos.join("\n"), removed: removed.join(), type: typeName, place: placeText, stood,
-        doubt: reason, seen, time: time.typed, addressee, isChosen
+        doubt: reason, seen, isDated, time: time.typed, addressee, isChosen
     })
     property string placeText
     property var original: ({})
@@ -222,6 +223,7 @@ Sheet {
         copies = {}
         original = { note: "", photo: "", time: null, addressee: "" }
         addressee = addressee || "?" // so that it has been begun
+        isDated = isDated || seen > 0
         seen = seen || Date.now()
         warn(teamTable ? qsTr("This observation has been deleted. Save yours as a new one, or discard it.")
                        : qsTr("The team's observation is not here. Save yours as a new one, or discard it."), [])
@@ -238,6 +240,7 @@ Sheet {
             seen = values.seen || 0
         }
         isChosen = !!values.isChosen
+        isDated = !!values.isDated
         if ("addressee" in values)
             addressee = values.addressee
         time.show()
@@ -439,7 +442,12 @@ Sheet {
     field: note
     doubt: here && (reason !== "" || isElsewhere) ? qsTr("You are %1 from the pin.").arg(lengthText(distance)) : reason
     remedy: here ? qsTr("Move it here") : ""
-    onRemedied: stand(here, Date.now(), "")
+    // What one puts where one is, one sees there now, and not when the form was begun elsewhere.
+    onRemedied: {
+        stand(here, Date.now(), "")
+        if (!isDated && time.typed === null)
+            seen = stood
+    }
 
     onPlaceChanged: {
         placeText = place ? JSON.stringify(place.json) : ""
@@ -612,6 +620,7 @@ Sheet {
                 const time = read()
                 if (time) {
                     sheet.seen = time
+                    sheet.isDated = true
                     show()
                 } else {
                     sheet.warn(complaint, ["time"])
