@@ -385,17 +385,23 @@ std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vert
 
 bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D place,
                        Point_2D along, Point_2D up) {
+    enum class Side { outside, inside, both };
     return std::ranges::all_of(std::array{-0.5, 0.0, 0.5}, [&](double height) {
-        bool is_inside = false;
-        bool is_clear = true;
-        const auto pass_edge = [&](double crossing) {
-            is_inside = is_inside != (crossing < 0);
-            is_clear = is_clear && std::abs(crossing) >= 0.5;
+        const auto side_of = [&](std::span<const Point_2D> edges) {
+            bool is_inside = false;
+            bool is_crossed = false;
+            for_each_crossing(edges, place + up * height, along, [&](double crossing) {
+                is_inside = is_inside != (crossing < 0);
+                is_crossed = is_crossed || std::abs(crossing) < 0.5;
+            });
+            return is_crossed ? Side::both : is_inside ? Side::inside : Side::outside;
         };
-        for_each_crossing(ring.points(), place + up * height, along, pass_edge);
-        for (const Vertices& hole : holes)
-            for_each_crossing(hole, place + up * height, along, pass_edge);
-        return is_inside && is_clear;
+        return side_of(ring.points()) == Side::inside &&
+               std::ranges::none_of(holes, [&](const Vertices& hole) {
+                   const Side side = side_of(hole);
+                   return side == Side::both ||
+                          (side == Side::inside && is_pnt_on_polygon(ring.points(), hole.front()));
+               });
     });
 }
 

@@ -22,7 +22,8 @@ Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes,
 std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vertices>& holes,
                                       Point_2D origin, Point_2D along, Point_2D up);
 
-// Whether a text around that place lies within the ring and clear of the holes.
+// Whether a text around that place lies within the ring and clear of the holes. These may be those
+// of other rings, too.
 bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D place,
                        Point_2D along, Point_2D up);
 

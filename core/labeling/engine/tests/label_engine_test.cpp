@@ -344,7 +344,7 @@ TEST_F(Label_engine_test, a_name_that_its_part_of_an_area_has_no_room_for_stands
     add_class(block_class(polygon_always_horizontal));
     source->rows = {{1, {"East", box(0, 300), true, box(-100, -95)}},
                     {2, {"West", box(-300, 0), true, box(100, 105)}},
-                    {3, {"Twin", box(310, 360), true, box(370, 460)}}};
+                    {3, {"Twin", box(310, 360), true, box(460, 370)}}}; // the other way round
     show(whole_view);
     EXPECT_THAT(shown(), ElementsAre("East@150", "Twin@335", "Twin@415", "West@-150"));
     show({-480, -500, -60, 500});
