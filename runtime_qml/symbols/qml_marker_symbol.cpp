@@ -96,16 +96,17 @@ void QmlPictureMarkerSymbol::emitAllChanged() {
     QmlMarkerSymbol::emitAllChanged();
 }
 
-// While only one side is given, the other follows from the picture.
+// While only one side is given, the other follows from the picture. One from the web has yet to
+// come.
 void QmlPictureMarkerSymbol::keepProportions() {
     if ((m_givenWidth > 0) == (m_givenHeight > 0))
         return;
     const QSizeF picture = m_symbol.image().size();
-    if (picture.isEmpty())
-        return;
-    const double aspect = picture.width() / picture.height();
-    m_symbol.setWidth(m_givenWidth > 0 ? m_givenWidth : m_givenHeight * aspect);
-    m_symbol.setHeight(m_givenHeight > 0 ? m_givenHeight : m_givenWidth / aspect);
+    const bool isHere = !picture.isEmpty();
+    if (m_givenWidth > 0)
+        m_symbol.setHeight(isHere ? m_givenWidth * picture.height() / picture.width() : 0);
+    else
+        m_symbol.setWidth(isHere ? m_givenHeight * picture.width() / picture.height() : 0);
 }
 
 void QmlPictureMarkerSymbol::servePicture() {

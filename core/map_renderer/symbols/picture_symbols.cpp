@@ -68,19 +68,25 @@ void Picture_marker_symbol::set_size_from_image_() {
         return;
     if (top_left_relative_)
         return adjust_for_top_left_relative_();
-    width_ = to_points_(image_->width());
-    height_ = to_points_(image_->height());
+    if (dpi_ > 0 || (width_ > 0) == (height_ > 0))
+        width_ = height_ = 0;
+    if (has_pixels(image_))
+        set_missing_sides_();
 }
 
-void Picture_marker_symbol::adjust_for_top_left_relative_() {
-    if (!has_pixels(image_))
-        return;
+void Picture_marker_symbol::set_missing_sides_() {
     const float image_width = to_points_(image_->width());
     const float image_height = to_points_(image_->height());
     if (!(width_ > 0))
         width_ = height_ > 0 ? image_width * (height_ / image_height) : image_width;
     if (!(height_ > 0))
         height_ = image_height * (width_ / image_width);
+}
+
+void Picture_marker_symbol::adjust_for_top_left_relative_() {
+    if (!has_pixels(image_))
+        return;
+    set_missing_sides_();
     dpi_ = 0;
     top_left_relative_ = false;
     set_offset(width_ * 0.5f - xoffset(), yoffset() - height_ * 0.5f);

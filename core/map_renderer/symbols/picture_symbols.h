@@ -39,6 +39,7 @@ private:
 
     // With the image's mutex held.
     void set_size_from_image_();
+    void set_missing_sides_(); // in the image's proportions
     void adjust_for_top_left_relative_();
     float to_points_(int pixels) const; // of the image
 

@@ -161,6 +161,12 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
         ->on_resource_available("", {{}, false, fine_picture});
     EXPECT_EQ(fine->width(), 6);
 
+    const auto sized =
+        read_symbol_as<Picture_marker_symbol>(R"({"type":"vorlPMS","url":"pin.svg","width":20})");
+    Symbol_image_received_handler::create(sized, binder)
+        ->on_resource_available("", {{}, false, fine_picture});
+    EXPECT_EQ((std::pair{sized->width(), sized->height()}), (std::pair{20.f, 10.f}));
+
     Symbol_image_received_handler::create(failing, binder)->on_resource_available("", {{1, 2, 3}});
     EXPECT_FALSE(failing->image_download_required());
     const auto saved = read_symbol_as<Picture_marker_symbol>(failing->to_JSON());
