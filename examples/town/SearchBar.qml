@@ -78,10 +78,10 @@ Card {
             pause.restart()
         else
             pause.stop()
-        const chosen = early && isAnswer && (early.address ? successorOf(early) : found.length > 0 && rows[0])
+        const taken = early && isAnswer && (early.address ? successorOf(early) : found.length > 0 && rows[0])
         early = null
-        if (chosen)
-            choose(chosen)
+        if (taken)
+            choose(taken)
     }
 
     // An address may be known as a house, and as a place along its street. Shops of a chain share their name only.
