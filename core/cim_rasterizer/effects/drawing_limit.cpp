@@ -2,8 +2,6 @@
 
 #include "core/common/report.h"
 
-#include <atomic>
-
 namespace Vorl_runtimecore::Cim_rasterizer {
 
 namespace {
@@ -12,7 +10,8 @@ thread_local Drawing_limit* outermost_limit = nullptr;
 
 } // namespace
 
-Drawing_limit::Drawing_limit(std::int64_t units) : units_left_(units) {
+Drawing_limit::Drawing_limit(std::int64_t units, const std::atomic<bool>* unwanted)
+    : units_left_(units), unwanted_(unwanted) {
     if (!outermost_limit)
         outermost_limit = this;
 }
@@ -24,12 +23,21 @@ Drawing_limit::~Drawing_limit() {
 
     // The same symbol comes again with every feature and every frame.
     static std::atomic_flag reported;
-    if (units_left_ < 0 && !reported.test_and_set())
+    if ((units_left_ < 0 || has_omission_) && !(unwanted_ && *unwanted_) &&
+        !reported.test_and_set())
         Common::report("A symbol is too complex, and was drawn only in part.");
 }
 
 bool Drawing_limit::spend(std::int64_t units) {
-    return !outermost_limit || (outermost_limit->units_left_ -= units) >= 0;
+    if (!outermost_limit)
+        return true;
+    const std::atomic<bool>* unwanted = outermost_limit->unwanted_;
+    return (outermost_limit->units_left_ -= units) >= 0 && !(unwanted && *unwanted);
+}
+
+void Drawing_limit::note_omission() {
+    if (outermost_limit)
+        outermost_limit->has_omission_ = true;
 }
 
 } // namespace Vorl_runtimecore::Cim_rasterizer

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -15,7 +16,10 @@ public:
     static constexpr std::int64_t default_units = 16'000'000;
     static constexpr std::int64_t units_per_shape = 16;
 
-    explicit Drawing_limit(std::int64_t units = default_units);
+    // `unwanted`, which may be null, ends the work as well: another thread sets it when nobody
+    // needs the drawing any more.
+    explicit Drawing_limit(std::int64_t units = default_units,
+                           const std::atomic<bool>* unwanted = nullptr);
     Drawing_limit(const Drawing_limit&) = delete;
     Drawing_limit& operator=(const Drawing_limit&) = delete;
     ~Drawing_limit();
@@ -23,8 +27,13 @@ public:
     // False when the work must not be done. Always true without a limit.
     [[nodiscard]] static bool spend(std::int64_t units = units_per_shape);
 
+    // Has the line written, too, for an effect that was left out.
+    static void note_omission();
+
 private:
     std::int64_t units_left_;
+    const std::atomic<bool>* unwanted_;
+    bool has_omission_ = false;
 };
 
 } // namespace Vorl_runtimecore::Cim_rasterizer

@@ -18,6 +18,31 @@ using Points = std::vector<Point_2D>;
 
 constexpr double flatten_error = 0.03; // points
 
+// Runs a geometry operator, whose work grows with the crossings of its paths and not only with
+// their length. Where it would take more than about a second, the result is `otherwise`: a line
+// shows better without the effect than not at all.
+template <class Operation>
+Geometry_ptr unless_endless(const Geometry_ptr& otherwise, Operation operation) {
+    struct Is_endless {};
+    constexpr int free_steps = 100; // these are paid for by the vertices
+    constexpr int most_steps = 4000;
+    constexpr std::int64_t units_per_step = Drawing_limit::default_units / (2 * most_steps);
+
+    Geometry::Progress_tracker tracker(
+        std::make_shared<int>(0), [](const std::shared_ptr<void>& context) {
+            const int steps = ++*std::static_pointer_cast<int>(context);
+            if (steps > most_steps ||
+                !Drawing_limit::spend(steps > free_steps ? units_per_step : 0))
+                throw Is_endless();
+        });
+    try {
+        return operation(&tracker);
+    } catch (const Is_endless&) {
+        Drawing_limit::note_omission();
+        return otherwise;
+    }
+}
+
 // In a path that is small beside its offset, the joins of all vertices cross. Without vertices that
 // nobody can see, there are few enough.
 Geometry_ptr without_invisible_detail(const std::shared_ptr<Multi_path>& paths, double scale) {
@@ -39,9 +64,11 @@ std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& path
         !Drawing_limit::spend(paths->get_point_count() * 4))
         return nullptr;
     static const auto offset = Geometry::Operator_offset::local();
-    const Geometry_ptr result = offset->execute(
-        without_invisible_detail(paths, scale), nullptr, distance, join, bevel_ratio,
-        std::max(flatten_error * scale, 1e-4 * std::abs(distance)), nullptr);
+    const Geometry_ptr visible = without_invisible_detail(paths, scale);
+    const Geometry_ptr result = unless_endless(visible, [&](Geometry::Progress_tracker* tracker) {
+        return offset->execute(visible, nullptr, distance, join, bevel_ratio,
+                               std::max(flatten_error * scale, 1e-4 * std::abs(distance)), tracker);
+    });
     return result && !result->is_empty() ? to_multi_path(result) : nullptr;
 }
 
@@ -49,12 +76,11 @@ std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& path
 Geometry_ptr subtract(const Geometry_ptr& area, std::vector<Geometry_ptr> holes) {
     static const auto unite = Geometry::Operator_union::local();
     static const auto difference = Geometry::Operator_difference::local();
-    const Geometry_ptr united =
-        unite
-            ->execute(std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes)), nullptr,
-                      nullptr)
-            ->next();
-    const Geometry_ptr rest = united ? difference->execute(area, united, nullptr, nullptr) : area;
+    const Geometry_ptr rest = unless_endless(area, [&](Geometry::Progress_tracker* tracker) {
+        const auto cursor = std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes));
+        const Geometry_ptr united = unite->execute(cursor, nullptr, tracker)->next();
+        return united ? difference->execute(area, united, nullptr, tracker) : area;
+    });
     return rest->is_empty() ? nullptr : rest;
 }
 

@@ -249,7 +249,7 @@ bool Cracker::execute(Edit_shape& shape, double tolerance, Progress_tracker* tra
     };
     if (Segment_pairs(shape, tolerance, true).for_each(tracker, add))
         return plan.apply();
-    return Plane_sweep_cracker_helper().sweep(shape, tolerance);
+    return Plane_sweep_cracker_helper().sweep(shape, tolerance, tracker);
 }
 
 bool Cracker::needs_cracking(bool crack_mode, const Edit_shape& shape, double tolerance,

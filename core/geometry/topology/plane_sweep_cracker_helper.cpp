@@ -1,5 +1,6 @@
 #include "core/geometry/topology/plane_sweep_cracker_helper.h"
 
+#include "core/geometry/base/progress_counter.h"
 #include "core/geometry/topology/cracker.h"
 #include "core/geometry/topology/segment_intersector.h"
 #include "core/geometry/topology/sweep_comparator.h"
@@ -15,7 +16,7 @@ namespace {
 // for each segment, or for several once they are found to coincide.
 class Cracking_sweep {
 public:
-    Cracking_sweep(Edit_shape& shape, double tolerance);
+    Cracking_sweep(Edit_shape& shape, double tolerance, Progress_tracker* tracker);
 
     // True when anything was cracked.
     bool run();
@@ -101,6 +102,7 @@ private:
 
     Edit_shape& shape_;
     double tolerance_;
+    Progress_counter progress_;
     std::deque<Cluster> clusters_; // references outlive additions
     std::deque<Edge> edges_;
     std::vector<Index> cluster_of_; // by vertex
@@ -123,8 +125,9 @@ private:
     bool incomplete_ = false;
 };
 
-Cracking_sweep::Cracking_sweep(Edit_shape& shape, double tolerance)
-    : shape_(shape), tolerance_(tolerance), cluster_of_(shape.get_vertex_index_limit(), -1),
+Cracking_sweep::Cracking_sweep(Edit_shape& shape, double tolerance, Progress_tracker* tracker)
+    : shape_(shape), tolerance_(tolerance), progress_(tracker, 256),
+      cluster_of_(shape.get_vertex_index_limit(), -1),
       comparator_(std::make_shared<Edge_comparator>(*this)) {
     status_.set_comparator(comparator_);
     std::vector<Handle> vertices;
@@ -203,6 +206,7 @@ void Cracking_sweep::await_entry_(Index edge) {
 
 bool Cracking_sweep::run() {
     for (auto event = queue_.begin(); event != queue_.end();) {
+        progress_.step();
         sweep_point_ = event->first;
         queue_changed_ = false;
         process_event_(event->second);
@@ -239,6 +243,7 @@ void Cracking_sweep::process_event_(Index cluster) {
 void Cracking_sweep::settle_() {
     std::int64_t steps_left = 16 * std::max<std::int64_t>(shape_.get_total_point_count(), 100);
     while (!new_edges_.empty() || !unchecked_.empty()) {
+        progress_.step();
         const bool enters = !new_edges_.empty();
         std::vector<Index>& list = enters ? new_edges_ : unchecked_;
         const Index edge = list.back();
@@ -417,9 +422,10 @@ void Cracking_sweep::merge_edges_(Index kept, Index absorbed) {
 
 } // namespace
 
-bool Plane_sweep_cracker_helper::sweep(Edit_shape& shape, double tolerance) {
+bool Plane_sweep_cracker_helper::sweep(Edit_shape& shape, double tolerance,
+                                       Progress_tracker* tracker) {
     const auto run = [&] {
-        Cracking_sweep pass(shape, tolerance);
+        Cracking_sweep pass(shape, tolerance, tracker);
         const bool cracked = pass.run();
         incomplete_ |= pass.is_incomplete();
         return cracked;
@@ -436,7 +442,7 @@ bool Plane_sweep_cracker_helper::sweep(Edit_shape& shape, double tolerance) {
 }
 
 bool Plane_sweep_cracker_helper::sweep_vertical(Edit_shape& shape, double tolerance) {
-    Cracking_sweep pass(shape, tolerance);
+    Cracking_sweep pass(shape, tolerance, nullptr);
     const bool cracked = pass.run();
     incomplete_ = pass.is_incomplete() || shape.filter_close_points(tolerance, true) == 1 ||
                   Cracker::needs_cracking(true, shape, tolerance, nullptr, nullptr);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geometry/model/progress_tracker.h"
 #include "core/geometry/topology/edit_shape.h"
 
 namespace Vorl_runtimecore::Geometry {
@@ -11,7 +12,7 @@ class Plane_sweep_cracker_helper {
 public:
     // Along x and then, if that found nothing, along y: one direction alone misses segments that
     // come close without sharing a sweep line.
-    bool sweep(Edit_shape& shape, double tolerance);
+    bool sweep(Edit_shape& shape, double tolerance, Progress_tracker* tracker = nullptr);
 
     // Along y, after which close points are filtered.
     bool sweep_vertical(Edit_shape& shape, double tolerance);

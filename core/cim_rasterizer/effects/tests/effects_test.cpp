@@ -165,6 +165,25 @@ TEST(Effects, a_winding_river_that_shows_as_a_dot_soon_has_a_parallel) {
     EXPECT_NEAR(beside->get_envelope_2D().ymin, -4, 0.3);
 }
 
+// The work grows with the crossings, and would take minutes.
+TEST(Effects, a_line_that_crosses_itself_everywhere_is_soon_drawn_without_them) {
+    std::vector<Point_2D> points;
+    for (int i = 0; i < 40'000; ++i)
+        points.push_back(Point_2D{std::cos(i / 3.0), std::sin(i / 3.0)} * (i * 0.01));
+    const auto spiral = std::make_shared<Polyline>();
+    spiral->add_path(points);
+    std::atomic<bool> is_unwanted = false;
+    for (const char* effect : {R"(Offset","offset":10)", R"(Arrow","width":20)"}) {
+        const Drawing_limit limit(Drawing_limit::default_units, &is_unwanted);
+        const auto line = read_effect(effect)->execute(spiral, 1)->next();
+        ASSERT_TRUE(line) << effect;
+        EXPECT_NEAR(line->get_envelope_2D().get_width(), 800, 40) << effect;
+    }
+    is_unwanted = true;
+    const Drawing_limit limit(Drawing_limit::default_units, &is_unwanted);
+    EXPECT_FALSE(read_effect(R"(Offset","offset":10)")->execute(spiral, 1)->next());
+}
+
 TEST(Marker_placements, give_the_places_worked_out_by_hand) {
     const std::string along = R"(PointSymbolPlacementAlongLineSameSize","placementTemplate":[10])";
     const Case cases[] = {
