@@ -228,10 +228,13 @@ std::vector<std::int64_t> Graphics_canvas_layer::hit_test_(const Hit_test_reques
     reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
     const Geometry::Envelope_2D area[] = {places_reaching(make_helper(1).pick_envelope(), reach)};
 
-    const std::lock_guard lock(mutex_);
-    auto candidates = find_in_order_(area, display->is_wrap_around() ? display->world_width() : 0);
-    std::ranges::reverse(candidates);
-    return pick_(candidates, request, display, make_helper);
+    std::unique_lock lock(mutex_);
+    std::vector<Graphic_2D_ptr> topmost_first;
+    for (const Graphic_2D_ptr* graphic :
+         find_in_order_(area, display->is_wrap_around() ? display->world_width() : 0))
+        topmost_first.push_back(*graphic);
+    std::ranges::reverse(topmost_first);
+    return pick_(lock, topmost_first, request, display, make_helper);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -5,6 +5,7 @@
 #include "core/geometry/model/transformation_2d.h"
 #include "core/map_renderer/graphics/temporal_renderer_engine.h"
 #include "core/map_renderer/military/dictionary_renderer.h"
+#include "core/map_renderer/symbols/symbol_2d.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -588,33 +589,40 @@ void Graphics_container::on_min_scale_changed_() {
     on_label_source_change_(Source_change_type::scale_range);
 }
 
-// `make_helper` takes the factor by which a graphic's symbol is enlarged.
-std::vector<std::int64_t>
-Graphics_container::pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
-                          const Hit_test_request_details& request,
-                          const Display_properties_ptr& display,
-                          const std::function<Pick_helper(double)>& make_helper) const {
+// `make_helper` takes the factor by which a graphic's symbol is enlarged. The lock, which is held,
+// is free while a line or an area is tested: its effects may take long. A marker may be changed in
+// place, under the lock.
+std::vector<std::int64_t> Graphics_container::pick_(
+    std::unique_lock<Fair_mutex>& lock, const std::vector<Graphic_2D_ptr>& candidates,
+    const Hit_test_request_details& request, const Display_properties_ptr& display,
+    const std::function<Pick_helper(double)>& make_helper) const {
     const auto reference = map_reference();
     Pick_helper usual = make_helper(1);
     std::vector<std::int64_t> ids;
-    for (const Graphic_2D_ptr* candidate : candidates) {
+    for (const Graphic_2D_ptr& graphic : candidates) {
         if (request.skip)
             return {};
-        const Graphic_2D& graphic = **candidate;
-        if (graphic.id() < 0 || !graphic.is_drawn())
+        const int id = graphic->id();
+        if (id < 0 || !graphic->is_drawn())
             continue;
-        const Look look = look_of_(*candidate);
+        const Look look = look_of_(graphic);
+        const float angle = graphic->orientation_angle() + look.rotation;
+        const double factor = graphic->scale_factor();
+        const auto geometry = shown_geometry(
+            graphic->geometry(), reference, display->is_wrap_around() ? display->world_width() : 0);
         const auto is_hit = [&](auto&& helper) {
             if (markers_count_from_north_)
                 helper.set_reference(reference);
-            return helper.test(
-                shown_geometry(graphic.geometry(), reference,
-                               display->is_wrap_around() ? display->world_width() : 0),
-                look.symbol, graphic.orientation_angle() + look.rotation);
+            return helper.test(geometry, look.symbol, angle);
         };
-        const double factor = graphic.scale_factor();
+        const bool may_take_long = geometry && geometry->get_dimension() > 0 &&
+                                   !dynamic_cast<const Marker_symbol*>(look.symbol.get());
+        if (may_take_long)
+            lock.unlock();
         if (factor == 1 ? is_hit(usual) : factor > 0 && is_hit(make_helper(factor)))
-            ids.push_back(graphic.id());
+            ids.push_back(id);
+        if (may_take_long)
+            lock.lock();
         if (ids.size() >= request.maximum_results())
             break;
     }

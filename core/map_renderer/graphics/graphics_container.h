@@ -268,8 +268,10 @@ protected:
     // The graphic's own, or else the renderer's.
     Symbol_ptr symbol_for_(const Graphic_2D_ptr& graphic) const;
 
-    // Tests the graphics in their order until the request has its results.
-    std::vector<std::int64_t> pick_(const std::vector<const Graphic_2D_ptr*>& candidates,
+    // Tests the graphics in their order until the request has its results. Others may use the
+    // container meanwhile.
+    std::vector<std::int64_t> pick_(std::unique_lock<Fair_mutex>& lock,
+                                    const std::vector<Graphic_2D_ptr>& candidates,
                                     const Hit_test_request_details& request,
                                     const Display_properties_ptr& display,
                                     const std::function<Pick_helper(double)>& make_helper) const;

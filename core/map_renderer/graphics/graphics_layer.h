@@ -14,7 +14,8 @@ namespace Vorl_runtimecore::Map_renderer {
 //
 // A graphic that moves, turns, fades or changes its order keeps its sequences. Any other change
 // puts it into a queue, which a task works off from the next pulse on; until then it shows as it
-// was. Drawing waits neither for that task nor for the application.
+// was. Drawing waits neither for that task nor for the application, and neither do they for a
+// graphic that takes long to build.
 //
 // What has changed between two pulses, as by one script, is a batch. The graphics that it takes
 // away show until all that it brings is built, so that there is no frame without either.
@@ -155,8 +156,10 @@ private:
     void take_pick_number_(Graphic_2D& graphic);
     void make_sequence_factories_();
     void create_or_update_sequences_for_graphic_(const Graphic_2D_ptr& graphic,
-                                                 Sequence_update_type type);
-    void build_next_graphic_();
+                                                 Sequence_update_type type,
+                                                 std::unique_lock<Fair_mutex>* lock = nullptr);
+    void build_next_graphic_(std::unique_lock<Fair_mutex>& lock);
+    void abandon_build_();
     bool is_exchanging_() const;
     void note_pending_updates_();
     void clear_pending_sequence_update_(int id);
@@ -176,7 +179,8 @@ private:
     std::list<Pending_update> update_queue_;
     std::unordered_map<int, std::list<Pending_update>::iterator> pending_updates_;
     std::uint64_t last_update_ = 0;
-    Removed_sequences removed_; // since the batch was closed
+    std::optional<Pending_update> in_work_; // the task's, unless nobody needs it any more
+    Removed_sequences removed_;             // since the batch was closed
 
     // The batch that is being built, up to the number of its last update.
     std::optional<std::uint64_t> batch_end_;
@@ -201,6 +205,7 @@ private:
     std::atomic<bool> has_pending_updates_ = false;
     std::atomic<bool> has_removed_ = false; // since the batch was closed
     std::atomic<bool> is_task_running_ = false;
+    std::atomic<bool> is_build_unwanted_ = false; // so that the task gives it up
     Hit_test_requests gpu_hit_test_requests_;
 
     mutable std::mutex frame_mutex_;

@@ -51,13 +51,15 @@ bool Graphics_layer::on_bind_to_map_() {
     return true;
 }
 
-// A task that is still running finds the queue empty, so there is no need to wait for it.
+// A task that is still running gives up its graphic and finds the queue empty, so there is no need
+// to wait for it.
 void Graphics_layer::on_unbind_from_map_() {
     std::shared_ptr<Graphic_buffer> buffer;
     {
         const std::lock_guard lock(mutex_);
         buffer = std::move(graphic_buffer_);
         make_sequence_factories_();
+        abandon_build_();
         update_queue_.clear();
         pending_updates_.clear();
         removed_.clear();
@@ -237,15 +239,15 @@ std::vector<std::int64_t> Graphics_layer::hit_test_(const Hit_test_request_detai
 std::vector<std::int64_t> Graphics_layer::cpu_hit_test_(const Hit_test_request_details& request,
                                                         const Display_properties_ptr& display) {
     const Raster::Path shape = ht_geometry_to_sk_path_(*request.pick_geometry());
-    const std::lock_guard lock(mutex_);
-    std::vector<const Graphic_2D_ptr*> topmost_first;
+    std::unique_lock lock(mutex_);
+    std::vector<Graphic_2D_ptr> topmost_first;
     topmost_first.reserve(graphics_.size());
     for (auto entry = graphics_.rbegin(); entry != graphics_.rend(); ++entry)
-        topmost_first.push_back(&entry->second);
+        topmost_first.push_back(entry->second);
     const auto mode = marker_anchor_mode_ == Marker_transformation_anchor::position
                           ? Pick_helper::Dynamic_graphics_mode::turned_offsets
                           : Pick_helper::Dynamic_graphics_mode::screen_offsets;
-    return pick_(topmost_first, request, display,
+    return pick_(lock, topmost_first, request, display,
                  [&](double factor) { return Pick_helper(shape, display, factor, true, mode); });
 }
 

@@ -1,7 +1,9 @@
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/common/background_task.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
+#include "core/map_renderer/symbols/symbol_2d.h"
 
 #include <utility>
 
@@ -32,7 +34,17 @@ void Graphics_layer::note_pending_updates_() {
     has_pending_updates_ = !update_queue_.empty() || is_exchanging_();
 }
 
+void Graphics_layer::abandon_build_() {
+    is_build_unwanted_ = true;
+    in_work_.reset();
+}
+
 void Graphics_layer::clear_pending_sequence_update_(int id) {
+    if (in_work_ && in_work_->graphic->id() == id) {
+        if (batch_end_ && in_work_->number <= *batch_end_)
+            reopen_batch_();
+        abandon_build_();
+    }
     const auto entry = pending_updates_.extract(id);
     if (!entry)
         return;
@@ -58,6 +70,8 @@ void Graphics_layer::take_away_without_successors_() {
     for (const auto& sequences : std::exchange(removed_, {}))
         sequences->remove_from_buffer();
     has_removed_ = false;
+    if (graphic_buffer_ && removed_in_batch_.empty())
+        graphic_buffer_->show_exchange(); // the graphic in work may take long
     set_dirty();
 }
 
@@ -106,7 +120,7 @@ void Graphics_layer::sequence_update_task_() {
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(20);
     for (bool has_time = true; has_time;) {
-        const std::lock_guard lock(mutex_);
+        std::unique_lock lock(mutex_);
         const bool is_built = batch_end_ && is_batch_built_();
         if (is_built)
             show_batch_();
@@ -115,25 +129,28 @@ void Graphics_layer::sequence_update_task_() {
             return;
         }
         graphic_buffer_->hold_exchange();
-        build_next_graphic_();
+        build_next_graphic_(lock);
         has_time = Clock::now() < end;
-        if (!has_time && removed_in_batch_.empty())
+        if (!has_time && graphic_buffer_ && removed_in_batch_.empty())
             graphic_buffer_->show_exchange();
     }
     start_sequence_task_();
 }
 
 // A graphic that fails leaves the queue like any other, so that it holds up none.
-void Graphics_layer::build_next_graphic_() {
+void Graphics_layer::build_next_graphic_(std::unique_lock<Fair_mutex>& lock) {
     const Pending_update next = std::move(update_queue_.front());
     update_queue_.pop_front();
     pending_updates_.erase(next.graphic->id());
+    in_work_ = next;
+    is_build_unwanted_ = false;
     try {
-        create_or_update_sequences_for_graphic_(next.graphic, next.type);
+        create_or_update_sequences_for_graphic_(next.graphic, next.type, &lock);
     } catch (...) {
         Common::report_current_exception(
             "Exception thrown in Graphics_layer::sequence_update_task_()");
     }
+    in_work_.reset();
 }
 
 void Graphics_layer::make_sequence_factories_() {
@@ -152,24 +169,53 @@ void Graphics_layer::make_sequence_factories_() {
     refresh_sequence_factory_ = make(Sequence_factory_mode::scale_dependent_only);
 }
 
+// With `lock`, which is `mutex_`'s, others can use the layer while the graphic is built.
 void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_ptr& graphic,
-                                                             Sequence_update_type type) {
+                                                             Sequence_update_type type,
+                                                             std::unique_lock<Fair_mutex>* lock) {
     const auto [symbol, rotation] = look_of_(graphic);
     bind_symbol_resources_(symbol);
     if (const auto reach = symbol ? symbol->get_inflate_envelope() : Geometry::Envelope_2D{};
         !reach.is_empty()) {
         const double radius =
             std::hypot(std::max(-reach.xmin, reach.xmax), std::max(-reach.ymin, reach.ymax));
-        const std::lock_guard lock(frame_mutex_);
+        const std::lock_guard frame_lock(frame_mutex_);
         frame_.symbol_reach = std::max(frame_.symbol_reach, radius);
     }
     graphic->set_text_visible(labels_shown_);
     const Geometry::Point_2D anchor = transformation_anchor_(symbol);
-    if (type == Sequence_update_type::all)
-        graphic->create_or_update_sequences_(*sequence_factory_, symbol, rotation, anchor);
-    else
-        graphic->refresh_scale_dependent_sequences_(*refresh_sequence_factory_, symbol, rotation,
-                                                    anchor);
+    const bool is_whole = type == Sequence_update_type::all;
+    const std::shared_ptr<Sequence_factory> factory =
+        is_whole ? sequence_factory_ : refresh_sequence_factory_;
+
+    // A graphic's own marker or text may be changed in place, under the lock.
+    if (!lock || dynamic_cast<const Marker_symbol*>(graphic->symbol().get()))
+        return graphic->create_or_update_sequences_(*factory, symbol, rotation, anchor);
+    if (!graphic->begins_build_(*factory, symbol))
+        return;
+    const Graphic_2D source = graphic->copy_to_build_from_();
+    lock->unlock();
+    std::optional<Multi_sequence_ptr> fresh;
+    {
+        const Cim_rasterizer::Drawing_limit limit(Cim_rasterizer::Drawing_limit::default_units,
+                                                  &is_build_unwanted_);
+        fresh = source.build_sequences_(*factory, symbol, rotation, anchor);
+    }
+    lock->lock();
+    if (!in_work_ || !fresh)
+        return;
+    if (batch_end_)
+        graphic_buffer_->hold_exchange(); // what was taken away meanwhile has ended it
+    const auto next = pending_updates_.find(graphic->id());
+    const bool is_outdated =
+        next != pending_updates_.end() && next->second->type == Sequence_update_type::all;
+    graphic->take_sequences_(*factory, std::move(*fresh), *symbol, source, anchor, is_outdated);
+    if (graphic->has_collapsed_sequences_())
+        create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
+    else if (graphic->is_scale_dependent() &&
+             factory != (is_whole ? sequence_factory_ : refresh_sequence_factory_))
+        create_or_replace_sequences_for_graphic_async_(graphic,
+                                                       Sequence_update_type::scale_dependent);
 }
 
 void Graphics_layer::bind_symbol_resources_(const Symbol_ptr& symbol) {

@@ -119,39 +119,85 @@ Graphic_2D::create_graphic_sequences_(const Sequence_factory& factory, const Sym
 
 void Graphic_2D::create_or_update_sequences_(const Sequence_factory& factory,
                                              const Symbol_ptr& symbol, float angle,
-                                             Point_2D anchor) try {
-    scale_dependent_ = false;
-    if (!has_geometry_() || !symbol)
-        return delete_sequences_();
-    auto fresh = create_graphic_sequences_(factory, symbol, angle, anchor);
-    if (fresh)
-        fresh->add_to_buffer(factory.graphic_buffer());
-    delete_sequences_();
-    sequences_ = std::move(fresh);
-    scale_dependent_ = sequences_ && sequences_->scale_dependent();
-} catch (...) {
-    Common::report_current_exception("Failed to generate sequences for graphic");
+                                             Point_2D anchor) {
+    if (!begins_build_(factory, symbol))
+        return;
+    if (auto fresh = build_sequences_(factory, symbol, angle, anchor))
+        take_sequences_(factory, std::move(*fresh), *symbol, *this, anchor, false);
 }
 
-void Graphic_2D::refresh_scale_dependent_sequences_(const Sequence_factory& factory,
-                                                    const Symbol_ptr& symbol, float angle,
-                                                    Point_2D anchor) try {
-    if (!has_geometry_() || !symbol)
-        return;
-    if (!sequences_)
-        return create_or_update_sequences_(factory, symbol, angle, anchor);
-    if (!scale_dependent_)
-        return;
-    auto fresh = create_graphic_sequences_(factory, symbol, angle, anchor);
-    if (!fresh)
-        fresh = Multi_sequence::create();
-    const bool transfer = is_of_family(symbol->type(), Symbol_type::fill) ||
-                          is_of_family(symbol->type(), Symbol_type::line);
-    sequences_->replace_scale_dependent(*fresh, transfer)->remove_from_buffer();
-    fresh->add_to_buffer(factory.graphic_buffer());
-    scale_dependent_ = sequences_->scale_dependent();
+bool Graphic_2D::begins_build_(const Sequence_factory& factory, const Symbol_ptr& symbol) {
+    const bool is_refresh = factory.mode() == Sequence_factory_mode::scale_dependent_only;
+    if (has_geometry_() && symbol)
+        return !is_refresh || !sequences_ || scale_dependent_;
+    if (!is_refresh)
+        delete_sequences_();
+    return false;
+}
+
+Graphic_2D Graphic_2D::copy_to_build_from_() const {
+    Graphic_2D copy{Private_key{}};
+    copy.settings_ = settings_;
+    copy.geometry_ = geometry_;
+    copy.selection_draw_mode_ = selection_draw_mode_;
+    copy.pick_number_ = pick_number_;
+    copy.in_time_ = in_time_;
+    return copy;
+}
+
+std::optional<std::shared_ptr<Multi_sequence>>
+Graphic_2D::build_sequences_(const Sequence_factory& factory, const Symbol_ptr& symbol, float angle,
+                             Point_2D anchor) const try {
+    return create_graphic_sequences_(factory, symbol, angle, anchor);
 } catch (...) {
-    Common::report_current_exception("Failed to refresh scale dependent sequences for graphic");
+    Common::report_current_exception("Failed to generate sequences for graphic");
+    return std::nullopt;
+}
+
+void Graphic_2D::take_sequences_(const Sequence_factory& factory,
+                                 std::shared_ptr<Multi_sequence> fresh, const Symbol& symbol,
+                                 const Graphic_2D& source, Point_2D anchor, bool is_outdated) {
+    if (fresh && &source != this)
+        follow_changes_(*fresh, source, anchor, is_outdated);
+    if (sequences_ && factory.mode() == Sequence_factory_mode::scale_dependent_only) {
+        if (!fresh)
+            fresh = Multi_sequence::create();
+        const bool transfer = is_of_family(symbol.type(), Symbol_type::fill) ||
+                              is_of_family(symbol.type(), Symbol_type::line);
+        sequences_->replace_scale_dependent(*fresh, transfer)->remove_from_buffer();
+        fresh->add_to_buffer(factory.graphic_buffer());
+    } else {
+        if (fresh)
+            fresh->add_to_buffer(factory.graphic_buffer());
+        delete_sequences_();
+        sequences_ = std::move(fresh);
+        collapsed_ = source.settings_.scale_factor == 0 && settings_.scale_factor != 0;
+    }
+    scale_dependent_ = sequences_ && sequences_->scale_dependent();
+}
+
+void Graphic_2D::follow_changes_(Multi_sequence& sequences, const Graphic_2D& source,
+                                 Point_2D anchor, bool is_outdated) const {
+    const Settings& now = settings_;
+    const Settings& then = source.settings_;
+    const bool has_moved = geometry_ != source.geometry_ && has_geometry_() &&
+                           (!is_outdated || Geometry::Geometry::is_point(geometry_type()));
+    const Point_2D offset = has_moved ? geometry_->get_envelope_2D().get_center() -
+                                            source.geometry_->get_envelope_2D().get_center()
+                                      : Point_2D{};
+    const float turn =
+        float(within_half_turn(double(now.orientation_angle) - then.orientation_angle));
+    const float ratio = now.scale_factor / then.scale_factor;
+    const bool resizes = std::isfinite(ratio) && ratio != 1;
+    sequences.transform(offset, turn, ratio, now.alpha, has_moved, turn != 0, resizes,
+                        now.alpha != then.alpha, anchor * pixels_per_point());
+    if (now.display.draw_index != then.display.draw_index)
+        sequences.set_z_order(now.display.draw_index, Multi_sequence::keep_graphic_z,
+                              Multi_sequence::keep_sub_z);
+    if (is_drawn() != source.is_drawn() || now.text_visible != then.text_visible)
+        apply_visibility_(sequences);
+    if (has_halo_() != source.has_halo_())
+        sequences.set_halo_active(has_halo_());
 }
 
 void Graphic_2D::delete_sequences_() {

@@ -67,17 +67,26 @@ public:
     // Null until they are built.
     const std::shared_ptr<Multi_sequence>& sequences() const { return sequences_; }
 
-    // New sequences for the graphic as it is, turned by a further `angle`; null if there are none.
-    std::shared_ptr<Multi_sequence> create_graphic_sequences_(const Sequence_factory& factory,
-                                                              const Symbol_ptr& symbol, float angle,
-                                                              Point_2D anchor) const;
-
-    // These put new ones into the factory's buffer in place of the old: all, or those that depend
-    // on the map's scale. A failure goes to standard error, and leaves the old ones.
+    // These put new sequences into the factory's buffer in place of the old: all, or those that
+    // depend on the map's scale, as the factory's mode says. The graphic is turned by a further
+    // `angle`. A failure goes to standard error, and leaves the old ones.
     void create_or_update_sequences_(const Sequence_factory& factory, const Symbol_ptr& symbol,
                                      float angle, Point_2D anchor);
-    void refresh_scale_dependent_sequences_(const Sequence_factory& factory,
-                                            const Symbol_ptr& symbol, float angle, Point_2D anchor);
+
+    // The same in three steps. The second takes long, but needs only a copy, while others change
+    // the graphic. The first says whether there is anything to build; if there is nothing to draw,
+    // the old ones go. The third makes up for those changes; `is_outdated` says that the graphic
+    // has to be built once more, as its shape may be another.
+    bool begins_build_(const Sequence_factory& factory, const Symbol_ptr& symbol);
+    Graphic_2D copy_to_build_from_() const;
+    std::optional<std::shared_ptr<Multi_sequence>> build_sequences_(const Sequence_factory& factory,
+                                                                    const Symbol_ptr& symbol,
+                                                                    float angle,
+                                                                    Point_2D anchor) const;
+    void take_sequences_(const Sequence_factory& factory, std::shared_ptr<Multi_sequence> fresh,
+                         const Symbol& symbol, const Graphic_2D& source, Point_2D anchor,
+                         bool is_outdated);
+
     void delete_sequences_();
 
     // Gives them up, but leaves them in their buffer.
@@ -118,6 +127,11 @@ public:
 private:
     bool has_geometry_() const { return geometry_ && !geometry_->is_empty(); }
     bool has_halo_() const;
+    std::shared_ptr<Multi_sequence> create_graphic_sequences_(const Sequence_factory& factory,
+                                                              const Symbol_ptr& symbol, float angle,
+                                                              Point_2D anchor) const;
+    void follow_changes_(Multi_sequence& sequences, const Graphic_2D& source, Point_2D anchor,
+                         bool is_outdated) const;
     void apply_visibility_(Multi_sequence& sequences) const;
 
     // These store the value, and return the step that the sequences have to take.

@@ -5,6 +5,7 @@
 #include "core/map_renderer/graphics/tests/graphics_scene.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 
@@ -541,6 +542,34 @@ TEST_F(Gpu_graphics, grow_back_from_nothing_and_turn_about_the_chosen_anchor) {
     EXPECT_THAT(hits_at(0, 40), ElementsAre(id));
     EXPECT_EQ(gpu->set_graphic_alpha_delta(id, -300), 0);
     EXPECT_EQ(at(0, 40), no_pixel);
+}
+
+// A parallel of a line that crosses itself everywhere takes long.
+TEST_F(Gpu_graphics, keep_nobody_waiting_while_one_is_built) {
+    const auto spiral = std::make_shared<Geometry::Polyline>();
+    std::vector<Geometry::Point_2D> points;
+    for (int i = 0; i < 10'000; ++i)
+        points.push_back(Geometry::Point_2D{std::cos(i / 3.0), std::sin(i / 3.0)} * (i * 0.01));
+    spiral->add_path(points);
+    const auto symbol = CIM_symbol::create();
+    symbol->from_JSON(R"({"type":"CIMLineSymbol","symbolLayers":[{"type":"CIMSolidStroke","width":2,
+        "color":[255,0,0,255],"effects":[{"type":"CIMGeometricEffectOffset","offset":10}]}]})");
+    const auto graphic = Graphic_2D::create(symbol, spiral);
+    const int id = layer->add_graphic(graphic);
+    map.step();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    layer->set_graphic_visibility(id, false);
+    EXPECT_FALSE(graphic->sequences()) << "they should still be in work";
+    EXPECT_EQ(at(50, 0), no_pixel);
+    EXPECT_TRUE(graphic->sequences());
+    layer->set_graphic_visibility(id, true);
+    EXPECT_EQ(at(50, 0), red_pixel);
+
+    // What has left is given up.
+    const int other = add(spiral, symbol);
+    map.step();
+    layer->remove_graphics({id, other});
+    EXPECT_EQ(at(50, 0), no_pixel);
 }
 
 // An atlas has room for some 80 of these pictures. One in a hundred stays in use.
