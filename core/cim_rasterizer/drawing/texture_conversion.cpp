@@ -255,6 +255,17 @@ Layer_ptr convert_inside_polygon(const Marker_placement& placement,
                             position);
 }
 
+// Whether any piece of a line that is drawn with it looks like the next.
+bool is_even_line(const Symbol& symbol) {
+    return symbol.get_effect_count() == 0 &&
+           std::ranges::all_of(symbol.get_layers(), [](const Layer_ptr& layer) {
+               const auto* line = dynamic_cast<const Stroke_layer*>(layer.get());
+               return line && line->get_effect_count() == 0 && line->stroke_ &&
+                      !line->stroke_->marker_ &&
+                      line->stroke_->pattern()->get_pattern_type() == Pattern_type::solid;
+           });
+}
+
 } // namespace
 
 Layer_ptr convert_stroke_layer(const Stroke_layer& layer, std::size_t position) {
@@ -278,9 +289,12 @@ Layer_ptr convert_marker_layer(const Marker_layer& layer, std::size_t position) 
 
 Layer_ptr convert_fill_layer(const Fill_layer& layer, std::size_t position) {
     if (const auto* hatch = dynamic_cast<const Hatch_pattern*>(layer.pattern_.get())) {
+        constexpr double short_piece = 8;
         const double side = std::abs(hatch->separation_);
+        const double length =
+            is_even_line(*hatch->line_symbol()) ? std::min(side, short_piece) : side;
         return to_textured_fill(
-            create_line_texture({0, -side / 2, side, side / 2}, 0, side, hatch->line_symbol()),
+            create_line_texture({0, -side / 2, length, side / 2}, 0, length, hatch->line_symbol()),
             hatch->rotation_, layer, position);
     }
     const auto* markers = dynamic_cast<const Marker_pattern*>(layer.pattern_.get());

@@ -7,6 +7,8 @@
 #include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/view/support.h"
 
+#include <utility>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -14,28 +16,38 @@ namespace {
 // No GPU need hold more, with the glow below it.
 constexpr double largest_glyph_side = 4096;
 
+// A picture that would take much memory is drawn in less detail, and stretched.
+Raster::Size size_to_draw(double width, double height) {
+    constexpr double most_texels = 1 << 22;
+    const double share = std::min(std::sqrt(most_texels / (width * height)), 1.0);
+    return {int(std::round(width * share)), int(std::round(height * share))};
+}
+
 // `box` is the part of the marker's plane that the bitmap shows, in whole pixels with y upwards.
 Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
                          const Geometry::Envelope_2D& box, Geometry::Point_2D scale,
                          bool is_fill = false) {
     const double width = std::round(box.get_width());
     const double height = std::round(box.get_height());
-    const auto bitmap = std::max(width, height) <= largest_glyph_side
-                            ? Raster::Bitmap::create(int(width), int(height))
-                            : nullptr;
+    const Raster::Size size = std::max(width, height) <= largest_glyph_side
+                                  ? size_to_draw(width, height)
+                                  : Raster::Size{};
+    const auto bitmap = Raster::Bitmap::create(size.width, size.height);
     if (!bitmap) {
         Common::report("SymbolDrawHelper::create_symbol_image FAILED, SkBitmap is NULL or empty");
         return {};
     }
+    const Raster::Point stretch{width / size.width, height / size.height};
+    const Raster::Point anchor{-box.xmin / stretch.x, box.ymax / stretch.y};
     Canvas_draw_helper painter(*bitmap, true);
     painter.set_rasterizing();
-    painter.set_device_scale(scale.x, -scale.y);
-    painter.set_device_anchor(-box.xmin, box.ymax);
+    painter.set_device_scale(scale.x / stretch.x, -scale.y / stretch.y);
+    painter.set_device_anchor(anchor.x, anchor.y);
     if (is_fill)
         painter.fit_hatch(*marker);
     painter.draw_marker(marker);
     painter.finish();
-    return {bitmap, {-box.xmin, box.ymax}};
+    return {.bitmap = bitmap, .anchor = anchor, .stretch = stretch};
 }
 
 Geometry::Envelope_2D envelope_in_pixels(Geometry::Envelope_2D box, double scale) {
@@ -102,6 +114,8 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
     margin *= density;
     if (!picture.has_data() || std::max(size.width, size.height) > 2 * largest_glyph_side)
         return {};
+    const Raster::Size full = std::exchange(size, size_to_draw(size.width, size.height));
+    margin = (margin * size.width + full.width - 1) / std::max(full.width, 1);
     const auto larger = picture.drawn_larger(size.width, size.height);
     std::shared_ptr<const Raster::Bitmap> source = (larger ? *larger : picture).bitmap();
     if (source->size() != size) {
@@ -116,7 +130,8 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
     bitmap->copy_from(*source, margin, margin);
     return {.bitmap = bitmap,
             .anchor = {bitmap->width() * 0.5, bitmap->height() * 0.5},
-            .density = density};
+            .density = density,
+            .stretch = {double(full.width) / size.width, double(full.height) / size.height}};
 }
 
 Glyph_image Glyph_rasterizer::create_text_image(const Layout_font_ptr& font,

@@ -35,8 +35,9 @@ double pattern_unit(double width) {
     return width > thinnest + rounding ? width : 2 * thinnest;
 }
 
-constexpr float widest_line = 1024; // the tile of a wider one may take gigabytes
-constexpr double most_rows = 4096;  // no GPU need hold more, with the glow
+constexpr float widest_line = 1024;  // the tile of a wider one may take gigabytes
+constexpr double most_rows = 4096;   // no GPU need hold more, with the glow
+constexpr int most_texels = 1 << 22; // a longer period has less detail
 
 // So close to each other that nobody sees the ends of dashes to be out of round. A path shorter
 // than one and a half periods has one, which may be much shorter; if it is far too short, it has no
@@ -60,9 +61,10 @@ Glyph_image create_tiles(double period, double width, int halo_size, int count,
     const int density =
         std::clamp(int(std::min(32 / width, most_rows / (2 * count * height))), 1, 4);
     const int rows = convert_value<int>(height * density);
-    const auto bitmap =
-        Raster::Bitmap::create(std::max(convert_value<int>(period * density + 0.5), 2),
-                               convert_value<int>(double(rows) * count));
+    const int all_rows = convert_value<int>(double(rows) * count);
+    const int columns =
+        std::min(convert_value<int>(period * density + 0.5), most_texels / std::max(all_rows, 1));
+    const auto bitmap = Raster::Bitmap::create(std::max(columns, 2), all_rows);
     if (!bitmap)
         return {};
     const Raster::Point middle{0, rows * 0.5};

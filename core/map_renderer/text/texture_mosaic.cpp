@@ -70,17 +70,19 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
             border);
     const Raster::Rect in_atlas = box.moved(region.left, region.top);
     const Raster::Rect from_anchor = box.moved(-image.anchor.x, -image.anchor.y);
-    const double scale = 1.0 / image.density;
+    const Geometry::Point_2D scale{image.stretch.x / image.density,
+                                   image.stretch.y / image.density};
     const double width = mosaic_width();
     const double height = mosaic_height();
-    return {shared_from_this(),
-            {from_anchor.left * scale, -from_anchor.bottom * scale, from_anchor.right * scale,
-             -from_anchor.top * scale},
-            {in_atlas.left / width, 1 - in_atlas.bottom / height, in_atlas.right / width,
-             1 - in_atlas.top / height},
-            image.period.value_or(Geometry::Point_2D{box.width(), box.height()} * scale),
-            image.density,
-            image.tile_count};
+    return {
+        shared_from_this(),
+        {from_anchor.left * scale.x, -from_anchor.bottom * scale.y, from_anchor.right * scale.x,
+         -from_anchor.top * scale.y},
+        {in_atlas.left / width, 1 - in_atlas.bottom / height, in_atlas.right / width,
+         1 - in_atlas.top / height},
+        image.period.value_or(Geometry::Point_2D{box.width() * scale.x, box.height() * scale.y}),
+        image.density,
+        image.tile_count};
 }
 
 void Texture_mosaic::clear() {

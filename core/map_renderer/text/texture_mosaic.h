@@ -26,6 +26,9 @@ struct Glyph_image {
 
     // Tiles of equal height below each other; the anchor is that of the first.
     int tile_count = 1;
+
+    // How far the bitmap is stretched besides, in one that was made smaller to save memory.
+    Raster::Point stretch{1, 1};
 };
 
 // A glyph says where in an atlas a picture lies. It keeps that atlas from being dropped.

@@ -69,6 +69,10 @@ std::shared_ptr<Raster::Bitmap> glow_as_if_opaque(const Raster::Bitmap& picture,
     return full_glow(*opaque, halo_size);
 }
 
+std::int64_t texels_of(const Texture_mosaic& atlas) {
+    return std::int64_t{atlas.mosaic_width()} * atlas.mosaic_height();
+}
+
 std::uint32_t tenths_of(float width) {
     return Geometry::convert_value<std::uint32_t>(std::round(width * 10));
 }
@@ -136,18 +140,21 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
             return glyph;
     }
 
-    const Glyph_image image = make_image(key.halo_size);
+    Glyph_image image = make_image(key.halo_size);
     const bool has_picture = image.bitmap && !image.bitmap->is_empty();
-    const auto halo = has_picture && make_halo
-                          ? make_halo(*image.bitmap, key.halo_size * image.density, image.density)
-                          : nullptr;
+    if (has_picture &&
+        std::max(image.bitmap->width(), image.bitmap->height()) >
+            std::min(largest_shared_picture + 2 * key.halo_size, shared_atlas_side / 4))
+        hint = Storage_hint::own_texture;
+    if (has_picture && hint == Storage_hint::own_texture)
+        fit_into_room_(image, make_halo != nullptr);
+    const int halo_size = int(std::ceil(key.halo_size * image.density / image.stretch.x));
+    const auto halo =
+        has_picture && make_halo ? make_halo(*image.bitmap, halo_size, image.density) : nullptr;
     if (!has_picture || (make_halo && !halo)) {
         Common::report("Textures_manager::creation of symbol glyph FAILED");
         return std::nullopt;
     }
-    const int side = std::max(image.bitmap->width(), image.bitmap->height());
-    if (side > std::min(largest_shared_picture + 2 * key.halo_size, shared_atlas_side / 4))
-        hint = Storage_hint::own_texture;
 
     const Common::Write_locker writing(lock_);
     if (auto glyph = find_(key)) // another thread has been quicker
@@ -161,6 +168,31 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
     entry.glyph.atlas.reset();
     glyphs_.emplace(key, entry);
     return glyph;
+}
+
+// Tiles below each other stay whole, as each has its own rows. They are not large.
+void Textures_manager::fit_into_room_(Glyph_image& image, bool with_halo) const {
+    constexpr std::int64_t most_texels = 1 << 25; // 128 MB, and as much again on the GPU
+    constexpr std::int64_t least_share = 64 * 64;
+
+    std::int64_t room = most_texels;
+    {
+        const Common::Read_locker reading(lock_);
+        room -= own_texels_;
+    }
+    const auto [width, height] = image.bitmap->size();
+    const double texels = double(width) * height * (with_halo ? 2 : 1);
+    const double share = std::sqrt(double(std::max(room / 8, least_share)) / texels);
+    if (share >= 1 || image.tile_count > 1)
+        return;
+    const Raster::Size size{std::max(int(width * share), 1), std::max(int(height * share), 1)};
+    const auto smaller = HAL::Image_ARGB_32::create(image.bitmap);
+    if (!smaller->scale(size.width, size.height))
+        return;
+    const Raster::Point ratio{double(width) / size.width, double(height) / size.height};
+    image.bitmap = smaller->bitmap();
+    image.anchor = {image.anchor.x / ratio.x, image.anchor.y / ratio.y};
+    image.stretch = {image.stretch.x * ratio.x, image.stretch.y * ratio.y};
 }
 
 std::optional<Texture_glyph> Textures_manager::find_(const Key& key) const {
@@ -190,6 +222,8 @@ std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& i
     atlases_.push_back({glyph->atlas, hint});
     if (open)
         *open = glyph->atlas.get();
+    else
+        own_texels_ += texels_of(*glyph->atlas);
     return glyph;
 }
 
@@ -241,9 +275,14 @@ void Textures_manager::drop_unused_atlases_() {
     if (unused.empty())
         return;
     std::erase_if(glyphs_, [&](const auto& entry) { return unused.contains(entry.second.atlas); });
-    for (const Atlas& atlas : atlases_)
-        if (atlas.content != Storage_hint::own_texture && unused.contains(atlas.mosaic.get()))
+    for (const Atlas& atlas : atlases_) {
+        if (!unused.contains(atlas.mosaic.get()))
+            continue;
+        if (atlas.content == Storage_hint::own_texture)
+            own_texels_ -= texels_of(*atlas.mosaic);
+        else
             spare_atlas_ = atlas.mosaic;
+    }
     std::erase_if(atlases_,
                   [&](const Atlas& atlas) { return unused.contains(atlas.mosaic.get()); });
 }

@@ -15,6 +15,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // made if there is none, and drops the atlases that no glyph or sequence holds any more.
 //
 // Any threads may ask for glyphs at once. Pictures are made with no lock held.
+//
+// Large pictures share a limit of memory: the less room is left, the less detail a new one has.
 class Textures_manager {
 public:
     // The first is for markers, of which each sequence draws one; letters share other atlases. A
@@ -82,6 +84,8 @@ private:
                                             const Image_maker& make_image, Halo_maker make_halo,
                                             Storage_hint hint);
 
+    void fit_into_room_(Glyph_image& image, bool with_halo) const;
+
     // With the lock held.
     std::optional<Texture_glyph> find_(const Key& key) const;
     std::optional<Texture_glyph> store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo,
@@ -96,6 +100,7 @@ private:
     mutable Common::Read_write_lock lock_;
     std::map<Key, Entry> glyphs_;
     std::vector<Atlas> atlases_;
+    std::int64_t own_texels_ = 0;                   // of the pictures with a texture of their own
     std::array<Texture_mosaic*, 2> open_atlases_{}; // those being filled, with markers and letters
     std::atomic<int> outdated_atlas_count_ = 0;
 

@@ -269,6 +269,37 @@ TEST_F(Sequence_factory_test, absurd_sizes_are_refused_or_draw_nothing) {
     }
 }
 
+TEST_F(Sequence_factory_test, large_pictures_share_a_limit_of_memory) {
+    const auto hatch = [](const std::string& line_effects) {
+        return cim_symbol(R"({"type":"CIMPolygonSymbol","symbolLayers":[{"type":"CIMFill","pattern":
+            {"type":"CIMHatchPattern","separation":2900,"lineSymbol":{"type":"CIMLineSymbol",
+            "symbolLayers":[{"type":"CIMSolidStroke","color":-1,"width":2,"effects":[)" +
+                          line_effects + "]}]}}}]}");
+    };
+    std::vector<Multi_sequence_ptr> all{
+        build(hatch(""), box),
+        build(hatch(R"({"type":"CIMGeometricEffectDashes","dashTemplate":[9,5]})"), box)};
+    EXPECT_LT(all[0]->sequences()[0]->mosaic()->mosaic_width(), 100)
+        << "an even line needs no more";
+    for (int number = 0; number < 60; ++number)
+        all.push_back(build(
+            Simple_marker_symbol::create(Simple_marker_symbol_style::circle, 800 + number, orange),
+            middle));
+    std::int64_t texels = 0;
+    for (const Multi_sequence_ptr& sequences : all) {
+        const auto& atlas = sequences->sequences()[0]->mosaic();
+        texels += std::int64_t{atlas->mosaic_width()} * atlas->mosaic_height();
+    }
+    EXPECT_LT(texels, 40'000'000);
+
+    // Coarse, but as large as ever.
+    const Geometry::Envelope_2D ink = ink_of(build(
+        Simple_marker_symbol::create(Simple_marker_symbol_style::circle, 120, orange), middle));
+    EXPECT_NEAR(ink.get_width(), 160, 4);
+    EXPECT_NEAR(ink.get_center().x, 100, 1);
+    EXPECT_NEAR(ink.get_center().y, 100, 1);
+}
+
 TEST_F(Sequence_factory_test, another_text_gets_a_layout_that_suits_it) {
     const auto factory =
         scene.buffer->create_sequence_factory(Sequence_factory_mode::all_sequences, -1, 1);
