@@ -39,6 +39,20 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
            &QmlGeodatabaseAttachment::contentTypeChanged);
 }
 
+namespace {
+
+// Other programs give names that no file can have. To show one, any will do that keeps the suffix.
+QString nameToShow(const QString& name) {
+    constexpr int mostBytes = 200, fewCharacters = 50;
+    const QString possible = FileUtility::visibleFileName(QString(name).replace('/', '_'));
+    if (possible.isEmpty())
+        return "attachment";
+    return QFile::encodeName(possible).size() > mostBytes ? possible.right(fewCharacters)
+                                                          : possible;
+}
+
+} // namespace
+
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
@@ -50,7 +64,9 @@ QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
         return {};
     }
     auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");
-    const QString path = m_attachment->saveToFile(folder->path(), true);
+    const Shared shown(m_attachment->clone());
+    shown->setName(nameToShow(name()));
+    const QString path = shown->saveToFile(folder->path(), true);
     if (path.isEmpty())
         return {};
     m_folder = std::move(folder);

@@ -667,6 +667,19 @@ TestCase {
         compare(log.warnings, [])
     }
 
+    function test_anAttachmentShowsWhateverItsName() {
+        for (const name of ["Front 1/2.txt", "../../up.txt", "..", "n".repeat(300) + ".txt"]) {
+            const attachment = photo("a.txt", "bark")
+            attachment.name = name
+            const url = attachment.attachmentUrl.toString()
+            compare([name, textAt(url), attachment.name], [name, "bark", name])
+            verify(!decodeURIComponent(url).includes("/.."), url)
+        }
+        const half = photo("a.txt", "bark")
+        half.name = "Front 1/2.txt"
+        verify(half.attachmentUrl.toString().endsWith("/Front 1_2.txt"), half.attachmentUrl)
+    }
+
     function test_aPictureThatWouldFillTheMemoryIsNotShown() {
         // The head of a PNG with 30,000 x 30,000 pixels.
         const head = "89504e470d0a1a0a0000000d49484452000075300000753008060000006627f8ba0000000b494441" +
