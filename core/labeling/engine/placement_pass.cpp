@@ -707,7 +707,7 @@ private:
                 places_for_text(area, holes, was_near ? former : middle, along * share, up * share),
                 [&](Point_2D place) {
                     return can_place_at_position_(label, position, {.anchor = place}, trial) &&
-                           !trial.needs_room;
+                           !trial.needs_room && !stands_beside_namesake_(label, trial.footprint);
                 });
         };
         return find_within(1) ||
@@ -924,6 +924,16 @@ private:
                obstacles_.any_label_near(centre, width, [&](const Label_2D& other) {
                    return arms_.are_of_one_street(label, other);
                });
+    }
+
+    // Whether an area has the same name close by, as the other piece of a lake may.
+    bool stands_beside_namesake_(const Label_2D& label, const Footprint& footprint) const {
+        const Point_2D centre = in_central_world(footprint.envelope.get_center(), view_.wrap_width);
+        return obstacles_.has_label_like(label) &&
+               obstacles_.any_label_near(
+                   centre, 2 * text_length_(label), [&](const Label_2D& other) {
+                       return &other != &label && other.family->text() == label.family->text();
+                   });
     }
 
     // Symbols of upper layers are kept clear of. Others are only left in sight, or no shop in a row

@@ -351,6 +351,13 @@ TEST_F(Label_engine_test, a_name_that_its_part_of_an_area_has_no_room_for_stands
     EXPECT_THAT(shown(), ElementsAre("East@-97", "West@-150")) << "nothing else of it is in view";
     show({-490, -500, 20, 500});
     EXPECT_THAT(shown(), ElementsAre("West@-150")) << "what is in view of the main part is small";
+
+    // Only the upper ends of two pieces of a lake are in view.
+    source->rows = {{1, {"Lake", {{0, -900}, {0, 50}, {50, 50}, {50, -900}}}},
+                    {2, {"Lake", {{50, -900}, {50, 50}, {100, 50}, {100, -900}}}}};
+    engine.schedule_update_all_features(source_id);
+    show({-100, 0, 200, 200});
+    EXPECT_EQ(shown().size(), 1u);
 }
 
 TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {
