@@ -68,7 +68,7 @@ bool QmlOperationBase::isOfFormerUser() {
     if (m_runsOfFormerUser == 0)
         return false;
     --m_runsOfFormerUser;
-    m_error = Identity_manager_impl::signed_out_error();
+    m_error = Identity_manager_impl::error_of_ended_request();
     return true;
 }
 

@@ -161,7 +161,7 @@ Job<FeatureEditResult> delete_attachment(Service_request layer, QUrl url,
         const auto results = co_await send_attachment_deletes(url, credentials, feature_id, ids);
         result = results.first();
     } catch (const Job_failure& failure) {
-        const int signed_out = Identity_manager_impl::signed_out_error().code();
+        const int signed_out = Identity_manager_impl::error_of_ended_request().code();
         if (failure.cause() != Job_failure::Cause::other || failure.error().code() == signed_out)
             throw; // whoever is asked next may not see the attachment
         refusal = failure;

@@ -476,12 +476,8 @@ void Identity_manager_impl::end_session() {
     emit signed_out();
 }
 
-ServiceError Identity_manager_impl::signed_out_error() {
-    return {499, "Token required", EngineSession::userLeftText};
-}
-
 ServiceError Identity_manager_impl::error_of_ended_request() {
-    return signed_out_error();
+    return {499, "Token required", EngineSession::userLeftText};
 }
 
 bool Identity_manager_impl::names_another_user(const Credential_values& own,

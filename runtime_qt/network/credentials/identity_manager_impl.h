@@ -110,9 +110,7 @@ public:
     void allow_password(const QUrl& url, const QString& username);
     // Somebody has left. Forgets such accounts and what is half entered, and emits `signed_out`.
     void end_session();
-    // What fails that was under way for somebody who has left.
-    static ServiceError signed_out_error();
-    // The same for a request. Whoever has one fail for that gets its error here, once.
+    // What a request or an operation fails with that was under way for somebody who has left.
     static ServiceError error_of_ended_request();
 
     // Whoever gives an account acts with its rights, not with those of whoever signed in before.
