@@ -17,7 +17,7 @@ class QmlOAuthClientInfo : public QmlValue<VorlRuntimeQt::OAuthClientInfo> {
     // Where the sign-in page leads at the end, as registered with the portal. The default
     // "urn:ietf:wg:oauth:2.0:oob", which an empty text brings back, has the page show the code.
     QML_PROPERTY(QString, redirectUri, setRedirectUri, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -3,8 +3,43 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/credentials/written_accounts.h"
 
+using VorlRuntimeQt::Credential_values;
+using VorlRuntimeQt::User_credentials_impl;
+
 QmlUserCredentials::QmlUserCredentials(QObject* parent)
-    : QmlObject(parent), m_credentials(new VorlRuntimeQt::UserCredentials(this)) {}
+    : QmlUserCredentials(new VorlRuntimeQt::UserCredentials, parent) {
+    m_credentials.owner()->setParent(this);
+}
+
+QmlUserCredentials::QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent)
+    : QmlObject(parent), m_credentials(credentials), m_told(m_credentials.values()) {
+    follow();
+}
+
+void QmlUserCredentials::follow() {
+    connect(m_credentials.get(), &User_credentials_impl::values_changed, this,
+            &QmlUserCredentials::tellChanges, Qt::QueuedConnection);
+}
+
+void QmlUserCredentials::tellChanges() {
+    const Credential_values current = m_credentials->values();
+    const Credential_values former = std::exchange(m_told, current);
+    const QPointer<QObject> alive(this);
+    const auto tell = [&](const auto& value, void (QmlUserCredentials::*changed)()) {
+        if (alive && std::invoke(value, former) != std::invoke(value, current))
+            emit(this->*changed)();
+    };
+    tell(&Credential_values::username, &QmlUserCredentials::userNameChanged);
+    tell(&Credential_values::password, &QmlUserCredentials::passwordChanged);
+    tell(&Credential_values::authentication_type, &QmlUserCredentials::typeChanged);
+    tell(&Credential_values::referer, &QmlUserCredentials::refererChanged);
+    tell(&Credential_values::token, &QmlUserCredentials::tokenChanged);
+    tell(&Credential_values::token_expiry, &QmlUserCredentials::tokenExpiryChanged);
+    tell(&Credential_values::token_service_url, &QmlUserCredentials::tokenServiceUrlChanged);
+    tell(&Credential_values::oauth_client_info, &QmlUserCredentials::oAuthClientInfoChanged);
+    tell(&Credential_values::ssl_required, &QmlUserCredentials::sslRequiredChanged);
+    tell(&Credential_values::authenticating_host, &QmlUserCredentials::authenticatingHostChanged);
+}
 
 VorlRuntimeQt::UserCredentials* QmlUserCredentials::rtObject() const {
     if (auto* const existing = m_credentials.owner())
@@ -18,7 +53,10 @@ void QmlUserCredentials::setUserCredentials(const QmlUserCredentials* other) {
         return;
     if (auto* const former = m_credentials.owner(); isParentOf(former))
         former->deleteLater();
+    disconnect(m_credentials.get(), nullptr, this, nullptr);
     m_credentials = other->m_credentials;
+    follow();
+    tellChanges();
 }
 
 // A client info resets the token service, and a declaration has no order that one could rely on.
@@ -33,25 +71,17 @@ bool QmlUserCredentials::equals(QmlUserCredentials* credentials) const {
 }
 
 void QmlUserCredentials::setUserName(const QString& userName) {
-    const QString former = this->userName();
     setUserAccount(userName, password());
-    tellIfOther(former, this->userName(), &QmlUserCredentials::userNameChanged);
 }
 
 void QmlUserCredentials::setPassword(const QString& password) {
-    const QString former = this->password();
     setUserAccount(userName(), password);
-    tellIfOther(former, this->password(), &QmlUserCredentials::passwordChanged);
 }
 
 void QmlUserCredentials::setUserAccount(const QString& userName, const QString& password) {
-    const QString former = token();
     VorlRuntimeQt::Identity_manager_impl::instance_impl()->set_user_account(m_credentials, userName,
                                                                             password);
-    if (token() == former)
-        return;
-    emit tokenChanged();
-    emit tokenExpiryChanged();
+    tellChanges();
 }
 
 QmlEnums::AuthenticationType QmlUserCredentials::type() const {
@@ -59,21 +89,16 @@ QmlEnums::AuthenticationType QmlUserCredentials::type() const {
 }
 
 void QmlUserCredentials::setReferer(const QString& referer) {
-    if (referer == this->referer())
-        return;
-    setUserToken(token(), referer, {});
-    emit refererChanged();
-    emit tokenExpiryChanged();
+    if (referer != this->referer())
+        setUserToken(token(), referer, {});
 }
 
 void QmlUserCredentials::setToken(const QString& token) {
-    changeTogether({"token", "tokenExpiry"}, [&] { setUserToken(token, referer(), {}); });
+    setUserToken(token, referer(), {});
 }
 
 void QmlUserCredentials::setTokenExpiry(const QDateTime& expiry) {
-    const QDateTime former = tokenExpiry();
     setUserToken(token(), referer(), expiry);
-    tellIfOther(former, tokenExpiry(), &QmlUserCredentials::tokenExpiryChanged);
 }
 
 // The runtime takes a token only with a referer, while QML writes one property at a time. A missing
@@ -83,24 +108,24 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
     if (!token.isEmpty()) {
         m_credentials->set_user_token(token, referer.isEmpty() ? "none" : referer, expiry);
         VorlRuntimeQt::Written_accounts::instance().note_written(m_credentials);
-        return;
+    } else {
+        m_credentials->update([&](Credential_values& values) {
+            values.token.clear();
+            values.portal_token.clear();
+            values.elsewhere.clear();
+            values.referer = referer;
+            values.token_expiry = expiry.toUTC();
+        });
     }
-    m_credentials->update([&](VorlRuntimeQt::Credential_values& values) {
-        values.token.clear();
-        values.portal_token.clear();
-        values.elsewhere.clear();
-        values.referer = referer;
-        values.token_expiry = expiry.toUTC();
-    });
+    tellChanges();
 }
 
 void QmlUserCredentials::setTokenServiceUrl(const QString& url) {
     if (isInitializing())
         m_declaredTokenService = url;
-    if (url == tokenServiceUrl())
-        return;
-    m_credentials->set_token_service_url(url);
-    emit tokenServiceUrlChanged();
+    if (url != tokenServiceUrl())
+        m_credentials->set_token_service_url(url);
+    tellChanges();
 }
 
 QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
@@ -109,15 +134,12 @@ QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
 
 void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
     m_declared.note("oAuthClientInfo", this, &QmlUserCredentials::setOAuthClientInfo, info);
-    const auto former = m_credentials->oauth_client_info();
     if (info) {
         m_credentials->set_oauth_client_info(info->rtOAuthClientInfo());
     } else {
         setPropertyNullWarning("oAuthClientInfo");
         // The runtime's setter ignores an empty value.
-        m_credentials->update(
-            [](VorlRuntimeQt::Credential_values& values) { values.oauth_client_info.clear(); });
+        m_credentials->update([](Credential_values& values) { values.oauth_client_info.clear(); });
     }
-    tellIfOther(former, m_credentials->oauth_client_info(),
-                &QmlUserCredentials::oAuthClientInfoChanged);
+    tellChanges();
 }

@@ -8,7 +8,8 @@
 // only to those that may know the password.
 //
 // QmlUserCredentials reads and writes one runtime credentials object. It shares that object's
-// state, and so stays usable when the object has been deleted.
+// state, and so stays usable when the object has been deleted. Requests and other wrappers change
+// that, too.
 class QmlUserCredentials : public QmlObject {
     Q_OBJECT
     // With `password`, the account. Another one ends the sign-in of the one before. While there is
@@ -18,7 +19,7 @@ class QmlUserCredentials : public QmlObject {
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
     // How the server has asked for these credentials: by a token, or with each request by HTTP.
     // `Enums.AuthenticationTypeNoType` until it has.
-    Q_PROPERTY(QmlEnums::AuthenticationType type READ type CONSTANT)
+    Q_PROPERTY(QmlEnums::AuthenticationType type READ type NOTIFY typeChanged)
     // Sent along with `token`, which may be tied to it. Writing either drops `tokenExpiry`.
     Q_PROPERTY(QString referer READ referer WRITE setReferer NOTIFY refererChanged)
     // What requests show instead of the account. A sign-in fills it in; write one that was issued
@@ -35,17 +36,16 @@ class QmlUserCredentials : public QmlObject {
     Q_PROPERTY(QmlOAuthClientInfo* oAuthClientInfo READ oAuthClientInfo WRITE setOAuthClientInfo
                    NOTIFY oAuthClientInfoChanged)
     // Whether the token may travel by https only.
-    Q_PROPERTY(bool sslRequired READ sslRequired CONSTANT)
+    Q_PROPERTY(bool sslRequired READ sslRequired NOTIFY sslRequiredChanged)
     // The host, and the port if the address has one, of the portal or token service that knows the
     // account. Empty until one is known.
-    Q_PROPERTY(QString authenticatingHost READ authenticatingHost CONSTANT)
+    Q_PROPERTY(QString authenticatingHost READ authenticatingHost NOTIFY authenticatingHostChanged)
 
 public:
     // With empty credentials of its own.
     explicit QmlUserCredentials(QObject* parent = nullptr);
     // `credentials` is not null, and stays its owner's.
-    QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent)
-        : QmlObject(parent), m_credentials(credentials) {}
+    QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent);
 
     // Never null: a new child, once the runtime object has been deleted.
     VorlRuntimeQt::UserCredentials* rtObject() const override;
@@ -87,11 +87,18 @@ signals:
     void tokenExpiryChanged();
     void tokenServiceUrlChanged();
     void oAuthClientInfoChanged();
+    void typeChanged();
+    void sslRequiredChanged();
+    void authenticatingHostChanged();
 
 private:
+    void follow();
+    // Emits the signals of the properties that read differently than when it was last called.
+    void tellChanges();
     void setUserAccount(const QString& userName, const QString& password);
     void setUserToken(const QString& token, const QString& referer, const QDateTime& expiry);
 
     VorlRuntimeQt::Shared_credentials m_credentials;
+    VorlRuntimeQt::Credential_values m_told;
     QString m_declaredTokenService;
 };

@@ -5,6 +5,7 @@
 #include <QLibraryInfo>
 #include <QQmlComponent>
 #include <QQmlContext>
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace Testing;
@@ -105,6 +106,26 @@ private slots:
         QCOMPARE(server.signIns(), 0);
         user.setReferer("app");
         QVERIFY(user.tokenExpiry().isNull());
+    }
+
+    void bindingsFollowASignIn() {
+        SecuredServer server;
+        const QObject* page =
+            declare("QtObject { property QtObject user: UserCredentials { userName: 'ann';"
+                    "password: rightPassword } property QtObject other;"
+                    "readonly property var seen: [user.token, user.type, user.authenticatingHost];"
+                    "readonly property string name: other ? other.userName : '' }");
+        auto* user = page->property("user").value<QmlUserCredentials*>();
+        QmlUserCredentials other(user->rtObject(), nullptr);
+        QVERIFY(opens(server, user));
+        const QVariantList signedIn{server.token(), int(QmlEnums::AuthenticationTypeToken),
+                                    server.http.url().authority()};
+        QTRY_COMPARE(page->property("seen").value<QJSValue>().toVariant().toList(), signedIn);
+
+        const QSignalSpy named(user, &QmlUserCredentials::userNameChanged);
+        other.setToken("");
+        other.setUserName("bob");
+        QTRY_COMPARE(named.count(), 1);
     }
 
     void oauthCodeComesBackThroughQml() {

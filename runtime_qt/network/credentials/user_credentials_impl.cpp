@@ -36,6 +36,11 @@ QString Credential_values::valid_portal_token() const {
     return is_usable_token(portal_token, portal_token_expiry) ? portal_token : QString();
 }
 
+QString Credential_values::authenticating_host() const {
+    const QUrl url(owning_system_URL.isEmpty() ? token_service_url : owning_system_URL);
+    return url.port() < 0 ? url.host() : url.host() + u':' + QString::number(url.port());
+}
+
 Credential_values Credential_values::at(const QUrl& url) const {
     Credential_values there = *this;
     if (!asked_sites.isEmpty() && !asked_sites.contains(site_of(url)))
@@ -182,12 +187,6 @@ void User_credentials_impl::set_oauth_client_info(const OAuthClientInfo& info) {
         values.oauth_code.clear();
         values.token_service_url = default_oauth_endpoint();
     });
-}
-
-QString User_credentials_impl::authenticating_host() const {
-    const Values now = values();
-    const QUrl url(now.owning_system_URL.isEmpty() ? now.token_service_url : now.owning_system_URL);
-    return url.port() < 0 ? url.host() : url.host() + u':' + QString::number(url.port());
 }
 
 std::shared_ptr<User_credentials_impl> User_credentials_impl::clone() const {

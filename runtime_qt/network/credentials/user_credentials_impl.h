@@ -59,6 +59,7 @@ struct Credential_values : Server_sign_in {
     bool is_signed_in_as_another(const QString& user, const QString& its_password) const;
     // The token to show the owning portal; empty when there is none or it has expired.
     QString valid_portal_token() const;
+    QString authenticating_host() const;
 
     // With the account and the sign-in for the server of `url`, which may be none. An OAuth
     // client's portal serves all servers.
@@ -93,14 +94,14 @@ public:
     // Calls `change` with the values, as one step, and returns its result. It runs under the lock.
     template <class Change>
     auto update(Change change) {
-        const std::lock_guard lock(mutex_);
+        const Telling_lock lock(*this);
         return change(values_);
     }
 
     // Changes what they know of the server of `url`, if that is anything.
     template <class Change>
     void update_at(const QUrl& url, Change change) {
-        const std::lock_guard lock(mutex_);
+        const Telling_lock lock(*this);
         if (Server_sign_in* const sign_in = values_.sign_in_at(url))
             change(*sign_in);
     }
@@ -143,7 +144,7 @@ public:
     void set_user_token(const QString& token, const QString& referer, const QDateTime& expiry,
                         const QUrl& server = {});
     void set_oauth_client_info(const OAuthClientInfo& info);
-    QString authenticating_host() const;
+    QString authenticating_host() const { return values().authenticating_host(); }
     std::shared_ptr<User_credentials_impl> clone() const;
     bool operator==(const UserCredentials& other) const;
 
@@ -151,6 +152,9 @@ public:
     void discard_token(const QString& refused);
 
 signals:
+    // Any of the values may be another now. Only for queued connections: whoever has changed them
+    // may hold a lock of its own.
+    void values_changed();
     // The account has been set.
     void credentials_changed();
     // The exchange of `oauth_code_in_use` has ended, one way or the other.
@@ -160,6 +164,20 @@ private:
     friend UserCredentials;
     using Values = Credential_values;
 
+    // Emits `values_changed` once it has let go.
+    class Telling_lock {
+    public:
+        explicit Telling_lock(User_credentials_impl& owner) : owner_(owner), lock_(owner.mutex_) {}
+        ~Telling_lock() {
+            lock_.unlock();
+            emit owner_.values_changed();
+        }
+
+    private:
+        User_credentials_impl& owner_;
+        std::unique_lock<std::mutex> lock_;
+    };
+
     template <class T, class Part>
     T get_(T Part::*field) const {
         const std::lock_guard lock(mutex_);
@@ -168,7 +186,7 @@ private:
 
     template <class T, class Part>
     void set_(T Part::*field, const T& value) {
-        const std::lock_guard lock(mutex_);
+        const Telling_lock lock(*this);
         values_.*field = value;
     }
 
