@@ -36,13 +36,19 @@ void Locator::run_(Form form, Job<T> job, Complete complete, Error_signal failed
     }
 }
 
+Locator::Results Locator::results_of_(const Geocode_matches& matches) const {
+    Results results;
+    for (const Geocode_match& match : matches.list)
+        results.append(new LocatorGeocodeResult(match));
+    return results;
+}
+
 Locator::Results Locator::run_list_(Form form, Job<Geocode_matches> job,
                                     void (Locator::*complete)(const Results&), Error_signal failed,
                                     Job_handle& latest) {
     const auto results = std::make_shared<Results>();
     const auto deliver = [this, complete, results](const Geocode_matches& matches) {
-        for (const Geocode_match& match : matches.list)
-            results->append(new LocatorGeocodeResult(match));
+        *results = results_of_(matches);
         emit(this->*complete)(*results);
     };
     run_(form, std::move(job), deliver, failed, &latest);
@@ -79,7 +85,8 @@ BatchGeocodeResult* Locator::batch_geocode_(Form form, const QList<Text_map>& ad
         if (!batch.matches)
             return emit batchGeocodeError({-1, "Unable to batch geocode.", {}});
         *result = new BatchGeocodeResult;
-        (*result)->assign(*batch.matches);
+        (*result)->setLocations(results_of_(*batch.matches));
+        (*result)->setSpatialReference(batch.matches->reference);
         emit batchGeocodeComplete(*result);
     };
     run_(form, impl_->batch_geocode(addresses, out), deliver, &Locator::batchGeocodeError);

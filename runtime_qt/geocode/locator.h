@@ -102,6 +102,9 @@ private:
     template <class T, class Complete>
     void run_(Form form, Job<T> job, Complete complete, Error_signal failed,
               Job_handle* latest = nullptr);
+    // Makes what apps get of the candidates that a find, a geocode or a batch has found, whether on
+    // the device or with a service.
+    Results results_of_(const Geocode_matches& matches) const;
     Results run_list_(Form form, Job<Geocode_matches> job,
                       void (Locator::*complete)(const Results&), Error_signal failed,
                       Job_handle& latest);

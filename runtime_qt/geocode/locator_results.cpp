@@ -132,16 +132,13 @@ void BatchGeocodeResult::setLocations(const QList<LocatorGeocodeResult*>& locati
     }
 }
 
-void BatchGeocodeResult::assign(const Geocode_matches& matches) {
+void BatchGeocodeResult::fromVariantMap(const QVariantMap& json) {
+    const Geocode_matches matches = Geocode_matches::read(json, "locations");
     locations_.clear();
     for (const Geocode_match& match : matches.list)
         locations_.append(new LocatorGeocodeResult(match, this));
     if (!matches.reference.isEmpty())
         reference_ = matches.reference;
-}
-
-void BatchGeocodeResult::fromVariantMap(const QVariantMap& json) {
-    assign(Geocode_matches::read(json, "locations"));
 }
 
 void BatchGeocodeResult::fromJson(const QString& json) {

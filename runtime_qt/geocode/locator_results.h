@@ -107,8 +107,6 @@ public:
     SpatialReference spatialReference() const { return reference_; }
     void setSpatialReference(const SpatialReference& reference) { reference_ = reference; }
 
-    // An empty reference leaves the present one.
-    void assign(const Geocode_matches& matches);
     void fromVariantMap(const QVariantMap& json);
     void fromJson(const QString& json);
 
