@@ -2,6 +2,7 @@
 
 #include "core/common/exception.h"
 #include "core/map_renderer/layers/group_layer_2d.h"
+#include "runtime_qt/map/map.h"
 
 #include <QPointer>
 
@@ -59,6 +60,8 @@ void Group_layer_base_impl::adopt_(Layer* layer, int index) {
     layers_.insert(index, layer);
     layer->getImpl()->set_group(this);
     layer->setMap(map());
+    if (TimeExtent* const interval = map() ? map()->timeInterval() : nullptr)
+        layer->getImpl()->on_map_time_interval(interval);
     connect(layer, &Layer::layerCreateComplete, this,
             [this, layer] { on_layer_create_complete_internal(layer); });
     connect(layer->getImpl(), &Layer_impl::waiting_for_network_changed, this,
@@ -114,11 +117,19 @@ void Group_layer_base_impl::initialize() {
     if (!awaited_.isEmpty())
         set_status(LayerStatus::Initializing);
 
-    // The application's slots may change the group meanwhile.
+    for_each_layer_([](Layer& layer) { layer.initialize(); });
+}
+
+template <class Work>
+void Group_layer_base_impl::for_each_layer_(Work work) {
     const QList<QPointer<Layer>> layers(layers_.begin(), layers_.end());
     for (Layer* layer : layers)
         if (layer)
-            layer->initialize();
+            work(*layer);
+}
+
+void Group_layer_base_impl::on_map_time_interval(TimeExtent* interval) {
+    for_each_layer_([&](Layer& layer) { layer.getImpl()->on_map_time_interval(interval); });
 }
 
 bool Group_layer_base_impl::is_fetching() const {
@@ -134,10 +145,7 @@ bool Group_layer_base_impl::is_service_silent() const {
 }
 
 void Group_layer_base_impl::retry_now() {
-    const QList<QPointer<Layer>> layers(layers_.begin(), layers_.end());
-    for (Layer* layer : layers)
-        if (layer)
-            layer->getImpl()->retry_now();
+    for_each_layer_([](Layer& layer) { layer.getImpl()->retry_now(); });
 }
 
 void Group_layer_base_impl::on_layer_create_complete_internal(Layer* layer) {

@@ -27,6 +27,7 @@ public:
     // The group's layers get the map too.
     void set_map(Map* map) override;
     bool is_on_a_map() const override;
+    void on_map_time_interval(TimeExtent* interval) override;
     // The group's layers stay as they are, and so does its status unless that is Errored.
     void recycle() override;
     bool is_fetching() const override;
@@ -56,6 +57,9 @@ private:
     Core_map::Group_layer& core_group_() const;
     bool can_take_(const Layer* layer) const;
     void adopt_(Layer* layer, int index);
+    // The application's slots may change the group meanwhile.
+    template <class Work>
+    void for_each_layer_(Work work);
     void on_layer_create_complete_internal(Layer* layer);
     void on_layer_create_error_internal(Layer* layer);
 

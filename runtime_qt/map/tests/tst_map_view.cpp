@@ -172,19 +172,23 @@ private slots:
     void timeIntervalReachesPresentAndLaterLayers() {
         TimeExtent interval(QDateTime::fromMSecsSinceEpoch(1000),
                             QDateTime::fromMSecsSinceEpoch(2000));
-        QuadrantLayer present, later;
+        QuadrantLayer present, later, grouped, joining;
+        GroupLayer group;
+        group.add(&grouped);
         MapWindow window;
         QVERIFY(window.open(&present));
         const auto coreInterval = [&] {
             return window.map->getImpl()->get_core_map()->display_properties()->time_extent();
         };
         window.map->setTimeInterval(&interval);
-        QVERIFY(window.map->addLayer(&later));
-        QCOMPARE(present.mapTimeInterval(), &interval);
-        QCOMPARE(later.mapTimeInterval(), &interval);
+        QVERIFY(window.map->addLayer(&later) && window.map->addLayer(&group));
+        group.add(&joining);
+        for (const QuadrantLayer* layer : {&present, &later, &grouped, &joining})
+            QCOMPARE(layer->mapTimeInterval(), &interval);
         QVERIFY(coreInterval() == interval.core());
         window.map->setTimeInterval(nullptr);
         QCOMPARE(later.mapTimeInterval(), nullptr);
+        QCOMPARE(grouped.mapTimeInterval(), nullptr);
         QVERIFY(coreInterval() == Vorl_runtimecore::Values::Time_extent());
     }
 
