@@ -168,6 +168,7 @@ void QmlMap::componentComplete() {
     m_declared.complete();
     QQuickItem::componentComplete();
     qCDebug(QML_MAP) << Q_FUNC_INFO;
+    m_page.begin();
     if (m_declaredLayers.addAll())
         QTimer::singleShot(0, this, &QmlMap::warnOfGraphicsAlone);
 }
@@ -351,7 +352,10 @@ void QmlMap::setHidingNoDataTiles(bool hiding) {
     if (hiding == hidingNoDataTiles())
         return;
     try {
-        m_map->setHidingNoDataTiles(hiding);
+        if (m_page.isGoingOn())
+            m_map->getImpl()->take_hiding_no_data_tiles(hiding);
+        else
+            m_map->setHidingNoDataTiles(hiding);
     } catch (const std::exception& refusal) {
         qCCritical(QML_MAP) << Q_FUNC_INFO << refusal.what();
         return;

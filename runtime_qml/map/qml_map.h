@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/declared_values.h"
+#include "runtime_qml/base/page_completion.h"
 #include "runtime_qml/base/qml_property.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qml/map/declared_layers.h"
@@ -393,6 +394,7 @@ private:
 
     DeclaredValues m_declared{DeclaredValues::Pace::OncePerTurn}; // it would start for each edge
     DeclaredLayers m_declaredLayers{*this};
+    PageCompletion m_page{this};
     QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;

@@ -191,7 +191,12 @@ void Map_impl::set_hiding_no_data_tiles(bool hiding) {
     if (ready_)
         throw Exception(QStringLiteral("Showing or hiding of 'no data' tiles should be configured "
                                        "before the map has a valid spatial reference"));
+    take_hiding_no_data_tiles(hiding);
+}
+
+void Map_impl::take_hiding_no_data_tiles(bool hiding) {
     hiding_no_data_tiles_ = hiding;
+    emit hiding_no_data_tiles_changed();
 }
 
 void Map_impl::on_get_resource(const QString& url) {

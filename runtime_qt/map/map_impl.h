@@ -114,6 +114,8 @@ public:
     QString map_units() const;
     bool is_hiding_no_data_tiles() const { return hiding_no_data_tiles_; }
     void set_hiding_no_data_tiles(bool hiding);
+    // The same for a value that belongs to the map's declaration, and may come late.
+    void take_hiding_no_data_tiles(bool hiding);
     TimeExtent* time_interval() const;
     void set_time_interval(TimeExtent* interval);
 
@@ -179,6 +181,7 @@ signals:
     void turned();
     // How far the map zooms out is another scale now, as after a change of its size.
     void limit_changed();
+    void hiding_no_data_tiles_changed();
     void map_ready();
     void layer_progress(int progress);
     void progress_changed();

@@ -592,6 +592,23 @@ MapTestCase {
         map.hidingNoDataTiles = !map.hidingNoDataTiles // too late, and must not throw
     }
 
+    // An asynchronous Loader takes several turns for a page, and the map may be ready in the first.
+    function test_aPageSettlesWhatItsMapIsWhileTheRestIsCompleted() {
+        const page = createTemporaryQmlObject(`import QtQuick 2.15
+            import Kartix.Velmora.Runtime 1.0
+            Loader {
+                asynchronous: true
+                sourceComponent: Item {
+                    readonly property bool hides: map.hidingNoDataTiles
+                    Item { Component.onCompleted: map.hidingNoDataTiles = false }
+                    ${"Item { Component.onCompleted: { const end = Date.now() + 10; while (Date.now() < end); } }\n".repeat(20)}
+                    Map { id: map; width: 99; height: 99; KartixLocalTiledLayer { path: "${world}" } }
+                }
+            }`, this)
+        tryCompare(page, "status", Loader.Ready)
+        verify(!page.item.hides)
+    }
+
     function test_bindingsFollowHowFarTheMapZoomsOut() {
         const map = readyMap(worldMap, {width: 512})
         const limits = spyOn(map, "minMapScaleChanged")

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
+#include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <algorithm>
@@ -57,6 +58,9 @@ private:
     std::optional<Tile_request_message> tile_request(const Tile_address& tile) override;
 
     Tile_request_message service_tile_request_(const Tile_address& tile) const;
+    void on_hiding_changed_();
+    void look_for_no_data_tile_();
+    void hide_tile_(const QString& etag);
 
     QList<int> level_numbers_;
 };
@@ -97,14 +101,32 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
     set_initial_extent(service.initialExtent());
     set_full_extent(service.fullExtent());
 
-    if (!is_hiding_no_data_tiles()) {
-        set_hidden_etag({});
-        return complete_initialization();
-    }
+    if (map())
+        connect(map()->getImpl(), &Map_impl::hiding_no_data_tiles_changed, this,
+                &Kartix_tiled_map_service_layer_impl::on_hiding_changed_, Qt::UniqueConnection);
+    look_for_no_data_tile_();
+}
+
+void Kartix_tiled_map_service_layer_impl::on_hiding_changed_() {
+    if (is_ready())
+        look_for_no_data_tile_();
+}
+
+void Kartix_tiled_map_service_layer_impl::look_for_no_data_tile_() {
+    if (!is_hiding_no_data_tiles())
+        return hide_tile_({});
     // There is no such tile, so the answer is what the service shows where it has no data.
     Tile_request_message probe = service_tile_request_({-1, 0, 0});
     probe.etag_request = true;
     emit signal_tile_request(probe);
+}
+
+void Kartix_tiled_map_service_layer_impl::hide_tile_(const QString& etag) {
+    set_hidden_etag(etag);
+    if (is_ready())
+        clear_tiles();
+    else
+        complete_initialization();
 }
 
 void Kartix_tiled_map_service_layer_impl::on_receive_tile_response(
@@ -112,8 +134,7 @@ void Kartix_tiled_map_service_layer_impl::on_receive_tile_response(
     if (!message.etag_request)
         return Tiled_map_service_layer_impl::on_receive_tile_response(message);
     const bool hide = is_hiding_no_data_tiles() && is_no_data_image(message.data);
-    set_hidden_etag(hide ? message.etag : QString());
-    complete_initialization();
+    hide_tile_(hide ? message.etag : QString());
 }
 
 std::optional<Tile_request_message>

@@ -240,6 +240,11 @@ private slots:
         server.answer("/map/tile/5/1/0", {.body = png(red)});
         NetworkWatch::instance().noteChange();
         QVERIFY(screen.shows({red, green, red, hiding ? blue : white}));
+
+        layer.setMap(&map);
+        map.setHidingNoDataTiles(!hiding);
+        QVERIFY(screen.shows({red, green, red, hiding ? white : blue}));
+        layer.setMap(nullptr);
     }
 
     void unusableDescriptionIsAnError() {
