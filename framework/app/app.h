@@ -32,7 +32,8 @@ class App : public QQuickItem {
     Q_PROPERTY(QQmlListProperty<AppDependency> dependencies READ dependencies CONSTANT)
     // The process's command line; empty unless this is the root object.
     Q_PROPERTY(QStringList arguments READ arguments CONSTANT)
-    Q_PROPERTY(BackButtonAction backButtonAction MEMBER m_backButtonAction)
+    Q_PROPERTY(
+        BackButtonAction backButtonAction MEMBER m_backButtonAction NOTIFY backButtonActionChanged)
     Q_PROPERTY(QColor fillColor MEMBER m_fillColor NOTIFY fillColorChanged)
 
 public:
@@ -60,6 +61,7 @@ signals:
     void backButtonClicked();
     void colorChanged();
     void fillColorChanged();
+    void backButtonActionChanged();
 
 protected:
     void classBegin() override;

@@ -51,9 +51,9 @@ class VELMORA_EXPORT AppInfo : public VelmoraObject {
     Q_PROPERTY(int microVersion READ microVersion WRITE setMicroVersion NOTIFY versionChanged)
     // The three numbers, as "1.0.1".
     Q_PROPERTY(QString version READ version NOTIFY versionChanged)
-    Q_PROPERTY(AppType type READ type CONSTANT)
+    Q_PROPERTY(AppType type READ type NOTIFY itemInfoChanged)
     // `type` as a text, such as "App".
-    Q_PROPERTY(QString typeString READ typeString CONSTANT)
+    Q_PROPERTY(QString typeString READ typeString NOTIFY itemInfoChanged)
     // The item's id on the portal; empty for an app that was never there.
     Q_PROPERTY(QString itemId READ itemId WRITE setItemId NOTIFY itemIdChanged)
     Q_PROPERTY(QString title READ title WRITE setTitle NOTIFY titleChanged)
@@ -66,10 +66,10 @@ class VELMORA_EXPORT AppInfo : public VelmoraObject {
     Q_PROPERTY(QDateTime modified READ modified NOTIFY modifiedChanged)
     Q_PROPERTY(QString owner READ owner NOTIFY ownerChanged)
     // Who may see the item on the portal, such as "private" or "public".
-    Q_PROPERTY(QString access READ access CONSTANT)
+    Q_PROPERTY(QString access READ access NOTIFY itemInfoChanged)
     // The users' mean rating, rounded to a whole number; 0 without any.
-    Q_PROPERTY(int avgRating READ avgRating CONSTANT)
-    Q_PROPERTY(int numRatings READ numRatings CONSTANT)
+    Q_PROPERTY(int avgRating READ avgRating NOTIFY itemInfoChanged)
+    Q_PROPERTY(int numRatings READ numRatings NOTIFY itemInfoChanged)
     Q_PROPERTY(QString licenseInfo READ licenseInfo WRITE setLicenseInfo NOTIFY licenseInfoChanged)
     Q_PROPERTY(QString accessInformation READ accessInformation WRITE setAccessInformation NOTIFY
                    accessInformationChanged)

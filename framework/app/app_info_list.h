@@ -44,10 +44,10 @@ class AppInfoList : public VelmoraObject, public QQmlParserStatus {
     Q_PROPERTY(bool isRefreshing READ isRefreshing NOTIFY isRefreshingChanged)
     // The Portal to search. Assigning another ends a search.
     Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
-    Q_PROPERTY(QString searchQuery MEMBER m_searchQuery)
+    Q_PROPERTY(QString searchQuery MEMBER m_searchQuery NOTIFY searchQueryChanged)
     Q_PROPERTY(bool signinRequired MEMBER m_signinRequired NOTIFY signinRequiredChanged)
-    Q_PROPERTY(QString nullTitle MEMBER m_nullTitle)
-    Q_PROPERTY(QUrl nullThumbnail MEMBER m_nullThumbnail)
+    Q_PROPERTY(QString nullTitle MEMBER m_nullTitle NOTIFY nullTitleChanged)
+    Q_PROPERTY(QUrl nullThumbnail MEMBER m_nullThumbnail NOTIFY nullThumbnailChanged)
     Q_PROPERTY(bool autoRefresh MEMBER m_autoRefresh NOTIFY autoRefreshChanged)
 
 public:
@@ -115,6 +115,9 @@ signals:
     void signinRequiredChanged();
     void autoRefreshChanged();
     void searchPathsChanged();
+    void searchQueryChanged();
+    void nullTitleChanged();
+    void nullThumbnailChanged();
 
 private slots:
     void onSignedInChanged();

@@ -1,5 +1,7 @@
 #include "framework/network/network.h"
 
+#include "utility_qt/network_watch.h"
+
 #include <QNetworkConfigurationManager>
 #include <QNetworkInterface>
 
@@ -70,6 +72,8 @@ Network::Network(QObject* parent)
     forward(&Manager::configurationChanged, &Network::configurationChanged);
     forward(&Manager::configurationRemoved, &Network::configurationRemoved);
     connect(m_manager, &Manager::updateCompleted, this, &Network::updateCompleted);
+    connect(m_manager, &Manager::configurationChanged, this, &Network::networkChanged);
+    connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, &Network::networkChanged);
 }
 
 NetworkProxy* Network::proxy() {

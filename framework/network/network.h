@@ -13,12 +13,12 @@ class Network : public VelmoraObject {
     // Whether the machine is connected to any network. Servers may be out of reach all the same.
     Q_PROPERTY(bool isOnline READ isOnline NOTIFY onlineStateChanged)
     // The way onto a network that requests go by, as an object like those of `getConfigurations`.
-    Q_PROPERTY(QVariantMap defaultConfiguration READ defaultConfiguration)
+    Q_PROPERTY(QVariantMap defaultConfiguration READ defaultConfiguration NOTIFY networkChanged)
     // The machine's own: objects with "address", "protocol", "isLoopback" and "scopeId".
-    Q_PROPERTY(QVariantList addresses READ addresses)
+    Q_PROPERTY(QVariantList addresses READ addresses NOTIFY networkChanged)
     // Objects with "name", "humanReadableName", "hardwareAddress", "isValid" and "addressEntries".
     // Each of these has an "ip", a "netmask", a "broadcast" and a "prefixLength".
-    Q_PROPERTY(QVariantList interfaces READ interfaces)
+    Q_PROPERTY(QVariantList interfaces READ interfaces NOTIFY networkChanged)
 
 public:
     // The enumerations have the numbers of QNetworkConfiguration and QAbstractSocket.
@@ -80,6 +80,8 @@ public:
     Q_INVOKABLE void updateConfigurations();
 
 signals:
+    // The machine has other addresses, or one of the ways onto a network has changed.
+    void networkChanged();
     // The machine was connected to a network, or has lost it.
     void onlineStateChanged(bool online);
     // There is a new way onto a network.

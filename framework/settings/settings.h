@@ -25,7 +25,8 @@ class Settings : public QSettings, public QQmlParserStatus {
     Q_PROPERTY(QString path READ fileName CONSTANT)
     // Whether what is missing here is looked for in the settings for all users; at first true. A
     // file of its own has none.
-    Q_PROPERTY(bool fallbacksEnabled READ fallbacksEnabled WRITE setFallbacksEnabled)
+    Q_PROPERTY(bool fallbacksEnabled READ fallbacksEnabled WRITE setFallbacksEnabled NOTIFY
+                   fallbacksEnabledChanged)
 
 public:
     using QSettings::QSettings;
@@ -59,12 +60,20 @@ public:
     // Whether the key is stored, even with a blank text.
     Q_INVOKABLE bool contains(const QString& key) const { return QSettings::contains(key); }
 
+    void setFallbacksEnabled(bool enabled) {
+        if (enabled == fallbacksEnabled())
+            return;
+        QSettings::setFallbacksEnabled(enabled);
+        emit fallbacksEnabledChanged();
+    }
+
     void classBegin() override;
     void componentComplete() override;
 
 signals:
     // A value was stored; removing one emits nothing.
     void valueChanged(const QString& key);
+    void fallbacksEnabledChanged();
 
 protected:
     bool event(QEvent* event) override;

@@ -157,6 +157,7 @@ void AudioRecorder::follow() {
     relay(qOverload<QMultimedia::AvailabilityStatus>(&Source::availabilityChanged),
           [this](int status) { emit availabilityChanged(AvailabilityStatus(status)); });
     relay(qOverload<bool>(&Source::availabilityChanged), &AudioRecorder::availableChanged);
+    relay(&QAudioRecorder::availableAudioInputsChanged, &AudioRecorder::availableInputsChanged);
 }
 
 // Where a recording was stopped before there was any sound, and none has come since.

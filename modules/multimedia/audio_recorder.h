@@ -17,8 +17,8 @@ class LateName;
 class AudioRecorder : public QObject {
     Q_OBJECT
     // The name of the input that the system prefers.
-    Q_PROPERTY(QString defaultInput READ defaultInput CONSTANT)
-    Q_PROPERTY(QVariantList availableInputs READ availableInputs CONSTANT)
+    Q_PROPERTY(QString defaultInput READ defaultInput NOTIFY availableInputsChanged)
+    Q_PROPERTY(QVariantList availableInputs READ availableInputs NOTIFY availableInputsChanged)
     Q_PROPERTY(QVariantList availableCodecs READ availableCodecs CONSTANT)
     Q_PROPERTY(QVariantList availableContainerFormats READ availableContainerFormats CONSTANT)
     Q_PROPERTY(
@@ -177,6 +177,7 @@ public:
     Q_INVOKABLE void stop();
 
 signals:
+    void availableInputsChanged();
     void inputChanged();
     void volumeChanged(double volume);
     void durationChanged(qint64 duration);

@@ -14,7 +14,7 @@ class NetworkHost : public QObject {
     // Writing it empties `addresses` until the look-up is done. A numeric address, such as
     // "127.0.0.1", then gives way to the name that the network knows for it, such as "localhost".
     Q_PROPERTY(QString hostName READ hostName WRITE setHostName NOTIFY hostNameChanged)
-    Q_PROPERTY(bool autoLookup MEMBER m_autoLookup)
+    Q_PROPERTY(bool autoLookup MEMBER m_autoLookup NOTIFY autoLookupChanged)
     // Empty until the look-up is done, and where the name has none.
     Q_PROPERTY(QQmlListProperty<NetworkAddress> addresses READ addresses NOTIFY addressesChanged)
 
@@ -34,6 +34,7 @@ public:
 signals:
     void hostNameChanged();
     void addressesChanged();
+    void autoLookupChanged();
 
 private:
     QList<QHostAddress> hostAddresses() const { return m_host.addresses(); }

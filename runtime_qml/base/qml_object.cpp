@@ -63,7 +63,8 @@ bool QmlObject::areComplete(std::initializer_list<const QmlObject*> values) {
             continue;
         if (!value->m_readers)
             value->m_readers = std::make_unique<ValueReaders>();
-        isForBinding |= value->m_readers->add(*value, value->anyChangeSignal());
+        isForBinding |=
+            value->m_readers->add(*value, builtInType(*value), value->anyChangeSignal());
     }
     return !isForBinding || !isWaiting;
 }

@@ -67,6 +67,11 @@ public:
     virtual QString toJsonString() const { return {}; }
     virtual QVariantMap json() const;
     virtual void setJson(const QVariantMap& json);
+    // `json` for the property of that name: a binding to it follows all properties.
+    QVariantMap followedJson() const {
+        noteReader();
+        return json();
+    }
     // `setJson` for what a script writes, which may hold objects: they count as their own JSON.
     // What the object has already changes nothing.
     void writeJson(const QVariantMap& json);

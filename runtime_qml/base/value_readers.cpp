@@ -7,13 +7,12 @@
 
 #include <set>
 
-bool ValueReaders::add(const QObject& value, int anyChange) {
+bool ValueReaders::add(const QObject& value, const QMetaObject& type, int anyChange) {
     static const QMetaMethod changed = QMetaMethod::fromSignal(&ValueReaders::valueChanged);
     qjsEngine(&value)->toScriptValue<QObject*>(this).property(QStringLiteral("value"));
     if (m_follows || !isSignalConnected(changed))
         return m_follows;
     m_follows = true;
-    const QMetaObject& type = *value.metaObject();
     std::set<int> notifiers{anyChange};
     if (anyChange == -1) {
         for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)

@@ -11,9 +11,9 @@ class ValueReaders : public QObject {
 
 public:
     // Adds the binding that QML is evaluating, if it is. Returns whether there are any.
-    // `anyChange` is the index of the value's signal for all changes; without one, those of its
-    // properties are followed.
-    bool add(const QObject& value, int anyChange);
+    // `anyChange` is the index of the value's signal for all changes; without one, those of the
+    // properties that `type` has are followed.
+    bool add(const QObject& value, const QMetaObject& type, int anyChange);
 
     bool value() const { return true; }
 

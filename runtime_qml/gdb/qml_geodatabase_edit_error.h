@@ -72,7 +72,7 @@ class QmlGeodatabaseFeatureTableEditErrors : public QmlObject {
     Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors READ
                    attachmentEditErrors CONSTANT)
     // The errors have no JSON form: this is empty, and writing it changes nothing.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Errors = VorlRuntimeQt::GeodatabaseFeatureTableEditErrors;

@@ -31,7 +31,7 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
                    setFeatureServiceLayerName NOTIFY featureServiceLayerNameChanged)
     Q_PROPERTY(bool geodatabaseFeatureTableValid READ geodatabaseFeatureTableValid NOTIFY
                    geodatabaseFeatureTableValidChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE setJson NOTIFY objectChanged)
 
     Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY extentChanged)
     Q_PROPERTY(

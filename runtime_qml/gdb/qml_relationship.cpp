@@ -15,9 +15,11 @@ void QmlRelationship::setJsonGeodatabase(QmlGeodatabase* geodatabase) {
 }
 
 void QmlRelationship::setJson(const QVariantMap& json) {
-    if (m_jsonGeodatabase && m_jsonGeodatabase->rtGeodatabase())
+    if (m_jsonGeodatabase && m_jsonGeodatabase->rtGeodatabase()) {
         m_value.fromVariantMap(json, m_jsonGeodatabase->rtGeodatabase());
-    else
+        emit objectChanged();
+    } else {
         raiseError(QmlEnums::CategoryProperty,
                    QString(S_FROM_JSON_PROPERTY_REQUIRED).arg("jsonGeodatabase"));
+    }
 }

@@ -8,17 +8,17 @@
 // `jsonGeodatabase` says where that table is.
 class QmlRelationship : public QmlValue<VorlRuntimeQt::Relationship> {
     Q_OBJECT
-    Q_PROPERTY(int relationshipId READ relationshipId CONSTANT)
-    Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(QmlEnums::RelationshipCardinality cardinality READ cardinality CONSTANT)
-    Q_PROPERTY(bool isComposite READ isComposite CONSTANT)
-    Q_PROPERTY(QString keyField READ keyField CONSTANT)
-    Q_PROPERTY(QmlEnums::RelationshipRole role READ role CONSTANT)
-    Q_PROPERTY(QmlGeodatabaseFeatureTable* relatedTable READ relatedTable CONSTANT)
+    Q_PROPERTY(int relationshipId READ relationshipId NOTIFY objectChanged)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
+    Q_PROPERTY(QmlEnums::RelationshipCardinality cardinality READ cardinality NOTIFY objectChanged)
+    Q_PROPERTY(bool isComposite READ isComposite NOTIFY objectChanged)
+    Q_PROPERTY(QString keyField READ keyField NOTIFY objectChanged)
+    Q_PROPERTY(QmlEnums::RelationshipRole role READ role NOTIFY objectChanged)
+    Q_PROPERTY(QmlGeodatabaseFeatureTable* relatedTable READ relatedTable NOTIFY objectChanged)
     Q_PROPERTY(QmlGeodatabase* jsonGeodatabase READ jsonGeodatabase WRITE setJsonGeodatabase NOTIFY
                    jsonGeodatabaseChanged)
     // Can only be written.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -7,6 +7,7 @@ using VorlRuntimeQt::LocalLocator;
 
 QmlLocalLocator::QmlLocalLocator(QObject* parent) : QmlLocator(parent) {
     useLocator(new LocalLocator(this));
+    connect(this, &QmlLocalLocator::pathChanged, this, &QmlLocator::locatorServiceInfoChanged);
 }
 
 QmlLocalLocator::QmlLocalLocator(LocalLocator* locator, QObject* parent)

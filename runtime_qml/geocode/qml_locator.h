@@ -31,7 +31,8 @@ class QmlLocator : public QmlObject {
                    batchGeocodeStatusChanged)
     Q_PROPERTY(
         QmlServiceError* batchGeocodeError READ batchGeocodeError NOTIFY batchGeocodeStatusChanged)
-    Q_PROPERTY(QmlLocatorServiceInfo* locatorServiceInfo READ locatorServiceInfo CONSTANT)
+    Q_PROPERTY(QmlLocatorServiceInfo* locatorServiceInfo READ locatorServiceInfo NOTIFY
+                   locatorServiceInfoChanged)
 
 public:
     VorlRuntimeQt::Locator* rtLocator() const { return m_locator; }
@@ -92,6 +93,8 @@ signals:
     void geocodeStatusChanged();
     void reverseGeocodeStatusChanged();
     void batchGeocodeStatusChanged();
+    // The locator asks another file or service, or with other credentials.
+    void locatorServiceInfoChanged();
 
 protected:
     using QmlObject::QmlObject;

@@ -41,7 +41,7 @@ class QmlLocatorFindParameters : public QmlValue<VorlRuntimeQt::LocatorFindParam
     Q_PROPERTY(QmlPoint* location READ location WRITE setLocation NOTIFY locationChanged)
     Q_PROPERTY(QmlEnvelope* searchExtent READ searchExtent WRITE setSearchExtent NOTIFY
                    searchExtentChanged)
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::LocatorFindParameters;

@@ -24,7 +24,8 @@ public:
     }
 
     void setJson(const QVariantMap& json) override {
-        succeeds([&] { m_result->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+        if (succeeds([&] { m_result->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+            emitPropertiesChanged();
     }
 
 protected:
@@ -35,15 +36,15 @@ protected:
 // from 0 to 100. Its JSON can only be written.
 class QmlLocatorGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::LocatorGeocodeResult> {
     Q_OBJECT
-    Q_PROPERTY(QString address READ address CONSTANT)
-    Q_PROPERTY(QVariantMap attributes READ attributes CONSTANT)
-    Q_PROPERTY(QmlEnvelope* extent READ extent CONSTANT)
-    Q_PROPERTY(QmlPoint* location READ location CONSTANT)
-    Q_PROPERTY(int score READ score CONSTANT)
+    Q_PROPERTY(QString address READ address NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap attributes READ attributes NOTIFY objectChanged)
+    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY objectChanged)
+    Q_PROPERTY(QmlPoint* location READ location NOTIFY objectChanged)
+    Q_PROPERTY(int score READ score NOTIFY objectChanged)
     // The one that `location` and `extent` are in.
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
     // Can only be written, with a part of a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -71,12 +72,12 @@ public:
 class QmlLocatorReverseGeocodeResult
     : public QmlLocatorResult<VorlRuntimeQt::LocatorReverseGeocodeResult> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap addressFields READ addressFields CONSTANT)
-    Q_PROPERTY(QmlPoint* location READ location CONSTANT)
+    Q_PROPERTY(QVariantMap addressFields READ addressFields NOTIFY objectChanged)
+    Q_PROPERTY(QmlPoint* location READ location NOTIFY objectChanged)
     // The one that `location` is in.
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -94,11 +95,12 @@ public:
 // can only be written.
 class QmlBatchGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::BatchGeocodeResult> {
     Q_OBJECT
-    Q_PROPERTY(QQmlListProperty<QmlLocatorGeocodeResult> locations READ locations CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLocatorGeocodeResult> locations READ locations NOTIFY objectChanged)
     // The one that the candidates' places are in.
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
@@ -131,12 +133,12 @@ private:
 // written.
 class QmlLocatorFieldInfo : public QmlValue<VorlRuntimeQt::LocatorFieldInfo> {
     Q_OBJECT
-    Q_PROPERTY(QString alias READ alias CONSTANT)
-    Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(QString type READ type CONSTANT)
-    Q_PROPERTY(bool isRequired READ isRequired CONSTANT)
+    Q_PROPERTY(QString alias READ alias NOTIFY objectChanged)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
+    Q_PROPERTY(QString type READ type NOTIFY objectChanged)
+    Q_PROPERTY(bool isRequired READ isRequired NOTIFY objectChanged)
     // Can only be written, with a part of a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -158,16 +160,19 @@ private:
 // candidates have. Its JSON can only be written.
 class QmlLocatorServiceInfo : public QmlValue<VorlRuntimeQt::LocatorServiceInfo> {
     Q_OBJECT
-    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> addressFields READ addressFields CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> candidateFields READ candidateFields CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLocatorFieldInfo> addressFields READ addressFields NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> candidateFields READ candidateFields NOTIFY
+                   objectChanged)
     Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> intersectionCandidateFields READ
-                   intersectionCandidateFields CONSTANT)
-    Q_PROPERTY(QVariantMap locatorProperties READ locatorProperties CONSTANT)
-    Q_PROPERTY(QString serviceDescription READ serviceDescription CONSTANT)
-    Q_PROPERTY(QmlLocatorFieldInfo* singleLineAddressField READ singleLineAddressField CONSTANT)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+                   intersectionCandidateFields NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap locatorProperties READ locatorProperties NOTIFY objectChanged)
+    Q_PROPERTY(QString serviceDescription READ serviceDescription NOTIFY objectChanged)
+    Q_PROPERTY(QmlLocatorFieldInfo* singleLineAddressField READ singleLineAddressField NOTIFY
+                   objectChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
     // Can only be written, with a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::LocatorServiceInfo;

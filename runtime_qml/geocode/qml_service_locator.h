@@ -15,12 +15,15 @@ class QmlServiceLocator : public QmlLocator {
 public:
     using Runtime = VorlRuntimeQt::ServiceLocator;
 
-    explicit QmlServiceLocator(QObject* parent = nullptr) : QmlLocator(parent) {
-        useLocator(new Runtime(this));
+    explicit QmlServiceLocator(QObject* parent = nullptr) : QmlServiceLocator(new Runtime, parent) {
+        rtLocator()->setParent(this);
     }
     // `locator` is not null, and stays its owner's.
     QmlServiceLocator(Runtime* locator, QObject* parent) : QmlLocator(parent) {
         useLocator(locator);
+        connect(this, &QmlServiceLocator::urlChanged, this, &QmlLocator::locatorServiceInfoChanged);
+        connect(this, &QmlServiceLocator::credentialsChanged, this,
+                &QmlLocator::locatorServiceInfoChanged);
     }
 
     QString url() const { return service()->url(); }

@@ -65,7 +65,7 @@ private:
 // A straight segment between two points.
 class QmlLine : public QmlSegment {
     Q_OBJECT
-    Q_PROPERTY(bool isCurve READ isCurve)
+    Q_PROPERTY(bool isCurve READ isCurve CONSTANT)
 
 public:
     explicit QmlLine(QObject* parent = nullptr) : QmlSegment(parent) {}

@@ -12,7 +12,7 @@ class QmlSpatialReference : public QmlObject {
     Q_OBJECT
     // An object with "wkid" or "wkt". What names no known system leaves the spatial reference
     // empty.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     Q_PROPERTY(int wkid READ wkid WRITE setWkid NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QString wkt READ wkt WRITE setWkt NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QmlUnit* unit READ unit WRITE setUnit NOTIFY spatialReferenceChanged)

@@ -55,7 +55,7 @@ class QmlGPMessage : public QmlValue<VorlRuntimeQt::GPMessage> {
     Q_OBJECT
     QML_PROPERTY(QString, type, setType, m_value)
     QML_PROPERTY(QString, description, setDescription, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::GPMessage;
@@ -72,7 +72,7 @@ class QmlGPJobResource : public QmlValue<VorlRuntimeQt::GPJobResource> {
     Q_PROPERTY(QQmlListProperty<QmlGPJobParameter> inputParameters READ inputParameters CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlGPJobParameter> outputParameters READ outputParameters CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlGPMessage> messages READ messages CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

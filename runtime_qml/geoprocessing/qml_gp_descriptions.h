@@ -18,7 +18,7 @@ class QmlGPParameterInfo : public QmlValue<VorlRuntimeQt::GPParameterInfo> {
     Q_PROPERTY(QmlEnums::ParamType parameterType READ parameterType CONSTANT)
     Q_PROPERTY(QStringList choiceList READ choiceList CONSTANT)
     Q_PROPERTY(QmlGPParameter* defaultValue READ defaultValue CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -45,7 +45,7 @@ public:
 // This wrapper holds the description of a geoprocessing task.
 class QmlGPTaskInfo : public QmlValue<VorlRuntimeQt::GPTaskInfo> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -54,7 +54,7 @@ public:
 // This wrapper holds the description of a geoprocessing service.
 class QmlGPServiceInfo : public QmlValue<VorlRuntimeQt::GPServiceInfo> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -68,8 +68,8 @@ class QmlGPMapImage : public QmlObject {
     QML_PROPERTY(int, height, setHeight, *rtObject())
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
     QML_PROPERTY(double, scale, setScale, *rtObject())
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY extentChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Image = VorlRuntimeQt::GPMapImage;

@@ -14,7 +14,7 @@ class QmlGPParameter : public QmlObject {
     QML_PROPERTY(QString, paramName, setParamName, *m_parameter)
     Q_PROPERTY(QVariantMap generateRequestParams READ json CONSTANT)
     Q_PROPERTY(QVariant generateValueParams READ generateValueParams CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Parameter = VorlRuntimeQt::GPParameter;

@@ -13,7 +13,7 @@ class QmlGroupLayerBase : public QmlLayer {
     Q_PROPERTY(double minScale READ minScale NOTIFY minScaleChanged)
     Q_PROPERTY(double maxScale READ maxScale NOTIFY maxScaleChanged)
     Q_PROPERTY(int size READ size NOTIFY layersChanged)
-    Q_PROPERTY(int groupLayerId READ groupLayerId)
+    Q_PROPERTY(int groupLayerId READ groupLayerId CONSTANT)
 
 public:
     VorlRuntimeQt::GroupLayerBase* rtGroupLayerBase() const {

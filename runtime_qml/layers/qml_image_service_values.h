@@ -12,7 +12,7 @@
 class QmlImageServiceInfo : public QmlValue<VorlRuntimeQt::ImageServiceInfo> {
     Q_OBJECT
     Q_PROPERTY(QString jsonUrl READ jsonUrl WRITE setJsonUrl NOTIFY jsonUrlChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -49,7 +49,7 @@ protected:
 // This wrapper shows a mosaic rule as JSON.
 class QmlMosaicRule : public QmlImageRequestPart<VorlRuntimeQt::MosaicRule> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     using QmlImageRequestPart::QmlImageRequestPart;
@@ -60,7 +60,7 @@ public:
 // This wrapper shows a raster function as JSON.
 class QmlRasterFunction : public QmlImageRequestPart<VorlRuntimeQt::RasterFunction> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     using QmlImageRequestPart::QmlImageRequestPart;

@@ -14,7 +14,7 @@ class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
     Q_PROPERTY(QString label READ label CONSTANT)
     Q_PROPERTY(QStringList values READ values CONSTANT)
     Q_PROPERTY(QUrl image READ image CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     explicit QmlLegendItemInfo(const VorlRuntimeQt::LegendItemInfo& item, QObject* parent = nullptr)
@@ -45,14 +45,14 @@ private:
 // QmlLayerLegendInfo is an image source only to pass its provider on to its swatches.
 class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
     Q_OBJECT
-    Q_PROPERTY(int layerId READ layerId)
-    Q_PROPERTY(QString layerName READ layerName)
-    Q_PROPERTY(QString layerType READ layerType)
-    Q_PROPERTY(double minScale READ minScale)
-    Q_PROPERTY(double maxScale READ maxScale)
+    Q_PROPERTY(int layerId READ layerId NOTIFY legendItemsChanged)
+    Q_PROPERTY(QString layerName READ layerName NOTIFY legendItemsChanged)
+    Q_PROPERTY(QString layerType READ layerType NOTIFY legendItemsChanged)
+    Q_PROPERTY(double minScale READ minScale NOTIFY legendItemsChanged)
+    Q_PROPERTY(double maxScale READ maxScale NOTIFY legendItemsChanged)
     Q_PROPERTY(
         QQmlListProperty<QmlLegendItemInfo> legendItems READ legendItems NOTIFY legendItemsChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     explicit QmlLayerLegendInfo(const VorlRuntimeQt::LayerLegendInfo& info,

@@ -10,7 +10,7 @@ class QmlDictionaryRenderer : public QmlRenderer {
     QML_PROPERTY(double, labelMaxScale, setLabelMaxScale, renderer())
     QML_PROPERTY(double, labelMinScale, setLabelMinScale, renderer())
     QML_PROPERTY(bool, labelsVisible, setLabelsVisible, renderer())
-    Q_PROPERTY(double symbolScaleFactor READ symbolScaleFactor)
+    Q_PROPERTY(double symbolScaleFactor READ symbolScaleFactor NOTIFY objectChanged)
 
 public:
     explicit QmlDictionaryRenderer(QObject* parent = nullptr);

@@ -35,7 +35,7 @@ class QmlPortal : public QmlObject {
     Q_PROPERTY(QmlPortalUserInfo* user READ user NOTIFY userChanged)
     // `json` holds the token, and so is not for logs. Files, settings and requests that are given
     // the portal itself get the rest.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     // For the module itself, not for apps.
     Q_PROPERTY(QObject* _internalObject READ rtObject CONSTANT)
 

@@ -11,7 +11,7 @@
 // outlives it.
 class QmlDomain : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     // Which kind of domain it is.
     Q_PROPERTY(QmlEnums::DomainType domainType READ domainType CONSTANT)
     // The name that the service knows the domain by. Changing it here changes nothing on the

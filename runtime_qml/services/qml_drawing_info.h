@@ -26,7 +26,7 @@ class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
     // The `labelPlacement` as services write it.
     Q_PROPERTY(QString labelPlacementString READ labelPlacementString NOTIFY labelPlacementChanged)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlJsonObject::QmlJsonObject;
@@ -58,7 +58,7 @@ class QmlDrawingInfo : public QmlJsonObject<VorlRuntimeQt::DrawingInfo> {
     // One for each class of labels. They are set through `json`.
     Q_PROPERTY(
         QQmlListProperty<QmlLabelingInfo> labelingInfo READ labelingInfo NOTIFY labelingInfoChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlJsonObject::QmlJsonObject;

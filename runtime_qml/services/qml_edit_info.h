@@ -25,13 +25,13 @@ public:
 // `editDateField`. They are empty for a layer that doesn't. Its JSON can only be written.
 class QmlEditFieldsInfo : public QmlValue<VorlRuntimeQt::EditFieldsInfo> {
     Q_OBJECT
-    Q_PROPERTY(QString creationDateField READ creationDateField CONSTANT)
-    Q_PROPERTY(QString creatorField READ creatorField CONSTANT)
-    Q_PROPERTY(QString editDateField READ editDateField CONSTANT)
-    Q_PROPERTY(QString editorField READ editorField CONSTANT)
+    Q_PROPERTY(QString creationDateField READ creationDateField NOTIFY objectChanged)
+    Q_PROPERTY(QString creatorField READ creatorField NOTIFY objectChanged)
+    Q_PROPERTY(QString editDateField READ editDateField NOTIFY objectChanged)
+    Q_PROPERTY(QString editorField READ editorField NOTIFY objectChanged)
     // Where the recorded user names are at home.
-    Q_PROPERTY(QString realm READ realm CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QString realm READ realm NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -77,7 +77,7 @@ class QmlOwnershipBasedAccessControlForFeatures
     Q_OBJECT
     Q_PROPERTY(bool isAllowOthersToDelete READ isAllowOthersToDelete CONSTANT)
     Q_PROPERTY(bool isAllowOthersToUpdate READ isAllowOthersToUpdate CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -10,10 +10,10 @@ class QmlFeatureEditError : public QmlValue<VorlRuntimeQt::FeatureEditError> {
     // says that the service has deleted the feature, which stays here for the sake of edits that
     // belong to it. For a row of the service that could not be stored here it is another number of
     // the geodatabase's, and for a request that failed it is that of a ServiceError.
-    Q_PROPERTY(int code READ code CONSTANT)
+    Q_PROPERTY(int code READ code NOTIFY objectChanged)
     // A sentence for people: the service's own, if it has refused the edit.
-    Q_PROPERTY(QString description READ description CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QString description READ description NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -28,7 +28,7 @@ protected:
 // This wraps a service's answer to one edit. It is no QML type, and its JSON can only be written.
 class QmlFeatureEditResult : public QmlValue<VorlRuntimeQt::FeatureEditResult> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -89,7 +89,7 @@ class QmlFeatureLayerInfo : public QmlObject {
     // The links to other layers and tables of the service.
     Q_PROPERTY(QQmlListProperty<QmlLayerRelationship> relationships READ relationships NOTIFY
                    layerInfoChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Info = VorlRuntimeQt::FeatureLayerInfo;

@@ -17,7 +17,7 @@ class QmlSyncCapabilities : public QmlValue<VorlRuntimeQt::SyncCapabilities> {
     Q_PROPERTY(bool supportsPerLayerSync READ supportsPerLayerSync CONSTANT)
     // Whether all layers of a geodatabase can be synchronised together.
     Q_PROPERTY(bool supportsPerGeodatabaseSync READ supportsPerGeodatabaseSync CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -45,7 +45,7 @@ class QmlEditorTrackingInfo : public QmlValue<VorlRuntimeQt::EditorTrackingInfo>
     Q_PROPERTY(bool allowOthersToUpdate READ allowOthersToUpdate CONSTANT)
     // Whether users may delete the features of others.
     Q_PROPERTY(bool allowOthersToDelete READ allowOthersToDelete CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -112,7 +112,7 @@ class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo>
     Q_PROPERTY(QQmlListProperty<QmlFeatureLayerInfo> layers READ layers NOTIFY changed)
     // The layers without geometry.
     Q_PROPERTY(QQmlListProperty<QmlTable> tables READ tables NOTIFY changed)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

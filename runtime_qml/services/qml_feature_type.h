@@ -10,14 +10,14 @@
 class QmlFeatureTemplate : public QmlValue<VorlRuntimeQt::FeatureTemplate> {
     Q_OBJECT
     // The name by which users choose it.
-    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
     // What to show besides the `name`.
-    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(QString description READ description NOTIFY objectChanged)
     // With which tool the user draws the feature.
-    Q_PROPERTY(QmlEnums::DrawingTool drawingTool READ drawingTool CONSTANT)
+    Q_PROPERTY(QmlEnums::DrawingTool drawingTool READ drawingTool NOTIFY objectChanged)
     // The attributes that a new feature starts with, by field name.
-    Q_PROPERTY(QVariantMap prototype READ prototype CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap prototype READ prototype NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -38,14 +38,14 @@ public:
 class QmlFeatureType : public QmlValue<VorlRuntimeQt::FeatureType> {
     Q_OBJECT
     // What features of this type have in the layer's `typeIdField`.
-    Q_PROPERTY(QString featureTypeId READ featureTypeId CONSTANT)
+    Q_PROPERTY(QString featureTypeId READ featureTypeId NOTIFY objectChanged)
     // The name by which users choose it.
-    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
     // By field name: which values the field may have in features of this type.
-    Q_PROPERTY(QVariantMap domains READ domains CONSTANT)
+    Q_PROPERTY(QVariantMap domains READ domains NOTIFY objectChanged)
     // From which new features of this type are made.
-    Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> templates READ templates CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> templates READ templates NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

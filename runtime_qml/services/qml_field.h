@@ -7,21 +7,21 @@
 // The QML type Field describes one attribute column of a layer or a table.
 class QmlField : public QmlValue<VorlRuntimeQt::Field> {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     // What kind of value it holds.
-    Q_PROPERTY(QmlEnums::FieldType fieldType READ fieldType CONSTANT)
+    Q_PROPERTY(QmlEnums::FieldType fieldType READ fieldType NOTIFY objectChanged)
     // The `fieldType` as services write it.
-    Q_PROPERTY(QString fieldTypeString READ fieldTypeString CONSTANT)
+    Q_PROPERTY(QString fieldTypeString READ fieldTypeString NOTIFY objectChanged)
     // The key in a feature's attributes.
-    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
     // The name to show.
-    Q_PROPERTY(QString alias READ alias CONSTANT)
+    Q_PROPERTY(QString alias READ alias NOTIFY objectChanged)
     // How many characters a text may have. 0 if the service doesn't say.
-    Q_PROPERTY(int length READ length CONSTANT)
+    Q_PROPERTY(int length READ length NOTIFY objectChanged)
     // Whether users may change its values.
-    Q_PROPERTY(bool isEditable READ isEditable CONSTANT)
+    Q_PROPERTY(bool isEditable READ isEditable NOTIFY objectChanged)
     // Which values it may have. Null for any.
-    Q_PROPERTY(QmlDomain* domain READ domain CONSTANT)
+    Q_PROPERTY(QmlDomain* domain READ domain NOTIFY objectChanged)
 
 public:
     using Field = VorlRuntimeQt::Field;

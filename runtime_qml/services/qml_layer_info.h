@@ -20,7 +20,7 @@ class QmlLayerInfo : public QmlJsonObject<VorlRuntimeQt::LayerInfo> {
     // call `resetToDefault` of a DynamicLayerInfo.
     Q_PROPERTY(
         QmlLayerSource* layerSource READ layerSource WRITE setLayerSource NOTIFY layerSourceChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlJsonObject::QmlJsonObject;

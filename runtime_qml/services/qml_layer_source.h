@@ -9,7 +9,7 @@ class QmlDataSource : public QmlJsonObject<VorlRuntimeQt::DataSource> {
     Q_OBJECT
     // Which kind of data source it is.
     Q_PROPERTY(QmlEnums::DataSourceType dataSourceType READ dataSourceType CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlJsonObject::QmlJsonObject;
@@ -70,7 +70,7 @@ class QmlLayerSource : public QmlJsonObject<VorlRuntimeQt::LayerSource> {
     Q_OBJECT
     // Which kind of source it is.
     Q_PROPERTY(QmlEnums::LayerSourceType layerSourceType READ layerSourceType CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlJsonObject::QmlJsonObject;

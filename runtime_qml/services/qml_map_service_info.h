@@ -129,7 +129,7 @@ class QmlMapServiceInfo : public QmlValue<VorlRuntimeQt::MapServiceInfo> {
     Q_PROPERTY(QQmlListProperty<QmlMapServiceLayerInfo> layers READ layers NOTIFY changed)
     // The layers without geometry.
     Q_PROPERTY(QQmlListProperty<QmlTable> tables READ tables NOTIFY changed)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

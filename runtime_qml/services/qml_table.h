@@ -9,7 +9,7 @@ class QmlTable : public QmlValue<VorlRuntimeQt::Table> {
     Q_OBJECT
     Q_PROPERTY(int tableId READ tableId CONSTANT)
     Q_PROPERTY(QString tableName READ tableName CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -28,7 +28,7 @@ class QmlLayerRelationship : public QmlValue<VorlRuntimeQt::LayerRelationship> {
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
     // The `layerId` or `tableId` of the other end.
     Q_PROPERTY(int relatedTableId READ relatedTableId NOTIFY relatedTableIdChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

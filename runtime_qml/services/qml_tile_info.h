@@ -15,7 +15,7 @@ class QmlLOD : public QmlValue<VorlRuntimeQt::LOD> {
     QML_PROPERTY(double, resolution, setResolution, m_value)
     // The denominator: 5000 for 1 : 5000.
     QML_PROPERTY(double, scale, setScale, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -37,8 +37,8 @@ class QmlTileInfo : public QmlValue<VorlRuntimeQt::TileInfo> {
     // The upper left corner of the first tile, in map units.
     Q_PROPERTY(QmlPoint* origin READ origin WRITE setOrigin NOTIFY originChanged)
     // The levels of detail.
-    Q_PROPERTY(QQmlListProperty<QmlLOD> lods READ lods CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QQmlListProperty<QmlLOD> lods READ lods NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

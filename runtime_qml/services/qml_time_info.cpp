@@ -2,6 +2,7 @@
 
 void QmlTimeInfo::setJson(const QVariantMap& json) {
     m_info->fromVariantMap(json);
+    emitPropertiesChanged();
 }
 
 QmlTimeReference* QmlTimeInfo::timeReference() const {

@@ -12,7 +12,7 @@ class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {
     Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
     // Whether the data follow summer time.
     Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -31,22 +31,23 @@ signals:
 class QmlTimeInfo : public QmlObject {
     Q_OBJECT
     // The field with a feature's date, or with the beginning of its time.
-    Q_PROPERTY(QString startTimeField READ startTimeField CONSTANT)
+    Q_PROPERTY(QString startTimeField READ startTimeField NOTIFY objectChanged)
     // The field with the end of a feature's time. Empty for features of one date.
-    Q_PROPERTY(QString endTimeField READ endTimeField CONSTANT)
+    Q_PROPERTY(QString endTimeField READ endTimeField NOTIFY objectChanged)
     // The field that tells which features are one moving thing at different times. Empty without
     // one.
-    Q_PROPERTY(QString trackIdField READ trackIdField CONSTANT)
+    Q_PROPERTY(QString trackIdField READ trackIdField NOTIFY objectChanged)
     // A fitting step for a time slider, in `timeIntervalUnits`. 0 if the service names none.
-    Q_PROPERTY(int timeInterval READ timeInterval CONSTANT)
+    Q_PROPERTY(int timeInterval READ timeInterval NOTIFY objectChanged)
     // The unit of `timeInterval`.
-    Q_PROPERTY(QmlEnums::TimeOptionsUnits timeIntervalUnits READ timeIntervalUnits CONSTANT)
-    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent CONSTANT)
+    Q_PROPERTY(
+        QmlEnums::TimeOptionsUnits timeIntervalUnits READ timeIntervalUnits NOTIFY objectChanged)
+    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent NOTIFY objectChanged)
     // The time zone of the data.
-    Q_PROPERTY(QmlTimeReference* timeReference READ timeReference CONSTANT)
+    Q_PROPERTY(QmlTimeReference* timeReference READ timeReference NOTIFY objectChanged)
     // How the service itself treats the time of its layer. Null where it gives none.
-    Q_PROPERTY(QmlTimeOptions* exportOptions READ exportOptions CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QmlTimeOptions* exportOptions READ exportOptions NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Held = HeldObject<VorlRuntimeQt::TimeInfo>;

@@ -18,7 +18,7 @@ class QmlTimeOptions : public QmlObject {
                     isTimeDataCumulative)
     // Whether the layer follows the map's time at all. On at first.
     QML_PROPERTY_OF(bool, useTime, setUseTime, *rtTimeOptions(), isUseTime)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Held = HeldObject<VorlRuntimeQt::TimeOptions>;

@@ -19,7 +19,7 @@ class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
     // A longer text about the class. The map doesn't show it.
     QML_PROPERTY(QString, description, setDescription, m_value)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -19,7 +19,7 @@ class QmlFeature : public QmlObject {
     Q_PROPERTY(QVariant typedAttributes READ typedAttributes WRITE writeTypedAttributes NOTIFY
                    attributesChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     explicit QmlFeature(QObject* parent = nullptr)

@@ -15,7 +15,7 @@ bool isSameSymbol(const Symbol& one, const Symbol& other);
 // renderer is a copy, and changes nothing there until it is set again.
 class QmlSymbol : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     Q_PROPERTY(QmlEnums::SymbolType symbolType READ symbolType CONSTANT)
     Q_PROPERTY(QString symbolTypeString READ symbolTypeString CONSTANT)
 

@@ -19,7 +19,7 @@ class QmlUniqueValueInfo : public QmlValue<VorlRuntimeQt::UniqueValueInfo> {
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(
         QString jsonDelimiter READ jsonDelimiter WRITE setJsonDelimiter NOTIFY jsonDelimiterChanged)
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     explicit QmlUniqueValueInfo(QObject* parent = nullptr)

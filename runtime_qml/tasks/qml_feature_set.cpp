@@ -21,7 +21,8 @@ QVariantMap QmlFeatureSet::toVariantMap(const FeatureSet* set) {
 
 void QmlFeatureSet::setJson(const QVariantMap& json) {
     m_graphics.clear();
-    succeeds([&] { rtFeatureSet()->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+    if (succeeds([&] { rtFeatureSet()->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+        emitPropertiesChanged();
 }
 
 QQmlListProperty<QmlField> QmlFeatureSet::fields() {

@@ -9,17 +9,17 @@
 // The QML type FeatureSet is a service's answer to a query: graphics, with what describes them.
 class QmlFeatureSet : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
-    Q_PROPERTY(QString objectIdFieldName READ objectIdFieldName CONSTANT)
-    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
-    Q_PROPERTY(QVariantMap fieldAliases READ fieldAliases CONSTANT)
-    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
-    Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics CONSTANT)
-    Q_PROPERTY(QStringList objectIds READ objectIds CONSTANT)
-    Q_PROPERTY(int count READ count CONSTANT)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
+    Q_PROPERTY(QString objectIdFieldName READ objectIdFieldName NOTIFY objectChanged)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap fieldAliases READ fieldAliases NOTIFY objectChanged)
+    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY objectChanged)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY objectChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics NOTIFY objectChanged)
+    Q_PROPERTY(QStringList objectIds READ objectIds NOTIFY objectChanged)
+    Q_PROPERTY(int count READ count NOTIFY objectChanged)
 
 public:
     using FeatureSet = VorlRuntimeQt::FeatureSet;

@@ -8,6 +8,10 @@ using namespace VorlRuntimeQt;
 QmlLocalRouteTask::QmlLocalRouteTask(QObject* parent)
     : QmlRouteTask(OperationRules::overlapping(), parent), m_task(new LocalRouteTask(this)) {
     followTask();
+    connect(this, &QmlLocalRouteTask::databaseChanged, this,
+            &QmlRouteTask::networkDescriptionChanged);
+    connect(this, &QmlLocalRouteTask::networkChanged, this,
+            &QmlRouteTask::networkDescriptionChanged);
 }
 
 void QmlLocalRouteTask::open(const QString& database, const QString& network) {

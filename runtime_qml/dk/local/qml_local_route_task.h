@@ -12,7 +12,8 @@ class QmlLocalRouteTask : public QmlRouteTask {
     Q_OBJECT
     Q_PROPERTY(QString database READ database WRITE setDatabase NOTIFY databaseChanged)
     Q_PROPERTY(QString network READ network WRITE setNetwork NOTIFY networkChanged)
-    Q_PROPERTY(QmlLocalRouteTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(QmlLocalRouteTaskParameters* defaultParameters READ defaultParameters NOTIFY
+                   networkDescriptionChanged)
 
 public:
     explicit QmlLocalRouteTask(QObject* parent = nullptr);

@@ -10,7 +10,7 @@
 class QmlDKFeatures : public QmlObject {
     Q_OBJECT
     // As a service gets them.
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     virtual VorlRuntimeQt::DKFeatures* rtDKFeatures() const = 0;

@@ -3,7 +3,8 @@
 using VorlRuntimeQt::FeatureSet;
 
 void QmlDKResult::setJson(const QVariantMap& json) {
-    succeeds([&] { m_result->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+    if (succeeds([&] { m_result->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+        emitPropertiesChanged();
 }
 
 QmlFeatureSet* QmlDKResult::wrap(FeatureSet* set) const {

@@ -7,10 +7,10 @@
 // The QML type DKMessage is a remark of a solve, usually a warning.
 class QmlDKMessage : public QmlValue<VorlRuntimeQt::DKMessage> {
     Q_OBJECT
-    Q_PROPERTY(int type READ type CONSTANT)
-    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(int type READ type NOTIFY objectChanged)
+    Q_PROPERTY(QString description READ description NOTIFY objectChanged)
     // Can only be written, as services give it.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -25,11 +25,11 @@ public:
 // A feature set is null where the solve gave none.
 class QmlDKResult : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QmlFeatureSet* barriers READ barriers CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* pointBarriers READ pointBarriers CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* polylineBarriers READ polylineBarriers CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* polygonBarriers READ polygonBarriers CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlDKMessage> messages READ messages CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* barriers READ barriers NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* pointBarriers READ pointBarriers NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* polylineBarriers READ polylineBarriers NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* polygonBarriers READ polygonBarriers NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlDKMessage> messages READ messages NOTIFY objectChanged)
 
 public:
     VorlRuntimeQt::DKResult* rtDKResult() const { return m_result.get(); }
@@ -91,10 +91,10 @@ private:
 class QmlRoutingResult : public QmlResultWithRoutes {
     Q_OBJECT
     // A service may find several, for stops with different route names.
-    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* stops READ stops CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* stops READ stops NOTIFY objectChanged)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::RoutingResult;

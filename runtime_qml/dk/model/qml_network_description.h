@@ -76,16 +76,19 @@ private:
 // The QML type NetworkDescription lists what a solve on a network may choose from.
 class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription> {
     Q_OBJECT
-    Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlCostAttribute> costAttributes READ costAttributes CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ
-                   restrictionAttributes CONSTANT)
-    Q_PROPERTY(QStringList supportedDirectionsLanguages READ supportedDirectionsLanguages CONSTANT)
-    Q_PROPERTY(QStringList supportedDirectionsStyles READ supportedDirectionsStyles CONSTANT)
+    Q_PROPERTY(QString name READ name NOTIFY objectChanged)
     Q_PROPERTY(
-        QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
+        QQmlListProperty<QmlCostAttribute> costAttributes READ costAttributes NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ
+                   restrictionAttributes NOTIFY objectChanged)
+    Q_PROPERTY(QStringList supportedDirectionsLanguages READ supportedDirectionsLanguages NOTIFY
+                   objectChanged)
+    Q_PROPERTY(
+        QStringList supportedDirectionsStyles READ supportedDirectionsStyles NOTIFY objectChanged)
+    Q_PROPERTY(QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues
+                   NOTIFY objectChanged)
     // Can only be written, with a service's description.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -132,7 +135,7 @@ class QmlAttributeParameterValue : public QmlObject {
     // A number, or one of a network description's `restrictionUsageParameterValues`.
     QML_PROPERTY(QString, value, setValue, *m_value)
     // Can only be written, with the names of these properties.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::AttributeParameterValue;

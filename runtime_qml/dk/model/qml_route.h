@@ -59,18 +59,19 @@ private:
 // The QML type RoutingDirection is one maneuver of a route, with the stretch that follows it.
 class QmlRoutingDirection : public QmlValue<VorlRuntimeQt::RoutingDirection> {
     Q_OBJECT
-    Q_PROPERTY(double length READ length CONSTANT)
-    Q_PROPERTY(double time READ time CONSTANT)
-    Q_PROPERTY(QString text READ text CONSTANT)
-    Q_PROPERTY(QString eta READ eta CONSTANT)
-    Q_PROPERTY(QmlGeometry* geometry READ geometry CONSTANT)
-    Q_PROPERTY(QmlEnums::RoutingManeuver maneuver READ maneuver CONSTANT)
-    Q_PROPERTY(QString maneuverString READ maneuverString CONSTANT)
-    Q_PROPERTY(
-        QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents CONSTANT)
+    Q_PROPERTY(double length READ length NOTIFY objectChanged)
+    Q_PROPERTY(double time READ time NOTIFY objectChanged)
+    Q_PROPERTY(QString text READ text NOTIFY objectChanged)
+    Q_PROPERTY(QString eta READ eta NOTIFY objectChanged)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry NOTIFY objectChanged)
+    Q_PROPERTY(QmlEnums::RoutingManeuver maneuver READ maneuver NOTIFY objectChanged)
+    Q_PROPERTY(QString maneuverString READ maneuverString NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings NOTIFY
+                   objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents NOTIFY
+                   objectChanged)
     // Can only be written, with a feature of a service's directions.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -11,7 +11,8 @@ class QmlRouteTask : public QmlObject {
     Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlRoutingResult* solveResult READ solveResult NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlServiceError* solveError READ solveError NOTIFY solveStatusChanged)
-    Q_PROPERTY(QmlNetworkDescription* networkDescription READ networkDescription CONSTANT)
+    Q_PROPERTY(QmlNetworkDescription* networkDescription READ networkDescription NOTIFY
+                   networkDescriptionChanged)
 
 public:
     virtual VorlRuntimeQt::RouteTask* rtRouteTask() const = 0;
@@ -30,6 +31,8 @@ public:
 
 signals:
     void solveStatusChanged();
+    // The task has another network.
+    void networkDescriptionChanged();
 
 protected:
     QmlRouteTask(OperationRules rules, QObject* parent)

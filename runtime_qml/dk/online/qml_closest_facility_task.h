@@ -10,11 +10,11 @@
 class QmlClosestFacilityResult : public QmlResultWithRoutes {
     Q_OBJECT
     // From each incident to its facilities or, with another `travelDirection`, back.
-    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* incidents READ incidents CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* facilities READ facilities NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* incidents READ incidents NOTIFY objectChanged)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::ClosestFacilityResult;
@@ -43,7 +43,8 @@ class QmlClosestFacilityTask : public QmlObject {
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
-    Q_PROPERTY(QmlClosestFacilityTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(QmlClosestFacilityTaskParameters* defaultParameters READ defaultParameters NOTIFY
+                   urlChanged)
     Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlClosestFacilityResult* solveResult READ solveResult NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlServiceError* solveError READ solveError NOTIFY solveStatusChanged)

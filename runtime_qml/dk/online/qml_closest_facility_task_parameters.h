@@ -49,7 +49,7 @@ class QmlClosestFacilityTaskParameters : public QmlDKTaskParameters {
     // Whether `timeOfDay` is when the routes start or when they end.
     QML_PROPERTY(QmlEnums::DKTimeOfDayUsage, timeOfDayUsage, setTimeOfDayUsage, *rtParameters())
     Q_PROPERTY(QString timeOfDayUsageString READ timeOfDayUsageString NOTIFY timeOfDayUsageChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::ClosestFacilityTaskParameters;

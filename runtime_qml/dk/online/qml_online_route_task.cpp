@@ -6,6 +6,9 @@ using namespace VorlRuntimeQt;
 
 QmlOnlineRouteTask::QmlOnlineRouteTask(QObject* parent) : QmlRouteTask(oneSolveAtATime(), parent) {
     useTask(new OnlineRouteTask(this));
+    connect(this, &QmlOnlineRouteTask::urlChanged, this, &QmlRouteTask::networkDescriptionChanged);
+    connect(this, &QmlOnlineRouteTask::credentialsChanged, this,
+            &QmlRouteTask::networkDescriptionChanged);
 }
 
 void QmlOnlineRouteTask::useTask(OnlineRouteTask* task) {

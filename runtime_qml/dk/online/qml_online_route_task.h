@@ -12,7 +12,8 @@ class QmlOnlineRouteTask : public QmlRouteTask {
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
-    Q_PROPERTY(QmlOnlineRouteTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(
+        QmlOnlineRouteTaskParameters* defaultParameters READ defaultParameters NOTIFY urlChanged)
 
 public:
     explicit QmlOnlineRouteTask(QObject* parent = nullptr);

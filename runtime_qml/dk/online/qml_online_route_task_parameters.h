@@ -11,7 +11,7 @@ class QmlOnlineRouteTaskParameters : public QmlRouteTaskParameters {
                  *rtParameters())
     Q_PROPERTY(QString directionsOutputTypeString READ directionsOutputTypeString NOTIFY
                    directionsOutputTypeChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::OnlineRouteTaskParameters;

@@ -10,11 +10,11 @@
 // facilities.
 class QmlServiceAreaResult : public QmlDKResult {
     Q_OBJECT
-    Q_PROPERTY(QmlFeatureSet* serviceAreaPolygons READ serviceAreaPolygons CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* serviceAreaPolylines READ serviceAreaPolylines CONSTANT)
-    Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* serviceAreaPolygons READ serviceAreaPolygons NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* serviceAreaPolylines READ serviceAreaPolylines NOTIFY objectChanged)
+    Q_PROPERTY(QmlFeatureSet* facilities READ facilities NOTIFY objectChanged)
     // Can only be written, with a service's reply.
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::ServiceAreaResult;
@@ -44,7 +44,8 @@ class QmlServiceAreaTask : public QmlObject {
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
-    Q_PROPERTY(QmlServiceAreaTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(
+        QmlServiceAreaTaskParameters* defaultParameters READ defaultParameters NOTIFY urlChanged)
     Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlServiceAreaResult* solveResult READ solveResult NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlServiceError* solveError READ solveError NOTIFY solveStatusChanged)

@@ -42,7 +42,7 @@ class QmlServiceAreaTaskParameters : public QmlDKTaskParameters {
     QML_PROPERTY(QmlEnums::DKTravelDirection, travelDirection, setTravelDirection, *rtParameters())
     Q_PROPERTY(
         QString travelDirectionString READ travelDirectionString NOTIFY travelDirectionChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Runtime = VorlRuntimeQt::ServiceAreaTaskParameters;

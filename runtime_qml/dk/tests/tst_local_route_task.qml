@@ -95,6 +95,19 @@ TestCase {
         return places
     }
 
+    LocalRouteTask {
+        id: lateTask
+        readonly property int costCount: networkDescription.costAttributes.length
+        readonly property string cost: defaultParameters ? defaultParameters.impedanceAttributeName : ""
+    }
+
+    function test_aDescriptionIsFollowedToAnotherNetwork() {
+        compare([lateTask.costCount, lateTask.cost], [0, ""])
+        lateTask.database = TestFiles.townNetwork()
+        lateTask.network = "Roads"
+        compare([lateTask.costCount, lateTask.cost], [2, "Minutes"])
+    }
+
     function test_description() {
         const task = newTask()
         const costs = task.networkDescription.costAttributes

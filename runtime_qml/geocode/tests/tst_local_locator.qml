@@ -146,6 +146,14 @@ TestCase {
         }
     }
 
+    LocalLocator { id: lateLocator; readonly property int fieldCount: locatorServiceInfo.addressFields.length }
+
+    function test_aDescriptionIsFollowedToAnotherLocator() {
+        compare(lateLocator.fieldCount, 0)
+        lateLocator.path = TestFiles.townLocator("all")
+        verify(lateLocator.fieldCount > 0)
+    }
+
     function test_description() {
         const locator = make(locators), info = locator.locatorServiceInfo
         verify(locator.locatorServiceInfo === info)

@@ -15,7 +15,7 @@ TestCase {
     property string kind: "well"
 
     SimpleMarkerSymbol { id: plain; color: tint }
-    SimpleMarkerSymbol { id: special; size: at }
+    SimpleMarkerSymbol { id: special; size: at; readonly property real written: json.size }
     SimpleLineSymbol { id: edge; width: at + 6 }
     SimpleFillSymbol { id: area; json: ({ type: "vorlSFS", outline: edge }) }
 
@@ -250,6 +250,31 @@ TestCase {
         copied.x = 5
         scene.place.x = 7
         compare(buoy.geometry.x, 1)
+    }
+
+    function test_aBindingFollowsTheJsonOfWhatItReads_data() {
+        return [{ type: "Field", json: { alias: "Street" }, read: "alias", expected: "Street" },
+                { type: "FeatureSet", json: { features: [{ attributes: {} }] }, read: "count", expected: 1 },
+                { type: "IdentifyResult", json: { layerName: "Roads" }, read: "layerName", expected: "Roads" },
+                { type: "LocatorGeocodeResult", json: { address: "Home" }, read: "address", expected: "Home" },
+                { type: "RelatedRecordSet", json: { geometryType: "x" }, read: "geometryType", expected: "x" },
+                { type: "RoutingResult", json: { messages: [{ type: 50 }] }, read: "messages.length", expected: 1 },
+                { type: "TimeInfo", json: { startTimeField: "since" }, read: "startTimeField", expected: "since" }]
+    }
+
+    function test_aBindingFollowsTheJsonOfWhatItReads(data) {
+        const page = createTemporaryQmlObject(`import QtQml 2.15
+            import Kartix.Velmora.Runtime 1.0
+            QtObject {
+                property var reply: ({})
+                readonly property var shown: part.${data.read}
+                readonly property QtObject part: ${data.type} { json: reply }
+            }`, test)
+        page.reply = data.json
+        compare(page.shown, data.expected)
+
+        at += 1
+        compare(special.written, at)
     }
 
     function test_whatAScriptAssignsIsCopiedOnce() {

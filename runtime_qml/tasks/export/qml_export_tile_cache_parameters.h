@@ -28,7 +28,7 @@ class QmlExportTileCacheParameters : public QmlValue<VorlRuntimeQt::ExportTileCa
     // How good the pictures stay if they are compressed anew. A higher number means better and
     // larger ones.
     QML_PROPERTY(int, recompressionQuality, setRecompressionQuality, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::ExportTileCacheParameters;

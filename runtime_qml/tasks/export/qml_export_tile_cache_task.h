@@ -15,7 +15,7 @@ class QmlExportTileCacheStatus : public QmlValue<VorlRuntimeQt::ExportTileCacheS
     Q_PROPERTY(QString url READ url CONSTANT)
     Q_PROPERTY(QmlEnums::JobStatus status READ status CONSTANT)
     Q_PROPERTY(QString statusString READ statusString CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

@@ -37,7 +37,7 @@ class QmlFindParameters : public QmlValue<VorlRuntimeQt::FindParameters> {
     QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
     // The version of the service's database to search. Empty for the default one.
     QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
-    Q_PROPERTY(QVariantMap json READ json)
+    Q_PROPERTY(QVariantMap json READ followedJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::FindParameters;

@@ -18,7 +18,8 @@ public:
 
     QObject* rtObject() const override { return m_hit.get(); }
     void setJson(const QVariantMap& json) override {
-        succeeds([&] { m_hit->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+        if (succeeds([&] { m_hit->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+            emitPropertiesChanged();
     }
 
     int layerId() const { return m_hit->layerId(); }
@@ -41,16 +42,16 @@ protected:
 // the `layerId` and `layerName` of its layer.
 class QmlIdentifyResult : public QmlHit<VorlRuntimeQt::IdentifyResult> {
     Q_OBJECT
-    Q_PROPERTY(int layerId READ layerId CONSTANT)
-    Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    Q_PROPERTY(int layerId READ layerId NOTIFY objectChanged)
+    Q_PROPERTY(QString layerName READ layerName NOTIFY objectChanged)
     // The name of the attribute that names the layer's features best.
-    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName NOTIFY objectChanged)
     // The value of that attribute.
-    Q_PROPERTY(QVariant value READ value CONSTANT)
+    Q_PROPERTY(QVariant value READ value NOTIFY objectChanged)
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
     // has made, until its `json` is written.
-    Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QmlFeature* feature READ feature NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlHit::QmlHit;
@@ -60,17 +61,17 @@ public:
 // `layerId` and `layerName` of its layer.
 class QmlFindResult : public QmlHit<VorlRuntimeQt::FindResult> {
     Q_OBJECT
-    Q_PROPERTY(int layerId READ layerId CONSTANT)
-    Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    Q_PROPERTY(int layerId READ layerId NOTIFY objectChanged)
+    Q_PROPERTY(QString layerName READ layerName NOTIFY objectChanged)
     // The name of the attribute that names the layer's features best.
-    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
-    Q_PROPERTY(QString foundFieldName READ foundFieldName CONSTANT)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName NOTIFY objectChanged)
+    Q_PROPERTY(QString foundFieldName READ foundFieldName NOTIFY objectChanged)
     // The text of that attribute.
-    Q_PROPERTY(QVariant value READ value CONSTANT)
+    Q_PROPERTY(QVariant value READ value NOTIFY objectChanged)
     // With its attributes and, if they were asked for, its geometry. Null in a result that a script
     // has made, until its `json` is written.
-    Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QmlFeature* feature READ feature NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlHit::QmlHit;

@@ -43,7 +43,7 @@ class QmlIdentifyParameters : public QmlValue<VorlRuntimeQt::IdentifyParameters>
         QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
     // The version of the service's database to look in. Empty for the default one.
     QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Value = VorlRuntimeQt::IdentifyParameters;

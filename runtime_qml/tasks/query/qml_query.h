@@ -17,7 +17,7 @@ class QmlOutStatistics : public QmlValue<VorlRuntimeQt::OutStatistics> {
     // The name under which the answer has the result. Empty leaves it to the service.
     QML_PROPERTY(QString, outStatisticFieldName, setOutStatisticFieldName, m_value)
     Q_PROPERTY(QString statisticsTypeString READ statisticsTypeString NOTIFY statisticsTypeChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -86,7 +86,7 @@ class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
                    orderByFieldsChanged)
     Q_PROPERTY(QQmlListProperty<QmlOutStatistics> outStatistics READ outStatistics NOTIFY
                    outStatisticsChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;

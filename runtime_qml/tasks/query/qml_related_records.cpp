@@ -34,6 +34,7 @@ void QmlRelatedRecordGroup::setJson(const QVariantMap& json) {
     if (succeeds([&] { read.first().fromVariantMap(json); }, QmlEnums::CategoryProperty)) {
         m_groups = read;
         m_index = 0;
+        emitPropertiesChanged();
     }
 }
 
@@ -42,8 +43,9 @@ QQmlListProperty<QmlGraphic> QmlRelatedRecordGroup::graphics() {
 }
 
 void QmlRelatedRecordSet::setJson(const QVariantMap& json) {
-    succeeds([&] { m_set->fromVariantMap(json); }, QmlEnums::CategoryProperty);
     m_groups.clear();
+    if (succeeds([&] { m_set->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+        emitPropertiesChanged();
 }
 
 QQmlListProperty<QmlField> QmlRelatedRecordSet::fields() {

@@ -35,7 +35,7 @@ class QmlQueryRelatedRecordsParameters
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
     Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
                    setOutSpatialReference NOTIFY outSpatialReferenceChanged)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using QmlValue::QmlValue;
@@ -63,9 +63,9 @@ signals:
 // only be written.
 class QmlRelatedRecordGroup : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QString objectId READ objectId CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+    Q_PROPERTY(QString objectId READ objectId NOTIFY objectChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Group = VorlRuntimeQt::RelatedRecordGroup;
@@ -96,12 +96,12 @@ private:
 // written.
 class QmlRelatedRecordSet : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
-    Q_PROPERTY(QString geometryType READ geometryType CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields NOTIFY objectChanged)
+    Q_PROPERTY(QString geometryType READ geometryType NOTIFY objectChanged)
     Q_PROPERTY(QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups READ relatedRecordGroups
-                   CONSTANT)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(QVariantMap json READ json WRITE writeJson)
+                   NOTIFY objectChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
+    Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 
 public:
     using Set = VorlRuntimeQt::RelatedRecordSet;
