@@ -98,7 +98,7 @@ void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_st
     if (lines->is_empty())
         return;
     auto pen = std::make_shared<Cim::Symbol>();
-    add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::solid, Cim::Cap_type::round);
+    add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::solid);
     auto tile = std::make_shared<Cim::Vector_marker>();
     tile->add_graphic(std::move(lines), std::move(pen));
     constexpr double half = hatch_tile / 2;
@@ -110,8 +110,7 @@ Cim_symbol_ptr build_fill_symbol(Color_RGBA fill_color, Color_RGBA outline_color
                                  double outline_width) {
     auto symbol = std::make_shared<Cim::Symbol>();
     add_fill_layer(*symbol, fill_color, Simple_fill_symbol_style::solid);
-    add_stroke_layer(*symbol, outline_color, outline_width, Simple_line_symbol_style::solid,
-                     Cim::Cap_type::round);
+    add_stroke_layer(*symbol, outline_color, outline_width, Simple_line_symbol_style::solid);
     return symbol;
 }
 
@@ -133,8 +132,7 @@ Cim_symbol_ptr create_symbol_sms(const Marker_look& look, double angle, Geometry
         auto paint = std::make_shared<Cim::Symbol>();
         add_fill_layer(*paint, look.color, Simple_fill_symbol_style::solid);
         add_stroke_layer(*paint, look.outline_color,
-                         std::min<double>(look.outline_width, look.size / 3.0), look.outline_style,
-                         Cim::Cap_type::round);
+                         std::min<double>(look.outline_width, look.size / 3.0), look.outline_style);
         marker->add_graphic(std::move(shape), std::move(paint));
     }
     return symbol_of_marker(std::move(marker));

@@ -10,9 +10,10 @@
 // degrees clockwise. What would be invisible adds no layer.
 namespace Vorl_runtimecore::Map_renderer {
 
-// Dashes and their gaps are twice the width long; a dot is only its caps.
+// Dashes and their gaps are twice the width long.
 void add_stroke_layer(Cim_rasterizer::Symbol& target, Color_RGBA color, double width,
-                      Simple_line_symbol_style style, Cim_rasterizer::Cap_type cap);
+                      Simple_line_symbol_style style,
+                      Cim_rasterizer::Cap_type cap = simple_line_cap);
 
 // Hatching repeats every 7.5 points.
 void add_fill_layer(Cim_rasterizer::Symbol& target, Color_RGBA color,

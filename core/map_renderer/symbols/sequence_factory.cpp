@@ -338,6 +338,7 @@ Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& req
     line->add_lines_with_connectors(
         *glyph, geometry, stroke.color, resolution_,
         {.width = stroke.width(),
+         .cap = simple_line_cap,
          .has_glow = request.connectors == Line_connector_mode::connectors_always,
          .dashes = dashes_of_line(stroke.width(), stroke.style),
          .fits_whole_tiles = has_gaps});

@@ -71,16 +71,15 @@ void Simple_line_symbol::read_JSON_(Common::JSON_parser& parser) {
 }
 
 Cim_symbol_ptr Simple_line_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
-    using Cim_rasterizer::Cap_type;
     auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
     if (use_case == Internal_symbol_use_case::hit_testing) {
         add_stroke_layer(*symbol, color().with_alpha(255), width_points(), Style::solid,
-                         Cap_type::butt);
+                         Cim_rasterizer::Cap_type::butt);
     } else if (style_ == Style::null) {
-        add_stroke_layer(*symbol, color(), width_points(), Style::solid, Cap_type::round);
+        add_stroke_layer(*symbol, color(), width_points(), Style::solid);
         symbol->name_ = null_line_name;
     } else {
-        add_stroke_layer(*symbol, color(), width_points(), style_, Cap_type::round);
+        add_stroke_layer(*symbol, color(), width_points(), style_);
     }
     return symbol;
 }

@@ -113,7 +113,7 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
         style = Simple_line_symbol_style::null;
     if (const std::vector<Line_dash> dashes = dashes_of_line(width, style); !dashes.empty())
         return create_dashed_image(width, pattern_of(style).period * pattern_unit(width), dashes,
-                                   Cim_rasterizer::Cap_type::round, halo_size);
+                                   simple_line_cap, halo_size);
     const double drawn_width = std::max(double(width), 1.0);
     const bool is_null = style == Simple_line_symbol_style::null;
     return create_tiles(2, drawn_width, halo_size, 1, [&](int, double, double y) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/cim_rasterizer/model/types.h"
+
 #include <cstdint>
 #include <string_view>
 
@@ -15,6 +17,9 @@ enum class Simple_line_symbol_style : std::int32_t {
     null,
     solid
 };
+
+// How they and their dashes end. A dot is nothing else.
+constexpr Cim_rasterizer::Cap_type simple_line_cap = Cim_rasterizer::Cap_type::round;
 
 struct Line_style {
     std::string_view name; // in JSON; empty for a number that is no style
