@@ -5,14 +5,14 @@
 
 using VorlRuntimeQt::LocalLocator;
 
-QmlLocalLocator::QmlLocalLocator(QObject* parent) : QmlLocator(parent) {
-    useLocator(new LocalLocator(this));
-    connect(this, &QmlLocalLocator::pathChanged, this, &QmlLocator::locatorServiceInfoChanged);
+QmlLocalLocator::QmlLocalLocator(QObject* parent) : QmlLocalLocator(new LocalLocator, parent) {
+    rtLocator()->setParent(this);
 }
 
 QmlLocalLocator::QmlLocalLocator(LocalLocator* locator, QObject* parent)
     : QmlLocator(parent), m_settings(locator->settings()) {
     useLocator(locator);
+    connect(this, &QmlLocalLocator::pathChanged, this, &QmlLocator::locatorServiceInfoChanged);
 }
 
 QString QmlLocalLocator::path() const {

@@ -93,7 +93,7 @@ signals:
     void geocodeStatusChanged();
     void reverseGeocodeStatusChanged();
     void batchGeocodeStatusChanged();
-    // The locator asks another file or service, or with other credentials.
+    // The locator has another file, service or account.
     void locatorServiceInfoChanged();
 
 protected:

@@ -12,7 +12,7 @@ struct Layout_view {
     explicit Layout_view(const Extent& extent);
 
     double units_per_pixel = 1;
-    double wrap_width = 0; // of a world that wraps around; 0 for any other
+    double wrap_width = 0;          // of a world that wraps around; 0 for any other
     Point_2D map_orientation{1, 0}; // the cosine and sine of the map's counter-clockwise turn
 };
 
