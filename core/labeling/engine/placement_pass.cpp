@@ -109,6 +109,18 @@ public:
         });
     }
 
+    // Whether the margin lies on a point that still looks for a place for its own label.
+    bool crowds_feature(const Label_2D& label, const Footprint& with_margin) const {
+        return points_.any_of(with_margin.envelope, [&](Point_feature_ref point) {
+            const auto has_label = [](const auto& family) {
+                return std::ranges::any_of(family->labels, &Label_2D::is_placed);
+            };
+            return point.feature != &label.family->feature_family &&
+                   point.feature->overlaps(with_margin, extent_, point.part) &&
+                   std::ranges::none_of(point.feature->label_families, has_label);
+        });
+    }
+
     bool overlaps_marker(const Footprint& footprint) const {
         return markers_.any_of(footprint.envelope, [&](const Circle& marker) {
             return footprint.overlaps_circle(marker.centre, marker.radius, wrap_width_);
@@ -611,7 +623,8 @@ private:
     }
 
     // Its own place comes first, then the last one. One that costs no other label its own comes
-    // before one that does, and of these, one where the edge of the view does not cut the label.
+    // before one that does, and of these, one where the edge of the view does not cut the label,
+    // and then one that leaves room beside points without a label.
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
         const Label_class& label_class = label.family->label_class;
         const Label_position own = label.family->placement_position();
@@ -635,7 +648,8 @@ private:
         const auto is_good_at = [&](Label_position position) {
             if (!fits_at(position))
                 return false;
-            const int cost = 2 * int(trial.needs_room) + int(is_cut());
+            const int cost = 4 * int(trial.needs_room) + 2 * int(is_cut()) +
+                             int(obstacles_.crowds_feature(label, trial.with_margin));
             if (cost < least_cost) {
                 least_cost = cost;
                 best = position;

@@ -473,6 +473,16 @@ TEST_F(Label_engine_test, a_name_that_may_choose_goes_to_the_nearest_free_side_o
     EXPECT_LT(offset().y, own.y) << "on the right, and not above";
 }
 
+TEST_F(Label_engine_test, a_name_that_may_choose_leaves_its_neighbour_room) {
+    const auto towns = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
+    towns->set_stacking(Label_class::Stacking::no_stacking);
+    add_class(towns);
+    source->rows = {
+        {1, {"Dire Dawa", {{-20, 0}}}}, {2, {"Harar", {{-10, -13}}}}, {3, {"Jijiga", {{20, -11}}}}};
+    show(whole_view);
+    EXPECT_EQ(shown().size(), 3u);
+}
+
 TEST_F(Label_engine_test, a_name_that_may_choose_keeps_within_a_view_that_rests) {
     for (const bool is_given : {true, false}) {
         const auto label_class = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
