@@ -188,18 +188,24 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
     const std::shared_ptr<Sequence_factory> factory =
         is_whole ? sequence_factory_ : refresh_sequence_factory_;
 
-    // A graphic's own marker or text may be changed in place, under the lock.
-    if (!lock || dynamic_cast<const Marker_symbol*>(graphic->symbol().get()))
+    // A graphic's own marker or text may be changed in place, under the lock. A small one is soon
+    // built, and of a large one this takes a copy.
+    constexpr float large = 100; // points
+    const auto own =
+        symbol == graphic->symbol() ? std::dynamic_pointer_cast<Marker_symbol>(symbol) : nullptr;
+    if (!lock || (own && !(std::max(own->width(), own->height()) > large)))
         return graphic->create_or_update_sequences_(*factory, symbol, rotation, anchor);
     if (!graphic->begins_build_(*factory, symbol))
         return;
+    const auto own_copy = clone_of(own);
+    const Symbol_ptr drawn = own ? own_copy : symbol;
     const Graphic_2D source = graphic->copy_to_build_from_();
     lock->unlock();
     std::optional<Multi_sequence_ptr> fresh;
     {
         const Cim_rasterizer::Drawing_limit limit(Cim_rasterizer::Drawing_limit::default_units,
                                                   &is_build_unwanted_);
-        fresh = source.build_sequences_(*factory, symbol, rotation, anchor);
+        fresh = source.build_sequences_(*factory, drawn, rotation, anchor);
     }
     lock->lock();
     if (!in_work_ || !fresh)
@@ -210,7 +216,9 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
     const bool is_outdated =
         next != pending_updates_.end() && next->second->type == Sequence_update_type::all;
     graphic->take_sequences_(*factory, std::move(*fresh), *symbol, source, anchor, is_outdated);
-    if (graphic->has_collapsed_sequences_())
+    const bool has_shifted =
+        own && (own->xoffset() != own_copy->xoffset() || own->yoffset() != own_copy->yoffset());
+    if (has_shifted || graphic->has_collapsed_sequences_())
         create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
     else if (graphic->is_scale_dependent() &&
              factory != (is_whole ? sequence_factory_ : refresh_sequence_factory_))
