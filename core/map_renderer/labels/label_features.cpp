@@ -97,8 +97,9 @@ bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geom
 
 Label_clearance::Label_clearance(const Symbol& symbol) {
     const Geometry::Envelope_2D reach = symbol.get_inflate_envelope();
-    width_pixel =
-        reach.is_empty() ? 0 : std::max(reach.get_width(), reach.get_height()) * pixels_per_point();
+    width_pixel = reach.is_empty()
+                      ? 0
+                      : std::max(reach.get_width(), reach.get_height()) * coarse_pixels_per_point();
 
     Cim_symbol_list drawn;
     symbol.push_symbols(drawn, 0, Symbol::Internal_symbol_use_case::drawing);

@@ -21,11 +21,12 @@ std::shared_ptr<Text_symbol> build_text_symbol(const std::string& text,
     if (!pattern || !pattern->symbol())
         return nullptr;
     const auto symbol = std::make_shared<Texture_font_symbol>(*pattern->symbol());
+    symbol->set_font_info(pattern->font_as_measured());
     symbol->set_text(text);
     symbol->set_alignment(position.align_to_map ? Marker_angle_alignment::map
                                                 : Marker_angle_alignment::screen);
     symbol->set_angle(0);
-    const Geometry::Point_2D offset = position.offset / pixels_per_point();
+    const Geometry::Point_2D offset = position.offset / coarse_pixels_per_point();
     symbol->set_offset(float(offset.x), float(offset.y));
     symbol->set_has_halo(false);
     if (position.uses_exact_positioning())
@@ -150,7 +151,7 @@ void Label_layer::set_graphic_label_text(int id, const std::string& text) {
 
 void Label_layer::set_graphic_label_offset(int id, Geometry::Point_2D offset) {
     change_label_(id, [&](const Graphic_2D_ptr& graphic, Label_state& state) {
-        const Geometry::Point_2D target = offset / pixels_per_point();
+        const Geometry::Point_2D target = offset / coarse_pixels_per_point();
         const auto* marker = dynamic_cast<const Marker_symbol*>(graphic->symbol().get());
         if (marker && move_frames_ > 0)
             return state.start_move({marker->xoffset(), marker->yoffset()}, target);

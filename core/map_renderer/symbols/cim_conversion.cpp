@@ -50,7 +50,7 @@ void add_hatch_lines(Geometry::Polyline& lines, Hatch_lines hatch, bool corners_
 std::vector<Geometry::Point_2D> circle_ring(double size) {
     constexpr double full_turn = 2 * std::numbers::pi;
     constexpr double finest_step = full_turn / 1024;
-    const double fine_size = size * std::max(pixels_per_inch() / 96.0, 1.0);
+    const double fine_size = size * std::max(pixels_per_coarse_pixel(), 1.0);
     const double step =
         fine_size <= 1 ? full_turn / 4 : std::max(2 * std::acos(1 - 0.5 / fine_size), finest_step);
     std::vector<Geometry::Point_2D> ring;

@@ -5,6 +5,7 @@
 #include "core/map_renderer/symbols/cim_symbol.h"
 #include "core/map_renderer/symbols/rest_json.h"
 #include "core/map_renderer/text/grapheme_metrics.h"
+#include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -68,6 +69,17 @@ void Label_text_symbol_impl::init_from_JSON(Common::JSON_parser& parser) {
     init_text_symbol(*symbol_, parser);
 }
 
+Layout_font_ptr Label_text_symbol_impl::measuring_font_() const {
+    return Layout_font_factory::create(Layout_engine_font::Descriptor::from_font_info(
+        symbol_->font_info(), 1 / pixels_per_coarse_pixel()));
+}
+
+Cim_rasterizer::Font_info Label_text_symbol_impl::font_as_measured() const {
+    Cim_rasterizer::Font_info font = symbol_->font_info();
+    font.size = float(measuring_font_()->descriptor().size / coarse_pixels_per_point());
+    return font;
+}
+
 float Label_text_symbol_impl::get_text_size() const {
     return symbol_ ? symbol_->font_info().size : 0;
 }
@@ -82,15 +94,15 @@ Label_text_symbol_impl::get_horizontal_alignment() const {
 }
 
 float Label_text_symbol_impl::get_line_spacing() const {
-    return symbol_ ? symbol_->layout_font()->line_spacing() : 0;
+    return symbol_ ? measuring_font_()->line_spacing() : 0;
 }
 
 float Label_text_symbol_impl::get_descender() const {
-    return symbol_ ? -symbol_->layout_font()->descent() : 0;
+    return symbol_ ? -measuring_font_()->descent() : 0;
 }
 
 float Label_text_symbol_impl::get_text_outline_width() const {
-    return symbol_ ? Symbol::device_points_to_pixels(symbol_->text_info().border_line_size) : 0;
+    return symbol_ ? float(symbol_->text_info().border_line_size * coarse_pixels_per_point()) : 0;
 }
 
 Color_RGBA Label_text_symbol_impl::get_text_color_RGBA() const {
@@ -100,11 +112,14 @@ Color_RGBA Label_text_symbol_impl::get_text_color_RGBA() const {
 Geometry::Envelope_2D Label_text_symbol_impl::measure_text(std::string_view text) const {
     if (!symbol_)
         return {0, 0, 0, 0};
-    Geometry::Envelope_2D box = symbol_->measure_text(text, 1);
-    // The symbol measures a text on its baseline as if it stood on its bottom.
-    if (const auto info = symbol_->text_info();
-        info.vertical_alignment == Text_layout::Vertical_alignment::baseline)
-        box.move(0, get_descender() - Symbol::device_points_to_pixels(halo_size_of(info)));
+    const auto info = symbol_->text_info();
+    const float halo = halo_size_of(info);
+    Geometry::Envelope_2D box = Text_layout::create_compatible(text)->measure(
+        measuring_font_(), float(halo / pixels_per_coarse_pixel()), text, info.horizontal_alignment,
+        info.vertical_alignment, Text_layout::trim_nothing);
+    // A text on its baseline is measured as if it stood on its bottom.
+    if (info.vertical_alignment == Text_layout::Vertical_alignment::baseline)
+        box.move(0, get_descender() - halo * coarse_pixels_per_point());
     return box;
 }
 
@@ -113,14 +128,15 @@ Label_text_symbol_impl::calc_grapheme_metrics(std::string_view text) const {
     if (!symbol_)
         return nullptr;
     return std::make_shared<Grapheme_metrics>(Text_layout::create_compatible(text)->layout(
-        symbol_->layout_font(), 0, text, get_horizontal_alignment(),
+        measuring_font_(), 0, text, get_horizontal_alignment(),
         Text_layout::Vertical_alignment::middle, Text_layout::Layout_metrics::flags,
         Text_layout::trim_nothing));
 }
 
 Label_extent_2D::Label_extent_2D(const Display_properties_ptr& view)
-    : Label_extent_2D(view->normalized_view_extent(), view->scale(), view->units_per_pixel(),
-                      view->rotation(), view->is_wrap_around() ? view->world_width() : -1) {
+    : Label_extent_2D(view->normalized_view_extent(), view->scale(),
+                      view->units_per_pixel() * pixels_per_coarse_pixel(), view->rotation(),
+                      view->is_wrap_around() ? view->world_width() : -1) {
     if (orientation_ != 0)
         turned_view_ = view;
 }

@@ -12,7 +12,7 @@ namespace Vorl_runtimecore::Map_renderer {
 void init_text_symbol(Text_symbol& symbol, Common::JSON_parser& parser);
 
 // This lets the label engine measure with a text symbol, which it shares with its clones. Without
-// one it is not valid, and all its measures are 0.
+// one it is not valid, and all its measures are 0. They are in pixels of a coarse screen.
 class Label_text_symbol_impl final : public Labeling::Label_symbol_interface {
 public:
     Label_text_symbol_impl() = default;
@@ -21,6 +21,10 @@ public:
         : symbol_(Texture_font_symbol::create({}, font, info)) {}
 
     const std::shared_ptr<Texture_font_symbol>& symbol() const { return symbol_; }
+
+    // The symbol's font in the size that its texts are measured in: that of a coarse screen, which
+    // is rounded. The symbol must not be null.
+    Cim_rasterizer::Font_info font_as_measured() const;
 
     std::shared_ptr<Label_symbol_interface> clone() const override {
         return std::make_shared<Label_text_symbol_impl>(*this);
@@ -43,10 +47,12 @@ public:
     calc_grapheme_metrics(std::string_view text) const override;
 
 private:
+    Layout_font_ptr measuring_font_() const;
+
     std::shared_ptr<Texture_font_symbol> symbol_;
 };
 
-// This is the view of a flat map for the label engine.
+// This is the view of a flat map for the label engine, whose pixels are those of a coarse screen.
 class Label_extent_2D final : public Labeling::Extent {
 public:
     Label_extent_2D() = default;

@@ -136,6 +136,19 @@ Cim_symbol_ptr Simple_marker_symbol::build_internal_symbol(Internal_symbol_use_c
     return create_symbol_sms(look(), angle(), {xoffset(), yoffset()});
 }
 
+// A circle is drawn with corners that lie on it, the more the finer the screen. Its reach must not
+// depend on them, or names beside it would change with the screen.
+Geometry::Envelope_2D Simple_marker_symbol::measure_reach_() const {
+    Geometry::Envelope_2D reach = Marker_symbol::measure_reach_();
+    if (const Marker_look drawn = look(); drawn.style == Style::circle && drawn.size > 0) {
+        const double radius =
+            (drawn.size + std::min<double>(drawn.outline_width, drawn.size / 3.0)) / 2;
+        reach.merge(Geometry::Envelope_2D{xoffset() - radius, yoffset() - radius,
+                                          xoffset() + radius, yoffset() + radius});
+    }
+    return reach;
+}
+
 std::shared_ptr<Simple_fill_symbol> Simple_fill_symbol::create(Color_RGBA color, Style style) {
     return std::make_shared<Simple_fill_symbol>(Private_key{}, color, style);
 }

@@ -57,6 +57,7 @@ public:
 private:
     void read_JSON_(Common::JSON_parser& parser) override;
     Cim_symbol_ptr build_internal_symbol(Internal_symbol_use_case use_case) const override;
+    Geometry::Envelope_2D measure_reach_() const override;
 
     Style style_;
     Owned_symbol<Simple_line_symbol> outline_;

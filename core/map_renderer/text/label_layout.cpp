@@ -1,5 +1,6 @@
 #include "core/map_renderer/text/label_layout.h"
 
+#include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <typeinfo>
@@ -13,10 +14,12 @@ void append_placed_grapheme(Text_layout::Glyph_run& to, const Text_layout::Glyph
                             const Labeling::Grapheme_position& place) {
     const Geometry::Point_2D along = place.direction;
     const Geometry::Point_2D down{along.y, -along.x};
+    const double scale = pixels_per_coarse_pixel();
     for (std::size_t i = range.first; i < range.end; ++i) {
-        const Geometry::Point_2D point = place.point +
-                                         along * (from.positions[i].x - range.origin_x) +
-                                         down * from.positions[i].y;
+        const Geometry::Point_2D point =
+            (place.point + along * (from.positions[i].x - range.origin_x) +
+             down * from.positions[i].y) *
+            scale;
         to.glyphs.push_back(from.glyphs[i]);
         to.flags.push_back(from.flags[i]);
         to.angles.push_back(float(-std::atan2(along.y, along.x) / radians_per_degree));
@@ -62,7 +65,7 @@ Text_layout::Glyph_runs Label_layout::layout(const Layout_font_ptr& font, float 
 
     Glyph_runs placed;
     for (const Glyph_run& run : measured)
-        placed.runs.push_back({.font = run.font,
+        placed.runs.push_back({.font = font,
                                .line = run.line,
                                .right_to_left = run.right_to_left,
                                .positions = {Position{}}});

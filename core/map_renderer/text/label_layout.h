@@ -7,7 +7,8 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 // This layout puts the graphemes of a label where the labeling engine has placed them, whatever
-// text it is asked for. Its runs have no block: their places count from the label's anchor.
+// text it is asked for. Its runs have no block: their places count from the label's anchor. The
+// graphemes were measured and placed in the pixels of a coarse screen.
 class Label_layout final : public Text_layout {
 public:
     using Positions = std::vector<Labeling::Grapheme_position>;

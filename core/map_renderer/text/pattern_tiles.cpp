@@ -31,7 +31,7 @@ Line_pattern pattern_of(Simple_line_symbol_style style) {
 // look alike at every other one.
 double pattern_unit(double width) {
     constexpr double rounding = 0.1; // of widths
-    const double thinnest = pixels_per_inch() / 96.0;
+    const double thinnest = pixels_per_coarse_pixel();
     return width > thinnest + rounding ? width : 2 * thinnest;
 }
 

@@ -31,6 +31,15 @@ inline double pixels_per_point() {
     return double{pixels_per_inch()} / points_conversion_factor();
 }
 
+// How many pixels of the screen are as wide as one of a coarse screen, of which an inch has 96.
+// Labels are placed in those, so that a street has the same name on every screen and on paper.
+inline double pixels_per_coarse_pixel() {
+    return pixels_per_inch() / 96.0;
+}
+inline double coarse_pixels_per_point() {
+    return 96.0 / points_conversion_factor();
+}
+
 // Of the images that the renderer hands out: as they are drawn, which is the default, or with red
 // and blue exchanged.
 enum class Image_color_byte_order { swapped = 0, as_drawn = 1 };

@@ -5,6 +5,7 @@
 #include "core/map_renderer/grids/grid_layer.h"
 #include "core/map_renderer/labels/tests/label_ink.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
+#include "core/map_renderer/view/support.h"
 
 #include <gmock/gmock.h>
 
@@ -297,6 +298,60 @@ TEST_F(Labelled_graphics, share_no_pixel) {
         EXPECT_GT(ink.labels, 20);
         EXPECT_EQ(ink.shared_pixels, 0);
     }
+}
+
+// So a print has the names that the screen shows.
+TEST(Labels, are_the_same_on_screens_of_any_density) {
+    using Placed_text = std::tuple<std::string, int, int>; // to a hundredth of a coarse pixel
+    const auto place_on = [](double density) {
+        Testing::Offscreen_map map(int(400 * density), int(300 * density));
+        set_pixels_per_inch(float(96 * density));
+        map->label_engine()->set_is_animation_enabled(false);
+        const auto layer = Graphics_layer::create(nullptr);
+        layer->initialize(nullptr, nullptr, nullptr);
+        layer->set_labels_enabled(true);
+        for (const auto& [placement, rank] : {std::pair{"PointLabelPlacementAboveRight", "0"},
+                                              std::pair{"LinePlacementCenterAlong", "1"}}) {
+            std::string json = label_class_json(placement, "[Name]",
+                                                R"(,"where":"Rank = )" + std::string(rank) + '"');
+            json.replace(json.find(R"("size":9)"), 8, R"("size":7)"); // not whole pixels
+            layer->add_label_class(
+                Labeling::Label_class::create(json, std::make_shared<Label_text_symbol_impl>()));
+        }
+        map.show(3857, {0, 0}, 1 / density);
+        std::mt19937 random(5);
+        std::uniform_real_distribution place(-200.0, 200.0);
+        for (int i = 0; i < 120; ++i) {
+            const Geometry::Point_2D start{place(random), place(random)};
+            const Geometry::Point_2D way{place(random) / 3, place(random) / 3};
+            const bool is_point = i % 4 == 0;
+            const auto graphic = Graphic_2D::create(
+                is_point ? Symbol_ptr(Simple_marker_symbol::create(
+                               Simple_marker_symbol::Style::circle, 5, red_ink))
+                         : Simple_line_symbol::create(red_ink, 1),
+                is_point ? point_at(start.x, start.y)
+                         : path_through({start, start + way, start + way * 2.2}));
+            graphic->set_attributes(
+                {{"Name", "Street " + std::to_string(i)}, {"Rank", std::int32_t(!is_point)}});
+            layer->add_graphic(graphic);
+        }
+        map->add_layer(layer); // all at once, as shown labels keep their places
+        map.settle();
+        std::multiset<Placed_text> labels;
+        const std::shared_ptr<Label_layer> shown = map->label_layer();
+        for (const int id : shown->get_graphics_ids())
+            if (shown->is_graphic_visible(id)) {
+                const auto at = shown->get_geometry(id)->get_envelope_2D().get_center() * 100;
+                labels.insert({dynamic_cast<Text_symbol&>(*shown->query_symbol(id)).text(),
+                               int(std::round(at.x)), int(std::round(at.y))});
+            }
+        return labels;
+    };
+    const auto on_coarse_screen = place_on(1);
+    EXPECT_GT(on_coarse_screen.size(), 20u);
+    for (const double density : {1.5, 2.0, 3.0})
+        EXPECT_EQ(place_on(density), on_coarse_screen) << density;
+    set_pixels_per_inch(96);
 }
 
 TEST_F(Labelled_graphics, leave_the_numbers_of_a_grid_in_sight) {
