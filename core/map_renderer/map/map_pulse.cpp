@@ -304,6 +304,7 @@ Map::Pulse_state Map::begin_pulse_() {
     Display_properties& display = *display_();
     settle_wrap_around_();
     display.compute_world_origin();
+    display.compute_pattern_origin();
     if (layer_manager_->drawables.entries().empty()) {
         try {
             const std::lock_guard draw_lock(draw_mutex_);

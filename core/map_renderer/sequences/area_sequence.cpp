@@ -7,8 +7,6 @@
 #include "core/hal/tessellator.h"
 #include "core/map_renderer/sequences/point_sequence.h"
 
-#include <numeric>
-
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -37,11 +35,6 @@ Convex_ring cut_at_seam(const Convex_ring& ring, double x, double side) {
         }
     }
     return kept;
-}
-
-Geometry::Point_2D compute_center_of_gravity(std::span<const Geometry::Point_2D> points) {
-    return std::accumulate(points.begin(), points.end(), Geometry::Point_2D{}) /
-           double(std::max<std::size_t>(points.size(), 1));
 }
 
 // The pixels by which each point of a ring moves so that its sides lie `soft_edge_inset` farther
@@ -109,22 +102,18 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
         throw Common::Internal_error_exception("Area sequence tesselation failed",
                                                Common::Library::map_renderer);
 
-    // Texture coordinates are map units per pixel of the tile's height; the program does the rest.
     const auto usable = [](double scale) { return std::isnormal(scale) ? scale : 1; };
-    const double tile_height = glyph.nominal_size.y * usable(scale_y);
-    texture_aspect_ = float(tile_height / (glyph.nominal_size.x * usable(scale_x)));
+    tile_size_ = {glyph.nominal_size.x * usable(scale_x), glyph.nominal_size.y * usable(scale_y)};
     std::vector<Point_2D> insets; // of the first vertices
     for (std::int64_t path = 0; has_soft_edge_ && path < paths.get_path_count(); ++path)
         if (paths.get_path_size(path) > 2)
             append_insets(insets, paths.get_path_points(path), lies_left_of_rings(paths) ? -1 : 1);
     tints_once_ = has_soft_edge_;
 
-    const Point_2D centre = compute_center_of_gravity(paths.get_points());
     const double width = world_width();
     const auto append = [&](Point_2D point, int world, Point_2D inset = {}) {
-        const Point_2D texel = (point - centre) / tile_height;
         const Point_2D home{point.x - (world == 0 ? 0 : world * width), point.y};
-        return append_unique_vertex(home - vertex_list().origin(), inset, texel.x, texel.y, color);
+        return append_unique_vertex(home - vertex_list().origin(), inset, 0, 0, color);
     };
 
     // A vertex is shared by the whole triangles that lie in the same copy of the world.

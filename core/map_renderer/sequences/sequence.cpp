@@ -84,7 +84,7 @@ Sequence::Draw_state Sequence::draw_state() const {
             vertex_attributes_format(),
             orientation_mode_,
             orientation_,
-            texture_aspect_,
+            tile_size_,
             nearest_optimizable(),
             halo() && mosaic_ && mosaic_->has_halos(),
             tints_once_ && !is_opaque ? 1 + (z_order_.sub_z - is_soft_edge_) % 251 : 0};
@@ -203,7 +203,7 @@ void Sequence::transfer_vertices(Sequence& other) {
     vertex_list_ = std::exchange(fresh, {fresh.origin(), 0, fresh.is_indexed()});
     mosaic_ = other.mosaic_;
     world_width_ = other.world_width_;
-    texture_aspect_ = other.texture_aspect_;
+    tile_size_ = other.tile_size_;
     tints_once_ = other.tints_once_;
     is_soft_edge_ = other.is_soft_edge_;
     base_alpha_ = other.base_alpha_;

@@ -63,7 +63,7 @@ public:
         HAL::Vertex_attributes_format format;
         HAL::Orientation_mode orientation_mode;
         float orientation;
-        float texture_aspect;
+        Point_2D tile_size; // in pixels, of an area's pattern, which repeats over the whole map
         bool nearest_optimizable;
         bool halo;
 
@@ -177,7 +177,7 @@ protected:
     virtual void on_vertices_taken_(const Sequence& /*other*/) {}
 
     HAL::Orientation_mode orientation_mode_ = HAL::Orientation_mode::map_aligned;
-    float texture_aspect_ = 1; // height by width of an area's tile
+    Point_2D tile_size_{1, 1}; // of an area, in pixels
 
     // For a translucent line, whose inner parts come before its edges, and for a fill, with which
     // its soft edge shares the number. These two may fade, and need it only while translucent.

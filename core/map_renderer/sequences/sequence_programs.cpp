@@ -76,6 +76,13 @@ MAD sum.y, worlds.y, -2.0, sum.y;
 MOV result.texcoord[0], sum;
 )"};
 
+// A pattern lies on the map, so that it runs on from one area to the next.
+constexpr Program_step lay_pattern{"    v_tex_coord = (tex_matrix * vec4(p, 0.0, 1.0)).xy;\n",
+                                   R"(MUL sum, tex[0], p.x;
+MAD sum, tex[1], p.y, sum;
+ADD result.texcoord[0], sum, tex[3];
+)"};
+
 constexpr Program_step pass_on_color{"v_color = vec4(color.rgb * color.a, color.a);\n", R"(
 MUL result.texcoord[1].xyz, vertex.attrib[3], vertex.attrib[3].w;
 MOV result.texcoord[1].w, vertex.attrib[3].w;
@@ -157,6 +164,8 @@ Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format for
     add_to_vertex(vertex_start);
     if (format == line)
         add_to_vertex(unfold_pixels);
+    if (format == area)
+        add_to_vertex(lay_pattern);
     add_to_vertex(is_halo ? pass_on_highlight : pass_on_color);
     if (is_pick)
         add_to_vertex(pass_on_id);

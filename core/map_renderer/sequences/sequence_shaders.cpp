@@ -8,6 +8,7 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/display_properties.h"
 
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -48,8 +49,13 @@ Uniform_matrix texture_matrix_of(const Display_properties& display,
     } else if (state.format == HAL::Vertex_attributes_format::area) {
         display.query_anti_scale_rotate_tex_mat_2d(
             matrix, state.orientation, state.orientation_mode == HAL::Orientation_mode::map_aligned,
-            state.texture_aspect);
-        matrix[12] = matrix[13] = 0.5f; // a tile is centred on the polygon
+            float(state.tile_size.y / state.tile_size.x));
+        for (const std::size_t element : {0, 1, 4, 5})
+            matrix[element] /= float(state.tile_size.y);
+        const Geometry::Point_2D way = display.world_origin() - display.pattern_origin();
+        for (const std::size_t row : {0, 1})
+            matrix[12 + row] =
+                float(std::fmod(matrix[row] * way.x + matrix[4 + row] * way.y, 1) + 0.5);
     }
     if (type == HAL::Shader_type::halo)
         matrix[13] -= 0.5f; // the atlas's lower half

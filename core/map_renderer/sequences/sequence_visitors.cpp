@@ -114,6 +114,7 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     display.normalized_anchor_and_offset(margin_, anchor, offset, count);
     Display_properties moved = display;
     moved.set_world_origin(content.world_origin);
+    const Geometry::Point_2D to_pattern = display.pattern_origin() - display.map_anchor();
 
     for (int pass = 0; pass < count; ++pass, anchor.x -= offset) {
         // The view is brought near the origin by whole worlds, and the content with it.
@@ -121,6 +122,7 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         moved.update_transform({anchor.x + worlds * content.world_width, anchor.y},
                                display.display_anchor(), display.scale(), display.rotation(),
                                false);
+        moved.set_pattern_origin(moved.map_anchor() + to_pattern);
         Geometry::Envelope_2D view = map_box_of(moved);
         view.move(-worlds * content.world_width, 0);
         for (const auto& [key, section] : content.sections) {

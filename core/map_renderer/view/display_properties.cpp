@@ -2,6 +2,8 @@
 
 #include "core/map_renderer/view/view_math.h"
 
+#include <utility>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 using Geometry::Envelope_2D;
@@ -42,7 +44,7 @@ void Display_properties::initialize_(Point_2D center, double scale, double rotat
     width_ = width;
     height_ = height;
     set_view(center, {width * 0.5, height * 0.5}, scale, rotation);
-    world_origin_ = center;
+    world_origin_ = pattern_origin_ = center;
     update_maximum_units_per_pixel_();
 }
 
@@ -259,6 +261,15 @@ bool Display_properties::compute_world_origin() {
         return false;
     set_world_origin(anchor);
     return true;
+}
+
+void Display_properties::compute_pattern_origin() {
+    if (wrap_around_)
+        pattern_origin_.x = nearest_x(pattern_origin_.x, map_anchor().x, world_width_);
+    const bool has_zoomed =
+        std::exchange(pattern_resolution_, units_per_pixel()) != units_per_pixel();
+    if (has_zoomed && !visible_bounds().contains(pattern_origin_))
+        pattern_origin_ = map_anchor();
 }
 
 std::shared_ptr<const Display_properties> Display_properties::with_origin_in_view() const {

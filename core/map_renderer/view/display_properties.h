@@ -125,6 +125,13 @@ public:
     // Moves the origin to the anchor if that is over 16384 pixels away, and says whether it did.
     bool compute_world_origin();
 
+    // Where the fill patterns of all areas begin. It stays while the map pans; but when the map
+    // zooms, patterns keep their size, and stand still only near this place. So it then comes into
+    // the view, which `compute_pattern_origin` is to be called for before each frame.
+    Geometry::Point_2D pattern_origin() const { return pattern_origin_; }
+    void set_pattern_origin(Geometry::Point_2D origin) { pattern_origin_ = origin; }
+    void compute_pattern_origin();
+
     // The same view with its origin in the copy of the world that it shows, for content that lies
     // there.
     std::shared_ptr<const Display_properties> with_origin_in_view() const;
@@ -172,6 +179,8 @@ private:
     double symbol_rotation_(float angle, bool ignore_map_rotation) const;
 
     Geometry::Point_2D world_origin_{Geometry::quiet_nan, Geometry::quiet_nan};
+    Geometry::Point_2D pattern_origin_{};
+    double pattern_resolution_ = 0; // the map units per pixel of the frame before
     int width_ = 0;
     int height_ = 0;
     int viewport_x_ = 0;

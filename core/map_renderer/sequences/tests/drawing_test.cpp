@@ -334,6 +334,35 @@ TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {
     }
 }
 
+// As if there were no border, here also on the seam of a wrapped world.
+TEST(Sequence_drawing, a_hatch_runs_on_from_one_area_to_the_next) {
+    const double border = mercator_world / 2;
+    const Point_2D centre{border + 3.4, 5e6};
+    const auto area = [&](double west, double east) {
+        return Geometry::Envelope(border + west, 5e6 - 20, border + east, 5e6 + 30);
+    };
+    for (const Programs programs : {Programs::glsl, Programs::arb})
+        for (const double rotation : {0.0, 37.0}) {
+            const auto draw = [&](const std::vector<Geometry::Envelope>& areas) {
+                Vector_scene scene(160, 120, programs);
+                for (const Geometry::Envelope& shape : areas)
+                    Sequence_maker{scene.buffer, mercator_world}.area(
+                        shape, green, 1, Simple_fill_symbol_style::backward_diagonal);
+                scene.show(centre, 1, rotation, mercator_world);
+                return scene.draw();
+            };
+            const auto whole = draw({area(-50, 57)});
+            const auto parts = draw({area(-50, 0), area(0, 23), area(23, 57)});
+            int differing = 0, covered = 0;
+            for (std::size_t i = 0; i < whole->pixels().size(); ++i) {
+                differing += Testing::pixel_difference(whole->pixels()[i], parts->pixels()[i]) > 64;
+                covered += (whole->pixels()[i] >> 8 & 255) > 128;
+            }
+            EXPECT_LT(differing, 10) << "turned " << rotation;
+            EXPECT_GT(covered, 500);
+        }
+}
+
 TEST(Sequence_drawing, hatches_are_as_wide_at_any_pixels_per_inch) {
     Vector_scene scene(10, 10);
     const Sequence_maker make{scene.buffer};

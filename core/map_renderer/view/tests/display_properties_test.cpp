@@ -151,6 +151,21 @@ TEST(Display_properties, its_origin_comes_near_each_view_of_a_wrapped_world) {
         }
 }
 
+TEST(Display_properties, patterns_stay_in_a_pan_and_begin_in_view_after_a_zoom) {
+    const auto view = view_of({0, 0});
+    const double resolution = view->units_per_pixel();
+    view->compute_pattern_origin();
+    view->set_map_anchor({2000 * resolution, 0});
+    view->compute_pattern_origin();
+    EXPECT_EQ(view->pattern_origin(), (Point_2D{0, 0}));
+    view->set_units_per_pixel(resolution * 0.9);
+    view->compute_pattern_origin();
+    EXPECT_EQ(view->pattern_origin(), view->map_anchor());
+    view->set_units_per_pixel(resolution * 0.8, 100, 100);
+    view->compute_pattern_origin();
+    EXPECT_NE(view->pattern_origin(), view->map_anchor());
+}
+
 TEST(View_math, splits_at_the_antimeridian) {
     const std::vector<Envelope_2D> halves{{-180, 0, -170, 10}, {170, 0, 180, 10}};
     EXPECT_EQ(normalize_envelope({170, 0, 190, 10}, 360), halves);
