@@ -34,7 +34,7 @@ public:
           opacity_step_(shape.dashes.empty() || part == Part::whole ? 0
                         : part == Part::core                        ? 2
                                                                     : 1),
-          radius_(shape.width / 2) {
+          radius_(shape.width / 2), thinning_(shape.is_soft_edge ? 0 : 0.1 * resolution) {
         const Geometry::Envelope_2D& box = glyph.rectangle;
         const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
         centre_v_ = std::lerp(texture.ymin, texture.ymax, -box.ymin / (box.ymax - box.ymin));
@@ -78,6 +78,7 @@ public:
                 points_.push_back(point);
         if (closed && points_.size() > 1 && points_.back() == points_.front())
             points_.pop_back();
+        thin_out_();
         const std::size_t count = points_.size();
         distance_ = 0;
         if (count == 1 && path.size() > 1) {
@@ -125,6 +126,24 @@ private:
     struct Leg {
         Point_2D direction;
         double pixels;
+    };
+
+    // The ways between two that are less than half a turn apart; at first, all.
+    struct Sector {
+        bool is_whole() const { return right == Point_2D{}; }
+        bool holds(Point_2D way) const {
+            return right.cross_product(way) >= 0 && way.cross_product(left) >= 0;
+        }
+        void narrow_to(const Sector& other) {
+            if (is_whole())
+                *this = other;
+            if (right.cross_product(other.right) > 0)
+                right = other.right;
+            if (other.left.cross_product(left) > 0)
+                left = other.left;
+        }
+
+        Point_2D right{}, left{};
     };
 
     // What lies at one end of a segment: a cap, a turn, or nothing where it merely goes on.
@@ -227,6 +246,34 @@ private:
                 .turns_left = turns_left,
                 .pull = std::min(pull, most),
                 .is_bent = needs_centre || pull > most};
+    }
+
+    // Drops points of a long path where nobody sees it: they lie within `thinning_` of the straight
+    // way between those that stay. A short path keeps all, and so its room in the buffer when it is
+    // made anew for another scale.
+    void thin_out_() {
+        constexpr std::size_t longest_short_path = 200;
+        if (thinning_ == 0 || points_.size() <= longest_short_path)
+            return;
+        std::size_t count = 1;
+        Sector sector;    // of the ways from the last point that stays
+        double reach = 0; // the squared length of that to the point before
+        for (std::size_t i = 1; i < points_.size(); ++i) {
+            if (const Point_2D way = points_[i] - points_[count - 1];
+                !sector.is_whole() && (way.sqr_length() < reach || !sector.holds(way))) {
+                points_[count++] = points_[i - 1];
+                sector = {};
+            }
+            const Point_2D way = points_[i] - points_[count - 1];
+            reach = way.sqr_length();
+            if (reach <= thinning_ * thinning_)
+                continue;
+            const Point_2D aside = Point_2D{-way.y, way.x} * (thinning_ / std::sqrt(reach));
+            sector.narrow_to({way - aside, way + aside});
+        }
+        if (points_.back() != points_[count - 1])
+            points_[count++] = points_.back();
+        points_.resize(count);
     }
 
     // Chooses the tile of the path, too.
@@ -463,7 +510,8 @@ private:
     const bool only_core_;
     const std::uint32_t opacity_step_; // the ends of dashes are parts of the edge, too
     const double radius_;
-    double centre_v_; // of the path itself
+    const double thinning_; // in map units; 0 for a path that keeps all its points
+    double centre_v_;       // of the path itself
     Side right_;
     Side left_;
     double largest_step_; // of round joins and caps, in radians

@@ -238,6 +238,28 @@ TEST(Sequence_drawing, lines_look_as_on_a_canvas_at_once_at_any_scale) {
             }
 }
 
+// What a receiver notes every second, with the rounding of its coordinates.
+TEST(Sequence_drawing, a_dense_track_takes_few_triangles_and_looks_the_same) {
+    std::vector<Point_2D> track, path;
+    for (int i = 0; i <= 30'000; ++i) {
+        const double t = i / 30'000.0;
+        const Point_2D place{-45 + 90 * t, 30 * std::sin(12 * t)};
+        track.push_back({std::round(place.x * 50) / 50, std::round(place.y * 50) / 50});
+        if (i % 100 == 0)
+            path.push_back(place);
+    }
+    track.insert(track.end(), {{50, -40}, {-50, -40}, {-20, -40}}); // and back
+    path.insert(path.end(), {{50, -40}, {-50, -40}, {-20, -40}});
+    const auto draw = [](const std::vector<Point_2D>& points) {
+        Vector_scene scene(120, 120);
+        const auto line = Sequence_maker{scene.buffer}.line(points, 6);
+        EXPECT_LT(line->vertex_list().vertices().size(), 3000);
+        scene.show({0, 0}, 1);
+        return scene.draw();
+    };
+    EXPECT_LT(Testing::picture_difference(*draw(track), *draw(path)), 40);
+}
+
 // A dash is as long as two widths, and a line begins and ends in the middle of one.
 TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
     using enum Simple_line_symbol_style;
