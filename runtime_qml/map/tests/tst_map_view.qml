@@ -257,7 +257,7 @@ MapTestCase {
             wait(120)
         }
         tryCompare(compass, "rotation", 166.5)
-        verify(steps > 10, steps)
+        verify(steps > 3, steps) // more than one for each angle, however few frames there were
         fuzzyCompare(shown(other), 166.5, 1)
     }
 

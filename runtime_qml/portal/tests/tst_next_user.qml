@@ -168,7 +168,8 @@ TestCase {
         tryCompare(page.item, "status", Image.Ready)
         portal.signOut()
         page.active = false
-        wait(50)
+        for (let turn = 0; turn < 3; ++turn) // the picture is deleted in one, and forgotten in the next
+            wait(20)
         page.active = true
         tryVerify(() => server.requestCount("/photo.png") === 2)
     }
