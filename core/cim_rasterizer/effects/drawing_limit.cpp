@@ -29,10 +29,11 @@ Drawing_limit::~Drawing_limit() {
 }
 
 bool Drawing_limit::spend(std::int64_t units) {
-    if (!outermost_limit)
-        return true;
-    const std::atomic<bool>* unwanted = outermost_limit->unwanted_;
-    return (outermost_limit->units_left_ -= units) >= 0 && !(unwanted && *unwanted);
+    return !outermost_limit || ((outermost_limit->units_left_ -= units) >= 0 && !is_unwanted());
+}
+
+bool Drawing_limit::is_unwanted() {
+    return outermost_limit && outermost_limit->unwanted_ && *outermost_limit->unwanted_;
 }
 
 void Drawing_limit::note_omission() {

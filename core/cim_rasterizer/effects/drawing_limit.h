@@ -27,6 +27,9 @@ public:
     // False when the work must not be done. Always true without a limit.
     [[nodiscard]] static bool spend(std::int64_t units = units_per_shape);
 
+    // Whether what this thread draws is unwanted, and so perhaps incomplete. It stays so.
+    static bool is_unwanted();
+
     // Has the line written, too, for an effect that was left out.
     static void note_omission();
 

@@ -18,21 +18,25 @@ using Points = std::vector<Point_2D>;
 
 constexpr double flatten_error = 0.03; // points
 
-// Runs a geometry operator, whose work grows with the crossings of its paths and not only with
-// their length. Where it would take more than about a second, the result is `otherwise`: a line
+// Runs a geometry operator on that many vertices. Its work also grows with the crossings of its
+// paths, which can make it take minutes. Then it is given up, and the result is `otherwise`: a line
 // shows better without the effect than not at all.
 template <class Operation>
-Geometry_ptr unless_endless(const Geometry_ptr& otherwise, Operation operation) {
+Geometry_ptr unless_endless(const Geometry_ptr& otherwise, std::int64_t vertices,
+                            Operation operation) {
     struct Is_endless {};
-    constexpr int free_steps = 100; // these are paid for by the vertices
-    constexpr int most_steps = 4000;
-    constexpr std::int64_t units_per_step = Drawing_limit::default_units / (2 * most_steps);
+    struct Steps {
+        std::int64_t paid; // by the vertices; few paths need a fifth of that
+        std::int64_t more = 1000;
+    };
+    constexpr std::int64_t units_per_step = Drawing_limit::default_units / 8000;
 
     Geometry::Progress_tracker tracker(
-        std::make_shared<int>(0), [](const std::shared_ptr<void>& context) {
-            const int steps = ++*std::static_pointer_cast<int>(context);
-            if (steps > most_steps ||
-                !Drawing_limit::spend(steps > free_steps ? units_per_step : 0))
+        std::make_shared<Steps>(100 + vertices / 4), [](const std::shared_ptr<void>& context) {
+            Steps& steps = *std::static_pointer_cast<Steps>(context);
+            const bool is_paid = --steps.paid >= 0;
+            if (!Drawing_limit::spend(is_paid ? 0 : units_per_step) ||
+                (!is_paid && --steps.more < 0))
                 throw Is_endless();
         });
     try {
@@ -65,22 +69,30 @@ std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& path
         return nullptr;
     static const auto offset = Geometry::Operator_offset::local();
     const Geometry_ptr visible = without_invisible_detail(paths, scale);
-    const Geometry_ptr result = unless_endless(visible, [&](Geometry::Progress_tracker* tracker) {
-        return offset->execute(visible, nullptr, distance, join, bevel_ratio,
+    const Geometry_ptr result =
+        unless_endless(visible, to_multi_path(visible)->get_point_count(),
+                       [&](Geometry::Progress_tracker* tracker) {
+                           return offset->execute(
+                               visible, nullptr, distance, join, bevel_ratio,
                                std::max(flatten_error * scale, 1e-4 * std::abs(distance)), tracker);
-    });
+                       });
     return result && !result->is_empty() ? to_multi_path(result) : nullptr;
 }
 
 // Null if nothing is left.
 Geometry_ptr subtract(const Geometry_ptr& area, std::vector<Geometry_ptr> holes) {
+    std::int64_t vertices = to_multi_path(area)->get_point_count();
+    for (const Geometry_ptr& hole : holes)
+        vertices += to_multi_path(hole)->get_point_count();
     static const auto unite = Geometry::Operator_union::local();
     static const auto difference = Geometry::Operator_difference::local();
-    const Geometry_ptr rest = unless_endless(area, [&](Geometry::Progress_tracker* tracker) {
-        const auto cursor = std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes));
-        const Geometry_ptr united = unite->execute(cursor, nullptr, tracker)->next();
-        return united ? difference->execute(area, united, nullptr, tracker) : area;
-    });
+    const Geometry_ptr rest =
+        unless_endless(area, vertices, [&](Geometry::Progress_tracker* tracker) {
+            const auto cursor =
+                std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes));
+            const Geometry_ptr united = unite->execute(cursor, nullptr, tracker)->next();
+            return united ? difference->execute(area, united, nullptr, tracker) : area;
+        });
     return rest->is_empty() ? nullptr : rest;
 }
 

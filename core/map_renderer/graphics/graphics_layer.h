@@ -160,6 +160,7 @@ private:
                                                  std::unique_lock<Fair_mutex>* lock = nullptr);
     void build_next_graphic_(std::unique_lock<Fair_mutex>& lock);
     void abandon_build_();
+    void note_reach_(double reach);
     bool is_exchanging_() const;
     void note_pending_updates_();
     void clear_pending_sequence_update_(int id);

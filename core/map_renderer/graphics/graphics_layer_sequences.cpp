@@ -9,6 +9,18 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+namespace {
+
+// In points, on any side.
+double reach_around(const Symbol_ptr& symbol) {
+    const auto box = symbol ? symbol->get_inflate_envelope() : Geometry::Envelope_2D{};
+    return box.is_empty()
+               ? 0
+               : std::hypot(std::max(-box.xmin, box.xmax), std::max(-box.ymin, box.ymax));
+}
+
+} // namespace
+
 void Graphics_layer::create_or_replace_sequences_for_graphic_async_(const Graphic_2D_ptr& graphic,
                                                                     Sequence_update_type type) {
     if (!graphic_buffer_)
@@ -169,19 +181,17 @@ void Graphics_layer::make_sequence_factories_() {
     refresh_sequence_factory_ = make(Sequence_factory_mode::scale_dependent_only);
 }
 
+void Graphics_layer::note_reach_(double reach) {
+    const std::lock_guard lock(frame_mutex_);
+    frame_.symbol_reach = std::max(frame_.symbol_reach, reach);
+}
+
 // With `lock`, which is `mutex_`'s, others can use the layer while the graphic is built.
 void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_ptr& graphic,
                                                              Sequence_update_type type,
                                                              std::unique_lock<Fair_mutex>* lock) {
     const auto [symbol, rotation] = look_of_(graphic);
     bind_symbol_resources_(symbol);
-    if (const auto reach = symbol ? symbol->get_inflate_envelope() : Geometry::Envelope_2D{};
-        !reach.is_empty()) {
-        const double radius =
-            std::hypot(std::max(-reach.xmin, reach.xmax), std::max(-reach.ymin, reach.ymax));
-        const std::lock_guard frame_lock(frame_mutex_);
-        frame_.symbol_reach = std::max(frame_.symbol_reach, radius);
-    }
     graphic->set_text_visible(labels_shown_);
     const Geometry::Point_2D anchor = transformation_anchor_(symbol);
     const bool is_whole = type == Sequence_update_type::all;
@@ -193,8 +203,10 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
     constexpr float large = 100; // points
     const auto own =
         symbol == graphic->symbol() ? std::dynamic_pointer_cast<Marker_symbol>(symbol) : nullptr;
-    if (!lock || (own && !(std::max(own->width(), own->height()) > large)))
+    if (!lock || (own && !(std::max(own->width(), own->height()) > large))) {
+        note_reach_(reach_around(symbol));
         return graphic->create_or_update_sequences_(*factory, symbol, rotation, anchor);
+    }
     if (!graphic->begins_build_(*factory, symbol))
         return;
     const auto own_copy = clone_of(own);
@@ -207,9 +219,11 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
                                                   &is_build_unwanted_);
         fresh = source.build_sequences_(*factory, drawn, rotation, anchor);
     }
+    const double reach = reach_around(drawn); // others use it, too, so it is measured to the end
     lock->lock();
     if (!in_work_ || !fresh)
         return;
+    note_reach_(reach);
     if (batch_end_)
         graphic_buffer_->hold_exchange(); // what was taken away meanwhile has ended it
     const auto next = pending_updates_.find(graphic->id());

@@ -1,5 +1,6 @@
 #include "core/map_renderer/text/textures_manager.h"
 
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/common/exception.h"
 #include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
@@ -155,6 +156,8 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
         Common::report("Textures_manager::creation of symbol glyph FAILED");
         return std::nullopt;
     }
+    if (Cim_rasterizer::Drawing_limit::is_unwanted()) // others need all of the picture
+        return Texture_mosaic::create(image, halo.get());
 
     const Common::Write_locker writing(lock_);
     if (auto glyph = find_(key)) // another thread has been quicker

@@ -1,3 +1,4 @@
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/common/exception.h"
 #include "core/common/pplx_extensions.h"
 #include "core/geometry/model/envelope.h"
@@ -245,6 +246,17 @@ TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
         copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30), marker));
     EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 39);
     EXPECT_FALSE(copy_symbol(text, marker));
+}
+
+TEST_F(Sequence_factory_test, a_picture_whose_drawing_was_given_up_is_made_anew) {
+    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30);
+    {
+        const std::atomic<bool> is_unwanted = true;
+        const Cim_rasterizer::Drawing_limit limit(Cim_rasterizer::Drawing_limit::default_units,
+                                                  &is_unwanted);
+        build(marker, middle);
+    }
+    EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 39);
 }
 
 TEST_F(Sequence_factory_test, absurd_sizes_are_refused_or_draw_nothing) {
