@@ -46,7 +46,9 @@ public:
     // A challenge shows that nothing was carried out. One without a realm is that of NTLM or
     // Negotiate, whose handshake has a further round that Qt does not announce.
     void allowAnswerTo(const QAuthenticator& challenge) {
-        m_rewindsAllowed = challenge.realm().isEmpty() ? 2 : 1;
+        const int rounds = challenge.realm().isEmpty() ? 2 : 1;
+        // Qt rewinds three times for each. Only reading would show where the next round begins.
+        m_rewindsAllowed = m_size == 0 ? 3 * rounds : rounds;
     }
 
     // The watch is asked for as soon as the connection stands.

@@ -422,6 +422,22 @@ TestCase {
         compare(request.errorCode, 5)
     }
 
+    function test_aChangeWithoutABodyAnswersAChallengeAndIsMadeOnce() {
+        const challenge = { status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }
+        request.user = "bob"
+        request.password = "pw"
+        for (const [headers, method] of [[{}, "POST"], [{ Connection: "close" }, "PUT"]]) {
+            Object.assign(challenge.headers, headers)
+            server.answer("/up", [challenge, { body: "thanks" }])
+            fetch(method, server.url("/up"))
+            compare([request.errorText, request.response], ["", "thanks"])
+            server.answer("/cut", [challenge, { hangUp: true }, { body: "twice" }])
+            fetch(method, server.url("/cut"))
+            verify(request.errorText.includes("unknown"), request.errorText)
+        }
+        compare(server.requestCount(), 8)
+    }
+
     function test_uploadsAgainAfterAChallenge() {
         TestFiles.writeText(folder + "/a.TXT", "0123456789".repeat(30000))
         server.answer("*", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }, { body: "thanks" }])
