@@ -99,6 +99,23 @@ TestCase {
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
     }
 
+    function test_undoBringsNoPasswordBack() {
+        const app = createTemporaryQmlObject(sourceOf("A portal and its web maps"), this, TestFiles.example("town") + "try.qml")
+        const row = Array.from(app.children).find(item => item.children.length > 2 && item.children[2].text === "Sign in")
+        const [user, password, button] = Array.from(row.children)
+        user.text = "secret" // as from a password safe
+        user.selectAll()
+        user.cut()
+        password.forceActiveFocus()
+        keySequence(StandardKey.Paste)
+        compare(password.text, "secret")
+        mouseClick(button)
+        compare(password.text, "")
+        password.forceActiveFocus()
+        keySequence(StandardKey.Undo)
+        compare(password.text, "")
+    }
+
     function test_piece_data() { return pieces() }
 
     function test_piece(row) {

@@ -88,6 +88,16 @@ DialogTest {
             verify(portal.signedIn && !dialog.busy)
             compare(dialog.password, "")
         }
+        dialog.show("Welcome")
+        type(field("Password"), "@abc")
+        keySequence(StandardKey.SelectAll)
+        keyClick(Qt.Key_Delete)
+        click("Cancel")
+        dialog.show("Welcome")
+        type(field("Password"), "")
+        keySequence(StandardKey.Undo)
+        compare(dialog.password, "")
+        click("Cancel")
         portal.signOut()
         compare(portal.password, "")
 

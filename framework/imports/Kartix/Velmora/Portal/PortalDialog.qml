@@ -131,7 +131,7 @@ Dialog {
             internal.formerName = username
             return usernameField.forceActiveFocus()
         }
-        password = ""
+        passwordField.forget()
         if (!saveUserChecked && username !== internal.formerName)
             username = internal.formerName
         if (busy) { // or whoever holds the device by then is signed in as this user
@@ -204,7 +204,7 @@ Dialog {
             // Not signedIn, which stays as it is when a user signs in anew.
             function onTokenChanged() {
                 busy = false
-                password = ""
+                passwordField.forget()
                 if (!portal.token)
                     return
                 saveUserChecked ? writeUserSettings() : clearUserSettings()
@@ -323,6 +323,13 @@ Dialog {
 
                                 PortalField {
                                     id: passwordField
+
+                                    // Undo brings back what was erased, but nothing from before a new text.
+                                    function forget() {
+                                        text = " "
+                                        text = ""
+                                    }
+
                                     placeholderText: passwordLabel
                                     onActiveFocusChanged: if (activeFocus) fields.show(this)
                                     echoMode: TextInput.Password
