@@ -894,6 +894,9 @@ TestCase {
         click("save")
         tryVerify(() => shown("photo").length === 2, patience)
         sync()
+        const nest = service.attachments("ATT_NAME = 'nest.png'")[0]
+        service.editAttachment({ GLOBALID: nest.GLOBALID, ATT_NAME: "nest/2.png" }) // no name for a file
+        sync()
         change("2")
         tryVerify(() => shown("discardPhoto").length === 2, patience)
         click("discardPhoto")
@@ -923,7 +926,7 @@ TestCase {
         click("save")
         sync()
         compare(service.rows(0, "Note LIKE 'Long%'").map(row => row.Note).sort(), ["Long", "Longer", "Longest"])
-        compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest.png"])
+        compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest_2.png"])
     }
 
     function test_anAccountGoesByHttpOnlyWithinTheDevice() {

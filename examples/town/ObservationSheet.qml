@@ -263,6 +263,8 @@ Sheet {
     function copy(key, photo) {
         const folder = copyFolder.folder(Qt.md5(draftKey + key))
         folder.makeFolder()
+        // Other programs give names that no file can have. The file that the preview shows has a similar one.
+        photo.name = Velmora.fileInfo(photo.attachmentUrl).fileName || photo.name
         const path = photo.saveToFile(folder.url, true)
         if (path)
             copies[key] = String(folder.fileUrl(Velmora.fileInfo(path).fileName))
