@@ -951,8 +951,24 @@ TestCase {
         click("team")
         service.requireLogin("ann", "secret")
         click("transfer")
-        type("user", "ann")
+        const undone = () => {
+            click("password")
+            keySequence(StandardKey.Undo)
+            return texts("password")
+        }
         type("password", "secret")
+        keySequence(StandardKey.SelectAll)
+        keyClick(Qt.Key_Delete)
+        click("close")
+        click("team")
+        compare(undone(), [""])
+        type("user", "secret") // as from a password safe
+        keySequence(StandardKey.SelectAll)
+        keySequence(StandardKey.Cut)
+        type("user", "ann")
+        click("password")
+        keySequence(StandardKey.Paste)
+        compare(texts("password"), ["secret"])
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)
         compare(texts("signedInAs"), ["Signed in as ann"])
@@ -961,6 +977,7 @@ TestCase {
         click("transfer")
         tryVerify(() => texts("transfer")[0] === "Sign in", patience)
         compare(texts("user"), [""])
+        compare(undone(), [""])
         click("leave")
         verify(app.sheet.warning.includes("you have begun")) // which the next person would find
     }

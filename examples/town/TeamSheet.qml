@@ -20,7 +20,7 @@ Sheet {
             return
         if (sheet.team.wantsSignIn)
             sheet.team.signIn(user.text, password.text)
-        password.clear()
+        password.forget()
         if (hasCopy)
             team.sync()
         else
@@ -30,7 +30,7 @@ Sheet {
     title: qsTr("Team")
     field: sheet.team.wantsSignIn ? user : hasCopy ? null : address
     onVisibleChanged: {
-        password.clear() // or whoever opens the sheet next could sign in with it
+        password.forget() // or whoever opens the sheet next could sign in with it
         if (visible)
             form.findOrphans()
     }
@@ -95,6 +95,13 @@ Sheet {
     }
     TextField {
         id: password
+
+        // Undo brings back what was cleared or erased, but nothing from before a new text.
+        function forget() {
+            text = " "
+            text = ""
+        }
+
         objectName: "password"
         Layout.fillWidth: true
         visible: sheet.team.wantsSignIn
