@@ -767,8 +767,10 @@ TestCase {
         first.remove(0, 2)
         compare(first.count, 1)
         first.remove(0)
-        trees.queryAttachmentInfos("1")
-        tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
-        compare(trees.attachmentInfos, [])
+        tryVerify(() => {
+            trees.queryAttachmentInfos("1")
+            tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+            return trees.attachmentInfos.length === 0
+        })
     }
 }

@@ -264,8 +264,10 @@ private:
         const QMetaObject& type = *object.metaObject();
         for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i) {
             const char* const name = type.property(i).name();
-            // One that a derived type has declared anew counts there.
-            if (type.property(i).hasNotifySignal() && type.indexOfProperty(name) == i)
+            // One that a derived type has declared anew counts there. Whoever reads `json` follows
+            // the signals of all the others (`followedJson`).
+            if (type.property(i).hasNotifySignal() && type.indexOfProperty(name) == i &&
+                qstrcmp(name, "json") != 0)
                 values[i] = read(object, type.property(i));
         }
         return values;
