@@ -142,8 +142,6 @@ private:
     // Adds to the result of the sync's earlier jobs.
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record, Sync_result result);
-    Job<Status> askForOthersEdits_(Run_ptr run, Connect_message address,
-                                   SyncGeodatabaseParameters request);
     // Returns whether there are any, which then lie at the path.
     Job<bool> fetchOthersEdits_(Run_ptr run, Connect_message address,
                                 SyncGeodatabaseParameters request, QString path);
@@ -152,10 +150,8 @@ private:
     Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
                                 SyncGeodatabaseParameters parameters,
                                 Sync_process_recovery_info& record);
-    Job<bool> isOutdated_(Run_ptr run, Connect_message address, Replica replica,
-                          SyncGeodatabaseParameters request, QString othersEdits);
-    Job<bool> mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
-                           Sync_process_recovery_info& record, QString othersEdits);
+    Job<bool> mustGiveWay_(Run_ptr run, Replica replica, Sync_process_recovery_info& record,
+                           QString othersEdits);
     Job<bool> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                Sync_process_recovery_info& record);
     Job<> restoreOthersEdits_(Run_ptr run, Connect_message service, Replica replica,

@@ -34,6 +34,10 @@ constexpr std::chrono::seconds longestIgnorance{3};
 // After that it is applied, and gives them back what is theirs, as others may never rest.
 constexpr int mostRenewedUploads = 3;
 
+// What others have changed while their edits were fetched is fetched as well, and so on. Each piece
+// is shorter than the one before, unless others send more than the line takes.
+constexpr int mostPiecesOfEdits = 5;
+
 // So that a log tells why something has not arrived. It must not fail the sync.
 void log_contents(const char* direction, Replica replica, QString delta) {
     logging_failure("Cannot read a delta of " + replica.path(), [&] {
@@ -408,23 +412,19 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     }
 }
 
-auto GeodatabaseSyncTask::askForOthersEdits_(Run_ptr run, Connect_message address,
-                                             SyncGeodatabaseParameters request) -> Job<Status> {
+auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address,
+                                            SyncGeodatabaseParameters request, QString path)
+    -> Job<bool> {
+    const Service_request service(address);
     request.setSyncDirection(SyncDirectionDownload);
     run->askedForEdits = Clock::now();
     const Status asked =
         co_await submit_(question_for_edits(address, request.generateRequestParams()));
-    co_return co_await waitForCompletion_(run, Service_request(address), asked, true);
-}
-
-auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address,
-                                            SyncGeodatabaseParameters request, QString path)
-    -> Job<bool> {
-    const Status end = co_await askForOthersEdits_(run, address, request);
+    const Status end = co_await waitForCompletion_(run, service, asked, true);
     run->othersState = end;
     if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty())
         co_return false;
-    co_await download_result(Service_request(address), end.resultsUrl(), path);
+    co_await download_result(service, end.resultsUrl(), path);
     co_return true;
 }
 
@@ -458,24 +458,9 @@ auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message add
         co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), true);
 }
 
-// Whether others have changed rows of the upload. While their edits came slowly, they may have
-// changed more than these tell.
-auto GeodatabaseSyncTask::isOutdated_(Run_ptr run, Connect_message address, Replica replica,
-                                      SyncGeodatabaseParameters request, QString othersEdits)
-    -> Job<bool> {
-    const Status fetched = run->othersState;
-    const bool isConcerned =
-        co_await on_pool(&Replica::would_replace_rows_of, replica, othersEdits);
-    if (isConcerned || Clock::now() - run->askedForEdits <= longestIgnorance)
-        co_return isConcerned;
-    const Status present = co_await askForOthersEdits_(run, address, request);
-    co_return present.replicaServerGen() != fetched.replicaServerGen() ||
-        present.layerServerGens() != fetched.layerServerGens();
-}
-
 // Whether another upload must take the place of one that the service was never asked to apply, and
 // begin with what others have now.
-auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Replica replica,
+auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Replica replica,
                                        Sync_process_recovery_info& record, QString othersEdits)
     -> Job<bool> {
     // Of files that two people have replaced, both stay, and they may be large.
@@ -491,8 +476,7 @@ auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Connect_message address, Rep
     if (run->renewedUploads == mostRenewedUploads ||
         has_layer_that_only_uploads(record.parameters()))
         co_return false;
-    const SyncGeodatabaseParameters request = replica.with_present_state(record.parameters());
-    const bool isOutdated = co_await isOutdated_(run, address, replica, request, othersEdits);
+    const bool isOutdated = co_await on_pool(&Replica::would_replace_rows_of, replica, othersEdits);
     if (!isOutdated)
         co_return false;
     ++run->renewedUploads;
@@ -509,25 +493,31 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     const bool mayReplace = co_await on_pool(&Replica::upload_replaces_rows, replica, true);
     if (!mayReplace)
         co_return true;
-    // A file that is damaged, or was not looked at before this was killed, must not stay.
-    const QString path = record.next_others_delta_path();
-    QFile delta(path + ".part");
-    const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    const SyncGeodatabaseParameters request =
+    const bool mayGiveWay =
+        !record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional;
+    SyncGeodatabaseParameters request =
         in_both_directions(replica.with_present_state(record.parameters()));
-    const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
-    if (!isAny)
-        co_return true;
-    if (!record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional) {
-        const bool mustGiveWay =
-            co_await mustGiveWay_(run, address, replica, record, delta.fileName());
-        if (mustGiveWay)
-            co_return false;
+    for (int piece = 0; piece < mostPiecesOfEdits; ++piece) {
+        // A file that is damaged, or was not looked at before this was killed, must not stay.
+        const QString path = record.next_others_delta_path();
+        QFile delta(path + ".part");
+        const auto removal = qScopeGuard([&delta] { delta.remove(); });
+        const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
+        if (!isAny)
+            break;
+        if (mayGiveWay) {
+            const bool mustGiveWay = co_await mustGiveWay_(run, replica, record, delta.fileName());
+            if (mustGiveWay)
+                co_return false;
+        }
+        const bool isConcerned =
+            co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
+        if (isConcerned && !QFile::rename(delta.fileName(), path))
+            throw Job_failure("Cannot write " + path);
+        if (Clock::now() - run->askedForEdits <= longestIgnorance)
+            break;
+        request = request.since(run->othersState);
     }
-    const bool isConcerned =
-        co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
-    if (isConcerned && !QFile::rename(delta.fileName(), path))
-        throw Job_failure("Cannot write " + path);
     co_return true;
 }
 

@@ -77,4 +77,14 @@ QVariantMap SyncGeodatabaseParameters::generateRequestParams() const {
     return items;
 }
 
+SyncGeodatabaseParameters
+SyncGeodatabaseParameters::since(const GeodatabaseSyncStatusInfo& answer) const {
+    SyncGeodatabaseParameters request = *this;
+    request.serverGen_ = std::max(serverGen_, answer.replicaServerGen());
+    for (LayerSyncInfo& layer : request.layers_)
+        layer.serverGen_ =
+            std::max(layer.serverGen_, answer.layerServerGens().value(layer.layerId_));
+    return request;
+}
+
 } // namespace VorlRuntimeQt

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/record.h"
+#include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
 
 namespace VorlRuntimeQt {
 
@@ -29,6 +30,7 @@ public:
 
 private:
     friend class Replica;
+    friend class SyncGeodatabaseParameters;
 
     int layerId_ = -1;
     qint64 serverGen_ = 0;
@@ -61,6 +63,9 @@ public:
     void setSyncDirection(SyncDirection direction) { direction_ = direction; }
     const QList<LayerSyncInfo>& layerSyncInfos() const { return layers_; }
     void setLayerSyncInfos(const QList<LayerSyncInfo>& layers) { layers_ = layers; }
+
+    // The same request, for what is newer than that answer.
+    SyncGeodatabaseParameters since(const GeodatabaseSyncStatusInfo& answer) const;
 
 private:
     friend class Replica;

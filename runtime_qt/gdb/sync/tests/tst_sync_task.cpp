@@ -388,18 +388,31 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void whatComesWhileOthersEditsAreFetchedStays_data() {
+        QTest::addColumn<int>("model");
+        QTest::addColumn<bool>("isUnanswered");
+        QTest::addColumn<int>("renewals");
+        QTest::newRow("a new upload") << int(SyncModelGeodatabase) << false << 0;
+        QTest::newRow("one made anew for the last time") << int(SyncModelLayer) << false << 3;
+        QTest::newRow("one without an answer") << int(SyncModelGeodatabase) << true << 0;
+        QTest::newRow("one without an answer, per layer") << int(SyncModelLayer) << true << 0;
+    }
+
     // The delta is slow, and tells only of another row.
     void whatComesWhileOthersEditsAreFetchedStays() {
+        QFETCH(int, model);
+        QFETCH(bool, isUnanswered);
+        QFETCH(int, renewals);
         Outing outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(false), "done");
+        QCOMPARE(outing.generate(false, SyncModel(model)), "done");
         GeodatabaseFeatureTable& table =
             *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
         Feature* const feature = table.feature(1);
         feature->setAttributeValue("Note", "mine");
         QVERIFY(table.updateFeature(1, feature));
         const QVariant id = service.rows(0)[0]["GlobalID"], other = service.rows(0)[1]["GlobalID"];
-        QCOMPARE(outing.syncSlowly({[&] {
+        const auto editSlowly = [&] {
             service.edit(0, {{"GlobalID", other}, {"Count", 7}});
             service.chooseTroubles(
                 [&, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
@@ -409,10 +422,25 @@ private slots:
                     }
                     return {};
                 });
-        }}),
-                 "done");
+        };
+        if (isUnanswered) {
+            service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+            QVERIFY(outing.sync() != "done");
+            editSlowly();
+            QCOMPARE(outing.sync(), "done");
+        } else {
+            QList<std::function<void()>> others;
+            for (int count = 10; count < 10 + renewals; ++count)
+                others.append([&service, id, count] {
+                    service.edit(0, {{"GlobalID", id}, {"Count", count}});
+                });
+            others.append(editSlowly);
+            QCOMPARE(outing.syncSlowly(others), "done");
+        }
         const FeatureService::Row there = service.rows(0)[0];
         QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
+        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 8);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
     void whatIsGivenBackIsNobodysEdit_data() {
