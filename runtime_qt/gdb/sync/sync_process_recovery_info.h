@@ -52,7 +52,8 @@ public:
     void set_upload_state(const Upload_state& state);
 
     // What others had changed at the service each time that the upload was about to be named,
-    // oldest first, and where the next of these goes. They stay until the upload is settled.
+    // oldest first, and where the next of these goes. One may have only what is newer than the one
+    // before. They stay until the upload is settled.
     QStringList others_delta_paths() const;
     QString next_others_delta_path() const;
 
