@@ -46,6 +46,13 @@ std::string_view get_car_access(const Osm::Tags& tags) {
     return get_first(tags, {"motorcar", "motor_vehicle", "vehicle", "access"});
 }
 
+// Whether cars may drive on a road only to get to what lies at it, or with a permission.
+bool is_closed_to_through_traffic(const Osm::Tags& tags) {
+    constexpr std::string_view kinds[] = {"agricultural", "customers", "delivery", "destination",
+                                          "forestry",     "permit",    "private",  "residents"};
+    return std::ranges::count(kinds, get_car_access(tags)) > 0;
+}
+
 // What stands across a road at a node.
 enum class Barrier {
     none, // or nothing that keeps cars from passing
@@ -222,7 +229,16 @@ public:
 
 private:
     using Path = std::vector<Directed_edge>;
-    enum { meters, minutes, oneway, no_turn, is_private, hierarchy, road_class, time_zone_id };
+    enum {
+        meters,
+        minutes,
+        oneway,
+        no_turn,
+        no_through_traffic,
+        hierarchy,
+        road_class,
+        time_zone_id
+    };
 
     void define_() {
         using enum Geodatabase::Attribute_type;
@@ -239,7 +255,7 @@ private:
             {{"Minutes", cost, Type::float64, Units::minutes, true}},
             limit("Oneway", -1),
             limit("NoTurn", -1),
-            limit("Private", 5),
+            limit("NoThroughTraffic", 5),
             {{"Hierarchy", Geodatabase::Attribute_type::hierarchy, Type::integer, {}, true}},
             {{"RoadClass", descriptor, Type::integer}},
             {{"TimeZone", descriptor, Type::integer}}};
@@ -314,7 +330,7 @@ private:
             set(meters, length);
             set(minutes, length / 1000 / estimate_speed(way.tags, kind, along) * 60);
             set(oneway, is_wrong_way(way.tags, along));
-            set(is_private, get_car_access(way.tags) == "private");
+            set(no_through_traffic, is_closed_to_through_traffic(way.tags));
             set(road_class, int(is_round ? Road_class::roundabout : kind.road_class));
         }
         return number;
@@ -328,8 +344,8 @@ private:
     }
 
     // Parts the two arms of a road at a barrier. If cars would then no longer get from each side to
-    // the other, they may pass, but only those who have to: the arms are avoided like private
-    // roads.
+    // the other, they may pass, but only those who have to: the arms are avoided like roads
+    // that are closed to through traffic.
     void close_road_(int junction) {
         const Path arms = exits_[junction];
         if (arms.size() != 2)
@@ -344,7 +360,7 @@ private:
         move_start_(arms[1], junction);
         network_.junctions.pop_back();
         exits_.pop_back();
-        Attribute& avoided = network_.attributes[is_private];
+        Attribute& avoided = network_.attributes[no_through_traffic];
         for (const Directed_edge arm : arms)
             avoided.along[arm.edge] = avoided.against[arm.edge] = 1;
     }

@@ -163,6 +163,20 @@ TEST(Osm_network, follows_the_tags) {
     EXPECT_THAT(signs, ElementsAre("7 Ulm Hof: 1 2 0-1", "7 Ulm Hof: 2 5 0-1"));
 }
 
+TEST(Osm_network, avoids_roads_that_are_closed_to_through_traffic) {
+    const auto is_avoided = [](const Osm::Tags& tags) {
+        Osm::Extract extract = make_extract();
+        extract.ways[2].tags = tags;
+        return describe_roads(extract, "UTC").description.attributes[4].along[1] > 0;
+    };
+    EXPECT_FALSE(is_avoided({{{"highway", "residential"}}}));
+    EXPECT_TRUE(is_avoided({{{"highway", "residential"}, {"access", "private"}}}));
+    EXPECT_TRUE(is_avoided({{{"highway", "residential"}, {"access", "destination"}}}));
+    EXPECT_TRUE(is_avoided({{{"highway", "service"}, {"motor_vehicle", "delivery"}}}));
+    EXPECT_FALSE(
+        is_avoided({{{"highway", "residential"}, {"access", "destination"}, {"motorcar", "yes"}}}));
+}
+
 TEST(Osm_network, takes_a_one_way_circle_for_a_roundabout) {
     const auto get_class = [](int corners, const char* oneway) {
         Osm::Way way{1, {}, {}, {{{"highway", "residential"}, {"oneway", oneway}}}};
