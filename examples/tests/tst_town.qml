@@ -1333,6 +1333,10 @@ TestCase {
                                             ["Burgstr. 7", "Burgstraße,", "The house number was not found."],
                                             ["Heinestr. 7", "Heinrich-Heine-Straße 7,", ""],
                                             ["Talstr. 7", "Aalstraße 7,", "Not found here: Talstr."],
+                                            ["7. Ringstr. 5", "1.Ringstraße 5,", "Not found here: 7. Ringstr."],
+                                            ["4.Ringstraße 5", "4.Ringstraße,", "The house number was not found."],
+                                            ["1.Ringstr 5, 2. OG", "1.Ringstraße 5,", ""],
+                                            ["1. Werderstr. 1a", "1.Werderstraße,", "The house number was not found."],
                                             ["Voss Str 7 a", "Voßstraße 7a,", ""]]) {
             click("search")
             findChild(app, "search").text = typed

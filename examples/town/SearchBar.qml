@@ -206,15 +206,16 @@ Card {
     // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
     // passes over them if it finds nothing with them. A street with a slip in its name may be another one than was meant.
     function wordsLeftOut({ address, attributes: { Street, Name, Type, City, Locality } }) {
-        const parts = Spelling.addressIn(answeredText).split(/[\s,;()/&+]+/)
-        const typed = [].concat(...parts.map(part => Spelling.fullWordsOf(part).map(word => ({ part, word }))))
+        const parts = Spelling.addressIn(answeredText).match(/(\d+\.\s*)?[^\s,;()/&+]+/g) || []
+        const typed = [].concat(...parts.map(part => Spelling.countedWordsOf(part).map(word => ({ part, word }))))
         const isStreet = !!Street || Type === "street"
         const names = Spelling.fullWordsOf(isStreet ? Street || Name : [address, Name, Type].join(" "))
         const area = Spelling.wordsOf([City, Locality, region].join(" "))
         const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
-        const isInArea = word => area.includes(word) || ( // "Neue" is no town, and "Kl." is short for "Klein"
+        const isNumber = word => /\d/.test(word) && !/^\d+\D{3}/.test(word) // unlike "4ringstrase"
+        const isInArea = word => area.includes(word.replace(/^\d+/, "")) || ( // "Neue" is no town, and "Kl." is short for "Klein"
             word.length > 3 ? Spelling.isLike(word, area) : word.length < 3 && area.some(name => name.startsWith(word)))
-        const isOther = ({ word }, index) => !Spelling.isAside(word) && !/\d/.test(word) && !isSpelt[index] && !isInArea(word) &&
+        const isOther = ({ word }, index) => !Spelling.isAside(word) && !isNumber(word) && !isSpelt[index] && !isInArea(word) &&
             (isStreet || word !== "strase" && !Spelling.isLike(word, names))
         const others = typed.filter(isOther).map(({ part }) => part)
         return others.filter((part, index) => others.indexOf(part) === index)
@@ -222,7 +223,7 @@ Card {
 
     // Which of the results are streets that lack a typed word, or have it with a slip, though other results have it.
     function outdone(results) {
-        const words = Spelling.fullWordsOf(Spelling.addressIn(parameters.text))
+        const words = Spelling.countedWordsOf(Spelling.addressIn(parameters.text))
         const areSpelt = results.map(({ attributes: { Street, Name, City, Locality } }) => (
             Spelling.areSpelt(words, Spelling.fullWordsOf([Street || Name, City, Locality, region].join(" ")))))
         const decisive = words.map((word, index) => word.length > 4 && areSpelt.some(are => are[index]))

@@ -71,6 +71,11 @@ function fullWordsOf(text) {
     return wordsOf(text || "").map(word => word.replace(/str$/, "strase"))
 }
 
+// The same for a typed address, where a number with a point is one word with what it counts: "4. Ringstr.", "17.Juni".
+function countedWordsOf(text) {
+    return fullWordsOf(text.replace(/(\d)\.\s*(?=[^\s\d.,;:()/&+-]{3})/g, "$1"))
+}
+
 // Tells of each typed word whether it stands in a name, letter by letter. It may be short there, and people join and part
 // words: "Engelsring", "Voss Str". Doubled letters count once.
 function areSpelt(words, names) {
@@ -101,10 +106,11 @@ function beginningOf(text, length) {
 }
 
 // An address without what leads on from the house's door: whose guest somebody is, and the part of the building.
+// Marks of the direction of writing are left out, too.
 function addressIn(text) {
     const parts = "(Vorder|Hinter|Garten)?haus|(Hinter|Innen)?hof|Seitenflügel|(Seiten|Quer)gebäude|[DEKOQU]G|[GHV]H|SF|" +
         "(Erd|Unter|Ober|Dach|Keller)geschoss|Souterrain|hinten|vorne?|links|rechts|Mitte|li|re|mi|left|right|rear"
     const numbered = "Etage|Stock|Stockwerk|Aufgang|Eingang|Wohnung|Whg|WE|Zimmer|Tür|floor|flat|apartment|apt|suite|room"
-    const expression = `(^|[\\s,;(])(c/o\\s[^,;]*|(${parts})|(${numbered})\\.?(\\s*\\d+[a-z]?|\\s[a-z])?)(?=[\\s.,;)]|$)`
-    return text.replace(new RegExp(expression, "gi"), "$1")
+    const expression = `(^|[\\s,;(])(c/o\\s[^,;]*|(\\d+\\.\\s*)?(${parts})|(\\d+\\.\\s*)?(${numbered})\\.?(\\s*\\d+[a-z]?|\\s[a-z])?)(?=[\\s.,;)]|$)`
+    return text.replace(/[\u200e\u200f]/g, "").replace(new RegExp(expression, "gi"), "$1")
 }
