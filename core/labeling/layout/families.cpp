@@ -109,23 +109,16 @@ void Feature_family::take_geometry(Feature_data_2D_& record, const Label_class& 
 }
 
 void Feature_family::close_rings_and_move_holes_() {
+    for (Points& part : geometry_)
+        if (part.points().front() != part.points().back())
+            part.edit_points().push_back(part.points().front());
+    const std::vector<bool> is_hole = find_holes(geometry_);
     std::vector<Points> outlines;
-    std::vector<Points> others;
-    Envelope_2D box;
-    for (Points& part : geometry_) {
-        Vertices& ring = part.edit_points();
-        if (ring.front() != ring.back())
-            ring.push_back(ring.front());
-        const bool is_clockwise = clockwise_area_2(ring) >= 0;
-        if (is_clockwise)
-            box.merge(box_of(part));
-        (is_clockwise ? outlines : others).push_back(std::move(part));
-    }
-    for (Points& part : others) {
-        if (box.contains(box_of(part)))
-            holes_.push_back(std::move(part.edit_points()));
+    for (std::size_t i = 0; i < geometry_.size(); ++i) {
+        if (is_hole[i])
+            holes_.push_back(std::move(geometry_[i].edit_points()));
         else
-            outlines.push_back(std::move(part));
+            outlines.push_back(std::move(geometry_[i]));
     }
     geometry_ = std::move(outlines);
 }

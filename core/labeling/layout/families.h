@@ -121,8 +121,8 @@ public:
     bool has_unsourced_labels() const;
 
     // Takes the record's parts and symbol width. For a polygon position the rings are closed, and
-    // the counter-clockwise ones become holes if others can enclose them; for a line position,
-    // parts that meet are joined. If the record leaves the feature's type open, the first class
+    // those that bound no land from outside become holes; for a line position, parts that meet are
+    // joined. If the record leaves the feature's type open, the first class
     // decides it.
     void take_geometry(Feature_data_2D_& record, const Label_class& label_class);
 

@@ -82,6 +82,22 @@ void extend_path(Vertices& path, const std::vector<Points>& pieces, Path_ends& e
     }
 }
 
+// Just within the ring, beside the middle of its longest segment: rings that share a vertex or a
+// segment don't meet there.
+Point_2D point_within(const Vertices& ring, double area) {
+    constexpr double way_in = 1e-5; // of the segment
+    Point_2D start = ring.front(), way{};
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+        const Point_2D next = ring[i] - ring[i - 1];
+        if (next.sqr_length() > way.sqr_length()) {
+            start = ring[i - 1];
+            way = next;
+        }
+    }
+    const Point_2D rightwards{way.y, -way.x};
+    return start + way * 0.5 + rightwards * (area > 0 ? way_in : -way_in);
+}
+
 } // namespace
 
 double clockwise_area_2(std::span<const Point_2D> ring) {
@@ -101,6 +117,34 @@ Vertices simplify(const Vertices& path, double tolerance) {
             return result;
     }
     return path;
+}
+
+// Counts the segments of other rings below a point of each. As the points are sorted, a segment
+// meets only those that lie above or below it.
+std::vector<bool> find_holes(std::span<const Points> rings) {
+    struct Probe {
+        Point_2D point;
+        std::size_t ring;
+    };
+    std::vector<bool> is_hole(rings.size());
+    std::vector<Probe> probes;
+    for (std::size_t i = 0; i < rings.size() && rings.size() > 1; ++i)
+        if (const double area = clockwise_area_2(rings[i].points()); area != 0)
+            probes.push_back({point_within(rings[i].points(), area), i});
+    const auto x_of = [](const Probe& probe) { return probe.point.x; };
+    std::ranges::sort(probes, {}, x_of);
+    for (std::size_t i = 0; i < rings.size() && !probes.empty(); ++i) {
+        const Vertices& ring = rings[i].points();
+        for (std::size_t end = 1; end < ring.size(); ++end) {
+            const auto [left, right] =
+                std::minmax(ring[end - 1], ring[end], [](auto a, auto b) { return a.x < b.x; });
+            for (auto probe = std::ranges::lower_bound(probes, left.x, {}, x_of);
+                 probe != probes.end() && probe->point.x < right.x; ++probe)
+                if (probe->ring != i && (right - left).cross_product(probe->point - left) > 0)
+                    is_hole[probe->ring] = !is_hole[probe->ring];
+        }
+    }
+    return is_hole;
 }
 
 const Envelope_2D& box_of(const Points& path) {

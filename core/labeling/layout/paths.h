@@ -22,6 +22,10 @@ double clockwise_area_2(std::span<const Point_2D> ring);
 
 const Envelope_2D& box_of(const Points& path);
 
+// For each of an area's closed rings, whether it is a hole: one within another is, and one within
+// two is land again. Their directions don't matter.
+std::vector<bool> find_holes(std::span<const Points> rings);
+
 // What lies within a convex shape of an open or closed ring. If that is several pieces, they hang
 // together along the shape's outline.
 Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape);

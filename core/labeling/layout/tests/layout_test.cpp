@@ -51,6 +51,30 @@ TEST(Label_paths, simplify_within_the_tolerance_and_keep_rings_open_wide) {
     EXPECT_NE(clockwise_area_2(simplify({{0, 0}, {0, 1}, {9, 1}, {9, 0}, {0, 0}}, 100)), 0);
 }
 
+TEST(Label_paths, tell_holes_by_how_rings_lie_in_each_other) {
+    const auto square = [](double x, double y, double side, bool is_clockwise) {
+        Vertices ring{{x, y}, {x, y + side}, {x + side, y + side}, {x + side, y}, {x, y}};
+        if (!is_clockwise)
+            std::ranges::reverse(ring);
+        return Points(ring);
+    };
+    for (int directions = 0; directions < 64; ++directions) {
+        const auto ring = [&](int i, double x, double y, double side) {
+            return square(1.3e7 + x, 7e6 + y, side, directions >> i & 1);
+        };
+        const std::vector rings{
+            ring(0, 4, 4, 2),   // an islet in the lake
+            ring(1, 0, 0, 10),  // the land
+            ring(2, 2, 2, 6),   // its lake
+            ring(3, 10, 0, 10), // more land, with a common border
+            ring(4, 10, 1, 2),  // a lake at that border
+            ring(5, 5, 20, 3),  // an island
+        };
+        EXPECT_EQ(find_holes(rings), (std::vector{false, false, true, false, true, false}))
+            << directions;
+    }
+}
+
 // Far from the origin, where single precision has steps of a metre.
 TEST(Ring_anchor, lies_well_inside_hollow_shapes) {
     const auto moved = [](Vertices ring) {
