@@ -443,7 +443,9 @@ private:
         if (label.spans_pieces && has_hardly_zoomed_since_(label) && place_over_pieces_(label))
             return;
         trial_.meets_bends = false;
-        if (is_in_pieces && is_longer_than_piece_(label))
+        const bool is_one_of_several = is_in_pieces || label.family->labels.size() > 1;
+        if (is_one_of_several && is_along_line(label.family->placement_position()) &&
+            is_longer_than_piece_(label))
             return without_room_.push_back({&label, false});
         if (place_on_piece_(label))
             return;
@@ -462,7 +464,17 @@ private:
         return label.family->text_box().get_width() * view_.units_per_pixel;
     }
 
+    // Whether it is longer than its part of a line that bears its name elsewhere.
+    bool is_needless_(const Label_2D& label) const {
+        return is_along_line(label.family->placement_position()) && is_longer_than_piece_(label) &&
+               std::ranges::any_of(label.family->labels, [&](const Label_2D& other) {
+                   return &other != &label && other.is_placed();
+               });
+    }
+
     bool place_on_piece_(Label_2D& label) {
+        if (is_needless_(label))
+            return false;
         trial_.part = &label.get_geometry();
         const auto position = find_position_(label, trial_);
         if (position) {
@@ -513,6 +525,9 @@ private:
             return settle_(label, true);
         label.pending_commit = true;
         placed_lines_.push_back(&label);
+        for (Label_2D& other : label.family->labels)
+            if (other.is_placed() && !other.spans_pieces && is_needless_(other))
+                hide_(other);
     }
 
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
