@@ -15,6 +15,7 @@
 #include <QQmlProperty>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTestEventLoop>
 
 using namespace Testing;
 using namespace VorlRuntimeQt;
@@ -364,10 +365,16 @@ private slots:
         MapWindow window;
         QVERIFY(window.open(&layer));
         QTRY_COMPARE(window.map->progress(), 100);
-        QTest::qWait(2000);
+        QTestEventLoop::instance().enterLoopMSecs(2000);
         qApp->installEventFilter(&counter);
-        QTest::qWait(2000);
+        QTestEventLoop::instance().enterLoopMSecs(2000);
         QVERIFY2(counter.wakes < 20, qPrintable(QString::number(counter.wakes)));
+
+        // Whoever polls the event loop may change the map at any moment, without an event.
+        QTest::qWait(1500);
+        counter.wakes = 0;
+        QTest::qWait(2000);
+        QVERIFY2(counter.wakes > 20, qPrintable(QString::number(counter.wakes)));
 
         // Hidden, it has the window drawn for nobody, and still moves and tells of it.
         window.item->setVisible(false);

@@ -7,6 +7,7 @@
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QOpenGLContext>
 #include <QQuickWindow>
@@ -76,6 +77,11 @@ Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
     connect(this, &Map_quick_item_impl::start_timer, &pulse_timer_, qOverload<>(&QTimer::start));
     connect(&pulse_timer_, &QTimer::timeout, this, &Map_quick_item_impl::pulse_on_timer_);
     qApp->installEventFilter(this);
+    const auto* const dispatcher = QAbstractEventDispatcher::instance();
+    connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, this,
+            [this] { loop_has_slept_ = true; });
+    connect(dispatcher, &QAbstractEventDispatcher::awake, this,
+            &Map_quick_item_impl::wake_if_polled_);
     if (parent)
         connect(parent, &QQuickItem::smoothChanged, this, &QQuickItem::update);
 
@@ -155,7 +161,14 @@ void Map_quick_item_impl::set_pulse_interval_(int ms) {
     pulse_timer_.setInterval(ms);
 }
 
-// Whatever the application does, it does in an event.
+// Code that polls the event loop, as a test does while it waits, goes on between two turns of the
+// loop without an event. A loop that runs by itself sleeps between its turns.
+void Map_quick_item_impl::wake_if_polled_() {
+    if (!std::exchange(loop_has_slept_, false))
+        wake_();
+}
+
+// Whatever else the application does, it does in an event.
 bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
         wake_();

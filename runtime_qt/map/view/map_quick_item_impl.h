@@ -66,6 +66,7 @@ private:
     void run_();
     void pulse_on_timer_();
     void wake_();
+    void wake_if_polled_();
     void set_pulse_interval_(int ms);
     void claim_drags_();
     bool lets_go_();
@@ -81,7 +82,8 @@ private:
     const std::shared_ptr<Drawing_state> drawing_ = std::make_shared<Drawing_state>();
     Child_input child_input_{*this};
     Pulse_timer pulse_timer_;
-    int quiet_pulses_ = 0; // since something has happened
+    int quiet_pulses_ = 0;        // since something has happened
+    bool loop_has_slept_ = false; // since its last turn
     bool timer_started_ = false;
     QMetaObject::Connection context_teardown_;
     Drawing_warner warner_;
