@@ -161,6 +161,8 @@ void Graphics_layer::build_next_graphic_(std::unique_lock<Fair_mutex>& lock) {
     } catch (...) {
         Common::report_current_exception(
             "Exception thrown in Graphics_layer::sequence_update_task_()");
+        if (!lock.owns_lock())
+            lock.lock();
     }
     in_work_.reset();
 }
