@@ -21,7 +21,7 @@ struct Osm_network {
 //
 //     Meters, Minutes   costs; the second is the default
 //     Oneway, NoTurn    prohibited
-//     Private           avoided; so are the roads on either side of a barrier that has to be passed
+//     NoThroughTraffic  avoided; so are the roads on either side of a barrier that has to be passed
 //     Hierarchy         three levels
 //     RoadClass         for directions: streets, major roads, highways, ramps, roundabouts, ferries
 //     TimeZone          `time_zone` everywhere
