@@ -114,7 +114,7 @@ TestCase {
         const restrictions = task.networkDescription.restrictionAttributes
         collect()
         compare(each(costs, cost => cost.name + " " + cost.unitsString), ["Meters vorlDKUMeters", "Minutes vorlDKUMinutes"])
-        compare(each(restrictions, one => one.name + " " + one.parameters[0].defaultValue), ["Oneway -1", "NoTurn -1", "Private 5"])
+        compare(each(restrictions, one => one.name + " " + one.parameters[0].defaultValue), ["Oneway -1", "NoTurn -1", "NoThroughTraffic 5"])
         compare(task.networkDescription.supportedDirectionsLanguages.length, 17)
         const defaults = task.defaultParameters
         compare([defaults.impedanceAttributeName, defaults.directionsLanguage, defaults.outSpatialReference.wkid], ["Minutes", "en", 4326])
