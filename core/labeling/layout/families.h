@@ -122,8 +122,7 @@ public:
 
     // Takes the record's parts and symbol width. For a polygon position the rings are closed, and
     // those that bound no land from outside become holes; for a line position, parts that meet are
-    // joined. If the record leaves the feature's type open, the first class
-    // decides it.
+    // joined. If the record leaves the feature's type open, the first class decides it.
     void take_geometry(Feature_data_2D_& record, const Label_class& label_class);
 
     // Whether its geometry was made for a view from much farther away.

@@ -235,17 +235,17 @@ TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stret
             EXPECT_EQ(letter.direction, (Point_2D{1, 0}));
 }
 
-TEST_F(Label_engine_test, a_stub_of_a_line_bears_its_name_only_if_no_other_part_does) {
+TEST_F(Label_engine_test, a_short_part_of_a_line_bears_its_name_only_if_no_other_part_does) {
     add_class(block_class(line_center_along));
-    const Vertices stub{{-300, 0}, {-290, 0}};
-    source->rows = {{1, {"Main", {{0, 0}, {100, 0}}, true, stub}},
+    const Vertices short_part{{-300, 0}, {-290, 0}};
+    source->rows = {{1, {"Main", {{0, 0}, {100, 0}}, true, short_part}},
                     {2, {"Side", {{0, 100}, {100, 100}}, true, {{200, 100}, {300, 100}}}},
                     {3, {"Lane", {{-300, 200}, {-290, 200}}, true, {{200, 200}, {210, 200}}}}};
     show(whole_view);
     EXPECT_THAT(shown(), ElementsAre("Lane@205", "Main@50", "Side@250", "Side@50"));
 
-    // Only the stub is in view, and then the rest as well.
-    source->rows = {{4, {"Road", {{0, 0}, {100, 0}}, true, stub}}};
+    // Only the short part is in view, and then the rest as well.
+    source->rows = {{4, {"Road", {{0, 0}, {100, 0}}, true, short_part}}};
     show({-900, -500, -100, 500}, 3);
     EXPECT_TRUE(shown().contains("Road@-295"));
     show(whole_view, 3.1);
