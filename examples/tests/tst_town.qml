@@ -46,12 +46,20 @@ TestCase {
         return shown(name).map(item => item.text)
     }
 
+    // Waits until a press there is no second one of a double click.
+    function rest(item, x = item.width / 2, y = item.height / 2) {
+        const taps = findChild(app, "taps")
+        const place = item.mapToItem(app, x, y)
+        tryVerify(() => !taps.isSecond(place.x, place.y), patience)
+    }
+
     function click(name) {
         tryVerify(() => shown(name).length > 0 && shown(name)[0].enabled, patience, name)
         const place = () => String(shown(name)[0].mapToItem(app, 0, 0))
         for (let last = ""; last !== place(); wait(100)) // a text above may yet find its lines
             last = place()
         grabImage(app) // lays out the rest; Qt's waitForRendering may crash, as it lists frames on two threads
+        rest(shown(name)[0])
         mouseClick(shown(name)[0])
     }
 
@@ -73,6 +81,7 @@ TestCase {
         if (color)
             centreShows(color)
         wait(2 * Qt.styleHints.mouseDoubleClickInterval) // or it would be half of a double click
+        rest(map)
         mouseClick(map)
     }
 
@@ -188,10 +197,7 @@ TestCase {
 
     function test_whatWasBegunOutlivesOtherSheetsAndTheApp() {
         const size = { width: 1000, height: 700 }
-        const open = id => {
-            app.showFeature(map.layerOf(map.observations), id)
-            wait(600) // or a tap at the place of the last would be its second
-        }
+        const open = id => app.showFeature(map.layerOf(map.observations), id)
         start(size)
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
         TestFiles.writeBytes(pictures + "/heron.png", TestTiles.png("#8fae6b"))
@@ -828,7 +834,8 @@ TestCase {
         tryVerify(() => map.hasPosition, patience)
         click("observe")
         const sheet = app.sheet
-        wait(3000) // in which the form gets its height, and the map goes to the pin, also on a busy machine
+        const settling = findChild(map, "settling")
+        tryCompare(settling, "running", false, patience) // the form has its height, and the map is at the pin
         const { height } = sheet
         const grow = (warning, isInView) => {
             tryCompare(map, "wasInView", isInView) // by the next frame
@@ -836,14 +843,24 @@ TestCase {
             tryVerify(() => sheet.height > height)
             wait(100)
         }
-        map.zoomToResolution(1, { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } })
+        const away = { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } }
+        map.zoomToResolution(1, away)
         grow("Far away", false)
-        compare(map.extent.center.x, 1475400)
+        compare(map.extent.center.x, away.x)
         sheet.warning = ""
         const { x, y } = sheet.place
         map.zoomToResolution(1, { x, y: y + map.height / 2 - 45, spatialReference: { wkid: 102100 } }) // at the lower edge
         grow("Close by\n".repeat(5), true)
         verify(map.isInView())
+
+        sheet.warning = ""
+        tryCompare(sheet, "height", height)
+        wait(0) // in which the map follows that
+        map.keepInView() // as when the form has just been opened
+        mouseWheel(map, 100, 100, 0, 120)
+        map.zoomToResolution(1, away)
+        grow("Far away", false)
+        compare(map.extent.center.x, away.x)
     }
 
     function test_theSecondTapOnSaveOpensNothing() {
@@ -866,7 +883,6 @@ TestCase {
         const idOf = id => team.feature(id).attributeValue(team.globalIdField)
         const change = id => {
             app.showFeature(map.teamLayer, id)
-            wait(600) // or a tap at the place of the last would be its second
             click("change")
         }
 
@@ -1051,7 +1067,7 @@ TestCase {
         const team = joinTeam()
         const tapTwice = name => {
             tryVerify(() => shown(name).length > 0)
-            wait(600) // or it would be the second tap of the one before
+            rest(shown(name)[0], shown(name)[0].width - 5, 20)
             const { x, y } = shown(name)[0].mapToItem(app, shown(name)[0].width - 5, 20)
             mouseClick(app, x, y)
             compare(shown(name + "ForGood").length, 1, name)
@@ -1199,7 +1215,6 @@ TestCase {
         finger.release(1, button).commit()
         tryVerify(() => app.sheet && app.sheet.activeFocus)
         click("close")
-        wait(600) // or the next tap would be the second of a double one
         click("observe")
         verify(shown("note")[0].activeFocus)
 
@@ -1235,11 +1250,12 @@ TestCase {
         start({ width: 360, height: 640 })
         tryVerify(() => map.isLocated, patience)
         click("observe")
-        wait(1200) // in which the form gets its height, and the next tap is no second one
+        tryCompare(findChild(map, "settling"), "running", false, patience) // the form has its height
         const { place } = app.sheet
         const grid = shown("grid")[0]
         const tap = (x, y) => {
             const { x: mapX, y: mapY } = grid.mapToItem(map, x, y)
+            rest(map, mapX, mapY)
             mouseClick(map, mapX, mapY)
             wait(2 * Qt.styleHints.mouseDoubleClickInterval)
         }
@@ -1295,7 +1311,6 @@ TestCase {
             tryVerify(() => lackOfFirst() === lack, 2000, typed)
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
-            wait(600) // or the next tap would be the second of a double one
         }
     }
 
@@ -1495,7 +1510,6 @@ TestCase {
             field.textEdited()
             mouseClick(candidate)
             tryVerify(() => app.sheet && app.sheet.title.startsWith(title), patience, title)
-            wait(600) // or the next tap would be the second of a double one
         }
     }
 

@@ -268,7 +268,9 @@ Map {
     // When a sheet grows, what it is about stays in view, unless one has moved the map away from it.
     property bool wasInView: false
     onFreeChanged: if (wasInView || settling.running || fitsRoute) Qt.callLater(keepInView)
-    Timer { id: settling; interval: 1000 } // in which a sheet finds its height, and the map glides
+    Timer { id: settling; objectName: "settling"; interval: 1000 } // in which a sheet finds its height, and the map glides
+    onMousePressed: settling.stop()
+    onMouseWheel: settling.stop()
     onIsStillChanged: {
         const { mode } = positionDisplay
         if (isStill) {

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
+import QtQuick.Window 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Controls 1.0
@@ -36,7 +37,7 @@ App {
     }
     onSheetChanged: {
         takeFocus()
-        change.restart()
+        taps.isNew = true
         Qt.callLater(map.keepInView)
     }
 
@@ -397,20 +398,41 @@ App {
     // The second tap of a double one is for what the first has hit, and not for what has come in its place.
     MouseArea {
         id: taps
+        objectName: "taps"
 
         property point last
+        // Whether the sheet, or the map without one, has not been drawn yet, and otherwise when that was. A Timer would
+        // run on where frames are slow, and take taps that come much later.
+        property bool isNew: false
+        property real drawn: 0
+
+        function isSecond(x, y) {
+            const isEarly = isNew || Math.abs(Date.now() - drawn) < Qt.styleHints.mouseDoubleClickInterval
+            return isEarly && Math.abs(x - last.x) < 20 && Math.abs(y - last.y) < 20
+        }
+
+        function note() {
+            if (isNew)
+                drawn = Date.now()
+            isNew = false
+        }
 
         anchors.fill: parent
         onPressed: {
             map.isTabbedTo = false
             app.hasKeyboard = mouse.source === Qt.MouseEventNotSynthesized && !app.isNarrow && !app.isLow
-            mouse.accepted = change.running && Math.abs(mouse.x - last.x) < 20 && Math.abs(mouse.y - last.y) < 20
-            if (!mouse.accepted)
-                change.stop()
+            mouse.accepted = isSecond(mouse.x, mouse.y)
+            if (!mouse.accepted) {
+                isNew = false
+                drawn = 0
+            }
             last = Qt.point(mouse.x, mouse.y)
         }
     }
-    Timer { id: change; interval: Qt.styleHints.mouseDoubleClickInterval }
+    Connections {
+        target: taps.isNew ? taps.Window.window : null
+        function onAfterAnimating() { Qt.callLater(taps.note) } // once the frame is done
+    }
 
     // A notice would be lost: the app has no window yet while it starts.
     Label {
