@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/attachment_parents.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/named_rows.h"
@@ -148,11 +149,13 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         Catalog_delta_dataset catalog;
         catalog.open_catalog_delta_dataset(delta);
         Held_edits(*local).drop_deleted_rows();
+        Returning_parts returning(*local);
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(local, replica, *delta, catalog, now, errors);
         reading.release();
         add_parent_ids_for_attachments(*local, errors);
         Held_edits(*local).return_new_parts();
+        returning.remove();
         Held_edits(*local).drop_deleted_rows();
         replica.last_sync_date = now;
     });

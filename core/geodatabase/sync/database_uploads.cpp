@@ -3,6 +3,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/named_rows.h"
 #include "core/geodatabase/sync/owned_rows.h"
@@ -382,6 +383,7 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
         if (const auto rows = missing.find(table); rows != missing.end())
             refused.add(table, Table::Ids(rows->second.begin(), rows->second.end()));
     }
+    note_deleted_parts(database);
     std::vector<Sync_error> files;
     std::map<std::string, Table::Ids> named;
     const Named_rows rows_here(database, refusals);

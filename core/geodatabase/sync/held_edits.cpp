@@ -463,6 +463,13 @@ void Held_edits::forget_new_part(const Table_definition& table, std::int64_t row
             .run();
 }
 
+void Held_edits::note_free_deletion(const Table_definition& table, std::int64_t row) {
+    create_table_();
+    sql_of(database_).run("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version,"
+                          " UploadGen) values (?, ?, 0, 1)",
+                          table.get_name(), row);
+}
+
 // Each that returns may have parts of its own.
 void Held_edits::return_new_parts() {
     for (bool any = is_stored_; any;) {

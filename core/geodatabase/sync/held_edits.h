@@ -85,6 +85,9 @@ public:
     // Whether a deleted row was last a part of one that is here, and of none that is deleted.
     bool has_returned_owner(const Table_definition& table, std::int64_t row);
 
+    // The service has this row again, and another upload is to delete it.
+    void note_free_deletion(const Table_definition& table, std::int64_t row);
+
     // The upload that is about to be made leaves these rows, and no others, for the next one.
     void postpone(const Rows_by_table& rows);
 

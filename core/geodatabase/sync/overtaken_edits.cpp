@@ -14,6 +14,7 @@
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
+#include "core/geodatabase/sync/upload_trace.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -47,9 +48,9 @@ public:
         });
     }
 
-    // To be called with the latest delta first.
-    void restore_from(const std::shared_ptr<Database>& earlier) {
-        for_each_row_of_(earlier, [&](const Cursor& theirs, DataChangesDelta_type type) {
+    // To be called with the latest delta first, which is the answer if there is one.
+    void restore_from(const std::shared_ptr<Database>& delta, bool is_answer) {
+        for_each_row_of_(delta, [&](const Cursor& theirs, DataChangesDelta_type type) {
             const Guid id = theirs.get_global_id();
             const std::int64_t row = rows_.at(id);
             if (type != DataChangesDelta_type::deletes) // others may have brought it back, too
@@ -64,7 +65,7 @@ public:
             } else if (definition_.is_attachment_table_())
                 restore_file_(theirs, id, row, *former);
             else
-                restore_fields_(theirs, id, row, *former);
+                restore_fields_(theirs, id, row, *former, is_answer);
         });
     }
 
@@ -161,11 +162,33 @@ private:
             note_restored_values(*local_, definition_, *sent, row, fields);
     }
 
+    // When the service had these values of a row.
+    enum class Time { unknown, before_upload, after_upload };
+
+    // An earlier delta may be older than the upload's effect, or younger if the upload was named
+    // before. `uploaded` has all that the service may have had from here.
+    Time time_of_(const Row_values& listed, const Row_values& former, const Row_values& sent,
+                  const std::vector<Row_values>& uploaded) const {
+        int changed = 0, unchanged = 0;
+        for (const auto& [field, value] : listed) {
+            if (sent.at(field) == former.at(field))
+                continue;
+            ++(value == former.at(field) ? unchanged : changed);
+            const auto has_value = [&](const Row_values& values) {
+                return values.at(field) == value;
+            };
+            if (value == sent.at(field) && is_distinctive(*definition_.find_field(field)) &&
+                std::ranges::count_if(uploaded, has_value) == 1)
+                return Time::after_upload;
+        }
+        return unchanged > 0 && changed == 0 ? Time::before_upload : Time::unknown;
+    }
+
     // A field that both sides have changed stays as it was sent last, unless its former value has
     // been put back here since, or it was not entered here. The latest delta that tells of others'
-    // value counts.
+    // value counts, even if that is the former one.
     void restore_fields_(const Cursor& theirs, const Guid& id, std::int64_t row,
-                         std::int64_t former_version) {
+                         std::int64_t former_version, bool is_answer) {
         const Row_values former = values_at_(row, former_moment_),
                          sent = values_at_(row, upload_moment_),
                          own = values_at_(row, latest_moment), there = there_after_(id, sent);
@@ -173,16 +196,19 @@ private:
             return; // whoever has deleted it has not kept the others' values either
         const std::vector<Row_values> uploaded = values_until_upload_(row);
         const std::int64_t present_version = version_(row, latest_moment).value();
+        const Row_values listed = entered_values(definition_, theirs);
+        const Time time = is_answer ? Time::unknown : time_of_(listed, former, sent, uploaded);
         Row_copier::Names lost;
         bool is_replaced = false;
-        for (const auto& [field, value] : entered_values(definition_, theirs)) {
+        for (const auto& [field, value] : listed) {
             const auto is_from_here = [&](const Row_value& other) {
                 return std::ranges::any_of(
                     uploaded, [&](const Row_values& values) { return values.at(field) == other; });
             };
             const Row_value& present = own.at(field);
-            if (value == former.at(field) || !there.contains(field) || is_from_here(value) ||
-                !settled_fields_.emplace(id, field).second || value == present)
+            if ((is_from_here(value) && time != Time::before_upload) ||
+                !settled_fields_.emplace(id, field).second || time == Time::after_upload ||
+                value == former.at(field) || value == present || !there.contains(field))
                 continue;
             const bool is_overtaken = is_from_here(there.at(field));
             const bool is_others =
@@ -206,6 +232,8 @@ private:
     void restore_file_(const Cursor& theirs, const Guid& id, std::int64_t row,
                        std::int64_t former_version) {
         const Row_value data(theirs[data_field], {});
+        if (values_at_(row, former_moment_).at(data_field) == data)
+            settled_files_.insert(id); // somebody may have taken back what earlier deltas have
         const auto present = version_(row, latest_moment);
         const bool is_others =
             present &&
@@ -314,10 +342,10 @@ bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
             continue;
         if (answer) {
             table.read_answer(answer);
-            table.restore_from(answer);
+            table.restore_from(answer, true);
         }
         for (auto delta = earlier.rbegin(); delta != earlier.rend(); ++delta)
-            table.restore_from(*delta);
+            table.restore_from(*delta, false);
         table.report();
         any |= table.has_restored();
     }

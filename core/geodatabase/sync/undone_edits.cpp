@@ -38,21 +38,6 @@ std::string memory_of(const Table_definition& table, const std::string& field) {
                                         : content_of(*table.find_field(field), "A");
 }
 
-// One text of all that people enter, and of rasters, which are in the stored ones. The parentheses
-// keep the expression of a wide table below SQLite's limit for its depth.
-std::string content_of(const Table_definition& table, const std::string& version) {
-    constexpr int values_in_parentheses = 30;
-    std::string content = "(''";
-    int values = 0;
-    for (const Field_definition& field : table.get_fields()) {
-        if (!is_entered_field(table, field) && field.get_type() != Value_type::raster)
-            continue;
-        content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
-        content += content_of(field, version) + " || ','";
-    }
-    return content + ')';
-}
-
 // Whether the versions A and B of an attachment are the same. Files are too large for a text.
 std::string is_same_file(const Table_definition& attachments) {
     std::string condition = "(1";
@@ -159,6 +144,24 @@ bool takes_back_sent_fields(Database& database, const Table_definition& table, d
 }
 
 } // namespace
+
+// The parentheses keep the expression of a wide table below SQLite's limit for its depth.
+std::string content_of(const Table_definition& table, const std::string& version) {
+    constexpr int values_in_parentheses = 30;
+    std::string content = "(''";
+    int values = 0;
+    for (const Field_definition& field : table.get_fields()) {
+        if (!is_entered_field(table, field) && field.get_type() != Value_type::raster)
+            continue;
+        content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
+        const std::string value = version + '.' + quote_name(field.get_name());
+        const bool is_file = table.is_attachment_table_() && field.get_type() == Value_type::blob;
+        content += (is_file ? "quote(substr(" + value + ", length(" + value + ") / 2, 64))"
+                            : content_of(field, version)) +
+                   " || ','";
+    }
+    return content + ')';
+}
 
 void undo_edits(Database& database, const Table_definition& table, double moment,
                 std::optional<std::int64_t> row) {

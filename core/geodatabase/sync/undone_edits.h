@@ -8,6 +8,10 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+// An expression for one text of all that people enter in a version, and of rasters, which are in
+// the stored ones. A file is known by some bytes.
+std::string content_of(const Table_definition& table, const std::string& version);
+
 // Puts the table, or one row of it, back to its state at a moment, which is a Julian day. What has
 // gone with an upload that has had no answer may be at the service, so undoing that is an edit. If
 // the upload turns out not to have been sent, `end_undone_edits` ends it.

@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/cascade_reversal.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
@@ -179,6 +180,7 @@ void Unseen_work::return_rows(Sync_replica_definition& replica) {
         return;
     const auto transaction = local_->start_transaction();
     Held_edits held(*local_);
+    Returning_parts deleted_before(*local_);
     std::map<std::string, std::set<std::int64_t>> returning;
     for (const std::set<Row>* rows : {&deletions_, &moved_}) {
         for (const auto& [table, row] : *rows)
@@ -197,6 +199,7 @@ void Unseen_work::return_rows(Sync_replica_definition& replica) {
     for (const auto& [name, row] : moved_)
         revert_versions(*local_, local_->describe<Table>(name), moment_of_download(*local_, name),
                         row);
+    deleted_before.remove();
     transaction->commit();
 }
 

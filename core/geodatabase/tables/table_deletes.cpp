@@ -7,6 +7,7 @@
 #include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/tables/stated_extent.h"
@@ -119,6 +120,8 @@ private:
                               refers_to_origins);
         } else if (relationship.get_composite()) {
             return_moved_parts_(relationship, origin, *destination, ids);
+            if (keep_history_ && !service_time_)
+                note_deleted_parts_of(database_, relationship, ids);
             doom_(destination,
                   select_destinations + " where " + qualify("d", foreign_key) + refers_to_origins);
         } else {

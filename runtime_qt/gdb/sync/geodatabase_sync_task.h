@@ -73,6 +73,7 @@ public:
 
     // For tests, which cannot wait five seconds for each poll.
     void setPollingInterval(std::chrono::milliseconds interval) { pollingInterval_ = interval; }
+    void setLongestIgnorance(std::chrono::milliseconds time) { longestIgnorance_ = time; }
 
 signals:
     void geodatabaseStatus(const VorlRuntimeQt::GeodatabaseSyncStatusInfo& status);
@@ -100,6 +101,7 @@ private:
         bool isOfFormerUser = false;
         Clock::time_point askedForEdits; // when the service last was, for those of others
         Status othersState;              // with the latest edits of others that were fetched
+        bool exchangesEdits = false;     // in both directions
         int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;
@@ -147,9 +149,6 @@ private:
                                 SyncGeodatabaseParameters request, QString path);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
-    Job<> returnOthersFeatures_(Run_ptr run, Connect_message address, Replica replica,
-                                SyncGeodatabaseParameters parameters,
-                                Sync_process_recovery_info& record);
     Job<bool> mustGiveWay_(Run_ptr run, Replica replica, Sync_process_recovery_info& record,
                            QString othersEdits);
     Job<bool> keepOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
@@ -167,6 +166,9 @@ private:
 
     QString recoveryDir_;
     std::chrono::milliseconds pollingInterval_{5000};
+    // If others' edits were asked for longer ago than this when the service is to apply an upload,
+    // they are asked for again before. That takes about as long itself.
+    std::chrono::milliseconds longestIgnorance_{3000};
     std::vector<Run_ptr> runs_;
     Job_runner jobs_{this};
 };

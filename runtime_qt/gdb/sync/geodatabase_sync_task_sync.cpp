@@ -26,10 +26,6 @@ constexpr int mostJobsOfSync = 10;
 // it so often while it took other requests.
 constexpr int mostRefusalsOfUpload = 3;
 
-// If others' edits were asked for longer ago than this when an upload has been sent, they are asked
-// for again before the service is to apply it. That takes about as long itself.
-constexpr std::chrono::seconds longestIgnorance{3};
-
 // An upload whose rows others have changed while it was sent is made anew so often in one sync.
 // After that it is applied, and gives them back what is theirs, as others may never rest.
 constexpr int mostRenewedUploads = 3;
@@ -230,9 +226,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 
     Sync_process_recovery_info record(Sync_process_recovery_info::folder_of(root, replicaId, url()),
                                       replica.path());
-    if (record.is_asked() && !record.sync_complete() &&
-        parameters.syncDirection() == SyncDirectionBidirectional)
-        co_await returnOthersFeatures_(run, service, replica, parameters, record);
+    run->exchangesEdits = parameters.syncDirection() == SyncDirectionBidirectional;
     bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
     // Deltas carry whole rows. So what others have changed in these comes first, and goes back with
     // them. That costs an upload that was cut only if there is such a change, and one that the
@@ -251,8 +245,6 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     if (!isTakenUp) {
         co_await restoreOthersEdits_(run, service, replica, record);
         record.begin(parameters, replica.upload_generation());
-    } else if (record.is_asked() && !record.sync_complete()) {
-        co_await keepOthersEdits_(run, service, replica, record);
     }
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
@@ -332,16 +324,18 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     const SyncGeodatabaseParameters parameters = record.parameters();
     const bool isTakenUp = record.sync_complete();
 
-    bool isCompleted = false;
+    bool isCompleted = false, hasNamedUpload = isTakenUp;
     try {
         if (!isTakenUp) {
             if (record.upload_id().isEmpty())
                 co_await uploadEdits_(run, address, replica, record);
-            const bool isNewUpload = !record.upload_id().isEmpty() && !record.is_asked();
-            if (isNewUpload && (has_layer_that_only_uploads(parameters) ||
-                                Clock::now() - run->askedForEdits > longestIgnorance)) {
+            const bool mayGoOverEdits = record.is_asked() ||
+                                        has_layer_that_only_uploads(parameters) ||
+                                        Clock::now() - run->askedForEdits > longestIgnorance_;
+            if (!record.upload_id().isEmpty() && mayGoOverEdits) {
                 const bool isOfUse = co_await keepOthersEdits_(run, address, replica, record);
                 if (!isOfUse) {
+                    co_await restoreOthersEdits_(run, address, replica, record);
                     record.begin(parameters, replica.upload_generation());
                     const Exchanged_edits nothing{.result = result,
                                                   .isUnfinished = true,
@@ -360,6 +354,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                     .post_with_query()
                     .may_be_repeated();
                 record.set_asked();
+                hasNamedUpload = true;
             }
             run->askedForEdits = Clock::now();
             Status submitted;
@@ -404,7 +399,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
         // A result that was of no use gets a second try, but must not stand in the way for good.
         const bool isOfUse = (may_pass(failure) || (isCompleted && !isTakenUp)) &&
                              record.can_be_taken_up(parameters, replica.upload_generation());
-        if (record.is_asked() && !isCompleted && !may_pass(failure))
+        if (hasNamedUpload && record.is_asked() && !isCompleted && !may_pass(failure))
             record.note_refusal();
         if (!isOfUse)
             record.give_up_job();
@@ -441,25 +436,8 @@ auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message 
     co_return co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
 }
 
-// An upload without an answer may take effect only when it is named again, and delete features on
-// which others have worked since. Then another one goes in its place.
-auto GeodatabaseSyncTask::returnOthersFeatures_(Run_ptr run, Connect_message address,
-                                                Replica replica,
-                                                SyncGeodatabaseParameters parameters,
-                                                Sync_process_recovery_info& record) -> Job<> {
-    const bool hasDeletions = co_await on_pool(&Replica::has_deletions, replica);
-    if (!hasDeletions)
-        co_return;
-    QFile delta(record.next_others_delta_path() + ".part");
-    const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    const SyncGeodatabaseParameters request = replica.with_present_state(parameters);
-    const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
-    if (isAny)
-        co_await on_pool(&Replica::return_features_in, replica, delta.fileName(), true);
-}
-
-// Whether another upload must take the place of one that the service was never asked to apply, and
-// begin with what others have now.
+// Whether another upload must take the place of this one, and begin with what others have now. One
+// that the service may have is named again, unless it would delete what they have worked on.
 auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Replica replica,
                                        Sync_process_recovery_info& record, QString othersEdits)
     -> Job<bool> {
@@ -467,10 +445,11 @@ auto GeodatabaseSyncTask::mustGiveWay_(Run_ptr run, Replica replica,
     const bool replacesFeatures = co_await on_pool(&Replica::upload_replaces_rows, replica, false);
     if (!replacesFeatures)
         co_return false;
-    // What it deletes could not come back.
     const bool isInDoubt = record.may_have_arrived(replica.upload_generation());
     const bool areReturned =
         co_await on_pool(&Replica::return_features_in, replica, othersEdits, isInDoubt);
+    if (record.is_asked())
+        co_return replica.upload_generation() != record.upload_generation();
     if (areReturned)
         co_return true;
     if (run->renewedUploads == mostRenewedUploads ||
@@ -493,8 +472,6 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
     const bool mayReplace = co_await on_pool(&Replica::upload_replaces_rows, replica, true);
     if (!mayReplace)
         co_return true;
-    const bool mayGiveWay =
-        !record.is_asked() && record.parameters().syncDirection() == SyncDirectionBidirectional;
     SyncGeodatabaseParameters request =
         in_both_directions(replica.with_present_state(record.parameters()));
     for (int piece = 0; piece < mostPiecesOfEdits; ++piece) {
@@ -503,18 +480,16 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
         QFile delta(path + ".part");
         const auto removal = qScopeGuard([&delta] { delta.remove(); });
         const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
-        if (!isAny)
-            break;
-        if (mayGiveWay) {
+        if (isAny && run->exchangesEdits) {
             const bool mustGiveWay = co_await mustGiveWay_(run, replica, record, delta.fileName());
             if (mustGiveWay)
                 co_return false;
         }
         const bool isConcerned =
-            co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
+            isAny && co_await on_pool(&Replica::would_replace_rows_of, replica, delta.fileName());
         if (isConcerned && !QFile::rename(delta.fileName(), path))
             throw Job_failure("Cannot write " + path);
-        if (Clock::now() - run->askedForEdits <= longestIgnorance)
+        if (Clock::now() - run->askedForEdits <= longestIgnorance_)
             break;
         request = request.since(run->othersState);
     }
@@ -526,7 +501,7 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
 auto GeodatabaseSyncTask::restoreOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                               Sync_process_recovery_info& record) -> Job<> {
     const QStringList earlier = record.others_delta_paths();
-    if (earlier.isEmpty())
+    if (earlier.isEmpty() || !record.is_asked())
         co_return;
     QFile delta(record.next_others_delta_path() + ".part");
     const auto removal = qScopeGuard([&delta] { delta.remove(); });

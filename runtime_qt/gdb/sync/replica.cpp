@@ -284,10 +284,6 @@ bool Replica::would_replace_rows_of(const QString& delta_path) const {
                                  unseen_work_in(delta, access.database()).any());
 }
 
-bool Replica::has_deletions() const {
-    return Core_gdb::Unseen_work(cache_->get_database().database()).has_deletions();
-}
-
 bool Replica::return_features_in(const QString& delta_path, bool may_have_arrived) const {
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();

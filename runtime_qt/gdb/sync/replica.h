@@ -55,9 +55,6 @@ public:
     // features that are deleted here.
     bool would_replace_rows_of(const QString& delta_path) const;
 
-    // Whether features are deleted here of which the service may have yet to hear.
-    bool has_deletions() const;
-
     // Takes back the deletions of features on which others have worked since, as this delta tells.
     // Returns whether there are any, or features that others have deleted, though the latest upload
     // would only give them values back there. If that has had no answer, another one must take its

@@ -822,6 +822,37 @@ TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_bring_back_
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+// A colleague who knew of no deletion brings the well back with all that he has of it, but has
+// changed note 7 himself.
+TEST_P(Refusals, to_keep_a_deleted_feature_bring_back_no_part_that_was_deleted_before) {
+    const auto related = database->open<Table>(notes);
+    for (const std::string before : {"service deletes it", "service hears of it", "well goes"}) {
+        SCOPED_TRACE(before);
+        std::vector<Row_values> parts{row(5, 1), row(6, 1), row(7, 1)};
+        for (const Row_values& part : parts)
+            related->insert(part, true);
+        upload({});
+        related->delete_rows({id_of(*related, 6), id_of(*related, 7)});
+        if (before == "service hears of it")
+            upload({});
+        if (before == "well goes") {
+            table->delete_rows({id_of(*table, 1)});
+            apply(Delta().add(wells, updates, {row(1, 11)}).add(notes, updates, {row(7, 1)}));
+        } else {
+            apply(Delta().add(wells, deletes, {row(1, 0)}).add(notes, deletes, parts));
+            parts[2]["Shape"] = std::make_shared<Geometry::Point>(7, 80);
+            apply(Delta().add(wells, inserts, {row(1, 10)}).add(notes, inserts, parts));
+        }
+        EXPECT_EQ(rows_of(*database, notes).count(5), 1u);
+        EXPECT_EQ(rows_of(*database, notes).count(6), 0u);
+        EXPECT_EQ(related->get_deleted_rows_count(since_acknowledged), 1);
+        upload({});
+        EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+        related->delete_rows({id_of(*related, 5), id_of(*related, 7)});
+        upload({});
+    }
+}
+
 TEST_P(Refusals, end_with_all_parts_when_a_kept_feature_is_deleted) {
     const std::int64_t id = add_photo(1);
     const Row_values photo{{"GlobalID", refusal_of_photo(id).global_id}};

@@ -1,10 +1,8 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/renewed_replica.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
-#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/replica.h"
-#include "runtime_qt/network/credentials/user_credentials.h"
-#include "testing/feature_service/feature_service.h"
+#include "runtime_qt/gdb/sync/tests/outing.h"
 #include "testing/full_disk.h"
 #include "utility_qt/file_utility.h"
 
@@ -12,98 +10,11 @@
 #include <QLoggingCategory>
 #include <QScopeGuard>
 #include <QSignalSpy>
-#include <QTemporaryDir>
-#include <QTest>
-
-using namespace Testing;
-using namespace VorlRuntimeQt;
-using namespace std::chrono_literals;
 
 Q_DECLARE_METATYPE(Testing::FeatureService::Request)
+Q_DECLARE_METATYPE(Testing::FeatureService::Trouble::Moment)
 
 namespace {
-
-using Request = FeatureService::Request;
-using Trouble = FeatureService::Trouble;
-
-// A service, and a geodatabase of its visits.
-struct Outing {
-    Outing() { restart(); }
-
-    void restart() {
-        task = std::make_unique<GeodatabaseSyncTask>(service.url(), &credentials);
-        task->setPollingInterval(1ms);
-        QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,
-                         [this] { outcome = "done"; });
-        QObject::connect(task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete,
-                         [this](const auto* errors) {
-                             outcome = "done";
-                             delete errors;
-                         });
-        QObject::connect(task.get(), &GeodatabaseSyncTask::geodatabaseError,
-                         [this](const ServiceError& error, const QString& text) {
-                             outcome = text + error.details();
-                         });
-    }
-
-    QString end() {
-        if (!QTest::qWaitFor([this] { return outcome.has_value(); }, 60000))
-            return "no end";
-        return *std::exchange(outcome, std::nullopt);
-    }
-
-    QString generate(bool withAttachments = false, SyncModel model = SyncModelGeodatabase) {
-        const QString path = folder.filePath("visits.geodatabase");
-        task->generateGeodatabase({{0, 2}, {}, withAttachments, model, {}, {}}, path);
-        const QString result = end();
-        geodatabase = std::make_unique<Geodatabase>(path);
-        return result;
-    }
-
-    void startSync() {
-        task->syncGeodatabase(geodatabase->syncGeodatabaseParameters(), geodatabase.get());
-    }
-
-    QString sync() {
-        startSync();
-        return end();
-    }
-
-    // Others do so while the first upload is sent, the second, and so on.
-    QString syncSlowly(const QList<std::function<void()>>& others) {
-        const int earlier = service.requestCount(FeatureService::Request::RegisterUpload);
-        service.troubleNext(FeatureService::Request::RegisterUpload,
-                            {FeatureService::Trouble::Hold}, others.size());
-        startSync();
-        for (int round = 0; round < others.size(); ++round) {
-            const bool isSending = QTest::qWaitFor(
-                [&] {
-                    return service.requestCount(FeatureService::Request::RegisterUpload) >
-                           earlier + round;
-                },
-                60000);
-            if (!isSending)
-                return "no upload";
-            others[round]();
-            QTest::qWait(3100);
-            service.release();
-        }
-        return end();
-    }
-
-    GeodatabaseFeatureTable& visits() const {
-        return *geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Visits);
-    }
-
-    void visit() const { visits().addFeature(visits().createNewFeature({{"Note", "mine"}}, {})); }
-
-    FeatureService service;
-    QTemporaryDir folder;
-    UserCredentials credentials;
-    std::optional<QString> outcome;
-    std::unique_ptr<Geodatabase> geodatabase;
-    std::unique_ptr<GeodatabaseSyncTask> task;
-};
 
 std::mutex logged_mutex;
 QString logged;
@@ -230,8 +141,7 @@ private slots:
         QCOMPARE(outing.generate(true), "done");
         const qint64 visit =
             outing.visits().addFeature(outing.visits().createNewFeature({{"Note", "mine"}}, {}));
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        GeodatabaseFeatureTable& table = outing.observations();
         const GeodatabaseAttachment photo(QByteArray(photoBytes, 'x'), "photo", "text/plain");
         QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
         table.addAttachment(1, &photo);
@@ -274,13 +184,7 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(false, SyncModel(model)), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        const auto note = [&](const QString& text) {
-            Feature* const feature = table.feature(1);
-            feature->setAttributeValue("Note", text);
-            return table.updateFeature(1, feature);
-        };
+        GeodatabaseFeatureTable& table = outing.observations();
         const auto syncSlowly = [&](const QList<FeatureService::Row>& edits) {
             return outing.syncSlowly({[&] {
                 for (const FeatureService::Row& edit : edits)
@@ -296,17 +200,17 @@ private slots:
         const QVariant first = service.rows(0)[0]["GlobalID"],
                        second = service.rows(0)[1]["GlobalID"];
 
-        QVERIFY(note("mine"));
+        QVERIFY(outing.note("mine"));
         QCOMPARE(syncSlowly({{{"GlobalID", first}, {"Count", 7}}}), "done");
         QCOMPARE(values(), QStringList({"mine 7", "observation 2 2", "observation 3 3"}));
-        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 7);
+        QCOMPARE(outing.count(), 7);
 
-        QVERIFY(note("mine again") && table.deleteFeature(2));
+        QVERIFY(outing.note("mine again") && table.deleteFeature(2));
         QCOMPARE(syncSlowly({{{"GlobalID", first}, {"Note", "theirs"}, {"Count", 8}},
                              {{"GlobalID", second}, {"Count", 9}}}),
                  "done");
         QCOMPARE(values(), QStringList({"mine again 8", "observation 2 9", "observation 3 3"}));
-        QCOMPARE(table.feature(2)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(outing.count(2), 9);
         QCOMPARE(service.rows(FeatureService::Visits).size(), 2); // its own
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
@@ -320,11 +224,8 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(true, SyncModel(model)), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        Feature* const feature = table.feature(1);
-        feature->setAttributeValue("Note", "mine");
-        QVERIFY(table.updateFeature(1, feature));
+        GeodatabaseFeatureTable& table = outing.observations();
+        QVERIFY(outing.note("mine"));
         const GeodatabaseAttachment photo(QByteArray(photoBytes, 'x'), "photo", "text/plain");
         QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
         table.addAttachment(1, &photo);
@@ -362,29 +263,24 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(false, SyncModel(model)), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        Feature* const feature = table.feature(1);
-        feature->setAttributeValue("Note", "mine");
-        QVERIFY(table.updateFeature(1, feature));
+        QVERIFY(outing.note("mine"));
         const QVariant id = service.rows(0)[0]["GlobalID"];
         const QString outcome = outing.syncSlowly({[&] {
             service.edit(0, {{"GlobalID", id}, {"Count", 7}});
-            service.chooseTroubles([&, isFirst = true](Request request,
-                                                       const HttpRequest& sent) mutable -> Trouble {
-                if (request == Request::Download && std::exchange(isFirst, false))
-                    service.edit(0, {{"GlobalID", id}, {"Count", 8}}); // what is fetched has 7
-                const bool isUpload =
-                    request == Request::Synchronize && !sent.parameter("editsUploadId").isEmpty();
-                return {isUpload ? Trouble::Cut : Trouble::None, Trouble::After};
-            });
+            service.chooseTroubles(
+                [&, isFirst = true](Request request, const HttpRequest& sent) mutable -> Trouble {
+                    if (request == Request::Download && std::exchange(isFirst, false))
+                        service.edit(0, {{"GlobalID", id}, {"Count", 8}}); // what is fetched has 7
+                    const bool isUpload = namesUpload(request, sent);
+                    return {isUpload ? Trouble::Cut : Trouble::None, Trouble::After};
+                });
         }});
         QVERIFY(outcome != "done");
         const FeatureService::Row there = service.rows(0)[0];
         QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
         service.chooseTroubles({});
         QCOMPARE(outing.sync(), "done");
-        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 8);
+        QCOMPARE(outing.count(), 8);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -406,22 +302,13 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(false, SyncModel(model)), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        Feature* const feature = table.feature(1);
-        feature->setAttributeValue("Note", "mine");
-        QVERIFY(table.updateFeature(1, feature));
+        QVERIFY(outing.note("mine"));
         const QVariant id = service.rows(0)[0]["GlobalID"], other = service.rows(0)[1]["GlobalID"];
         const auto editSlowly = [&] {
             service.edit(0, {{"GlobalID", other}, {"Count", 7}});
-            service.chooseTroubles(
-                [&, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
-                    if (request == Request::Download && std::exchange(isFirst, false)) {
-                        service.edit(0, {{"GlobalID", id}, {"Count", 8}});
-                        std::this_thread::sleep_for(3100ms);
-                    }
-                    return {};
-                });
+            outing.editDuringSlowDownload([&service, id] {
+                service.edit(0, {{"GlobalID", id}, {"Count", 8}});
+            });
         };
         if (isUnanswered) {
             service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
@@ -439,7 +326,72 @@ private slots:
         }
         const FeatureService::Row there = service.rows(0)[0];
         QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine8");
-        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 8);
+        QCOMPARE(outing.count(), 8);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // The deletion has had no answer, and a colleague works on the feature while others' edits are
+    // fetched.
+    void aDeletionInDoubtGivesWayToWorkThatComesLate() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.observations().deleteFeature(1));
+        const QVariant id = service.rows(0)[0]["GlobalID"], other = service.rows(0)[1]["GlobalID"];
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+        QVERIFY(outing.sync() != "done");
+        service.edit(0, {{"GlobalID", other}, {"Count", 7}});
+        outing.editDuringSlowDownload([&] { service.edit(0, {{"GlobalID", id}, {"Count", 8}}); });
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(outing.count(), 8);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aValueThatSomebodyTakesBackStaysSo_data() {
+        QTest::addColumn<Trouble::Moment>("moment");
+        QTest::newRow("before the upload takes effect") << Trouble::Before;
+        QTest::newRow("after it has, without an answer") << Trouble::After;
+    }
+
+    // Others' edits come in two pieces, and the first still has the value.
+    void aValueThatSomebodyTakesBackStaysSo() {
+        QFETCH(Trouble::Moment, moment);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        const QVariant id = service.rows(0)[0]["GlobalID"];
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut, moment});
+        QVERIFY(outing.sync() != "done");
+        service.edit(0, {{"GlobalID", id}, {"Count", 8}});
+        outing.editDuringSlowDownload([&] { service.edit(0, {{"GlobalID", id}, {"Count", 1}}); });
+        QCOMPARE(outing.sync(), "done");
+        const FeatureService::Row there = service.rows(0)[0];
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine1");
+        QCOMPARE(outing.count(), 1);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // The service refuses it twice, and takes it the third time, within one sync.
+    void whatComesBeforeAnUploadIsNamedAgainStays() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        const QVariant id = service.rows(0)[0]["GlobalID"];
+        service.chooseTroubles([&service, id, refusals = 0](
+                                   Request request, const HttpRequest& sent) mutable -> Trouble {
+            if (!namesUpload(request, sent) || ++refusals > 2)
+                return {};
+            service.edit(0, {{"GlobalID", id}, {"Count", 10 + refusals}});
+            return {Trouble::Refuse};
+        });
+        QVERIFY(outing.sync() != "done");
+        QCOMPARE(outing.sync(), "done");
+        const FeatureService::Row there = service.rows(0)[0];
+        QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine12");
+        QCOMPARE(outing.count(), 12);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -456,13 +408,8 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(true), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        for (const qint64 id : {1, 2}) {
-            Feature* const feature = table.feature(id);
-            feature->setAttributeValue("Note", "mine");
-            QVERIFY(table.updateFeature(id, feature));
-        }
+        GeodatabaseFeatureTable& table = outing.observations();
+        QVERIFY(outing.note("mine", 1) && outing.note("mine", 2));
         const GeodatabaseAttachment photo("mine", "mine", "text/plain");
         QSignalSpy replaced(&table, &GeodatabaseFeatureTable::updateAttachmentComplete);
         table.updateAttachment(1, 1, &photo);
@@ -495,8 +442,7 @@ private slots:
                     outing.restart();
                 else
                     service.chooseTroubles([](Request request, const HttpRequest& sent) -> Trouble {
-                        const bool isUpload = request == Request::Synchronize &&
-                                              !sent.parameter("editsUploadId").isEmpty();
+                        const bool isUpload = namesUpload(request, sent);
                         return {isUpload ? Trouble::Cut : Trouble::None};
                     });
                 outing.outcome = std::nullopt;
@@ -516,7 +462,7 @@ private slots:
         const QList<FeatureService::Row> rows = service.rows(FeatureService::Observations);
         QCOMPARE(rows.size(), 2); // without the second
         QCOMPARE(rows[0]["Note"].toString() + rows[0]["Count"].toString(), "mine9");
-        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(outing.count(), 9);
         QCOMPARE(table.numberOfFeatures(), 2);
         QStringList files;
         for (const FeatureService::Row& row : service.attachments())
@@ -531,11 +477,7 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        Feature* const feature = table.feature(1);
-        feature->setAttributeValue("Note", "mine");
-        QVERIFY(table.updateFeature(1, feature));
+        QVERIFY(outing.note("mine"));
         FeatureService::Row theirs = service.rows(0)[0];
         service.remove(0, theirs["GlobalID"].toString());
         service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
@@ -546,8 +488,28 @@ private slots:
         QCOMPARE(outing.sync(), "done");
         const FeatureService::Row there = service.rows(0).last();
         QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine9");
-        QCOMPARE(table.feature(1)->attributeValue("Count").toInt(), 9);
+        QCOMPARE(outing.count(), 9);
         QCOMPARE(service.rows(0).size(), 3);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // Others delete the feature, and a colleague who knows of neither brings it back with its
+    // photo.
+    void aDeletedPhotoDoesNotReturnWithItsFeature() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true), "done");
+        FeatureService::Row feature = service.rows(0)[0], photo = service.attachments()[0];
+        feature.remove("OBJECTID");
+        photo.remove("ATTACHMENTID");
+        QVERIFY(outing.observations().deleteAttachment(1, 1).isSuccess());
+        service.remove(0, feature["GlobalID"].toString());
+        QCOMPARE(outing.sync(), "done");
+        service.edit(0, feature);
+        service.editAttachment(photo);
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(service.attachments().size(), 0);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -557,26 +519,18 @@ private slots:
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
-        const auto note = [&](const QString& text) {
-            Feature* const feature = table.feature(1);
-            feature->setAttributeValue("Note", text);
-            return table.updateFeature(1, feature);
-        };
         const auto trouble = [&](Trouble::Kind kind, bool isRegistrationRefused) {
             service.chooseTroubles([=](Request request, const HttpRequest& sent) -> Trouble {
-                const bool isUpload =
-                    request == Request::Synchronize && !sent.parameter("editsUploadId").isEmpty();
+                const bool isUpload = namesUpload(request, sent);
                 if (request == Request::RegisterUpload && isRegistrationRefused)
                     return {Trouble::Refuse};
                 return {isUpload ? kind : Trouble::None};
             });
         };
-        QVERIFY(note("first"));
+        QVERIFY(outing.note("first"));
         trouble(Trouble::Cut, false);
         QVERIFY(outing.sync() != "done");
-        QVERIFY(note("second"));
+        QVERIFY(outing.note("second"));
         trouble(Trouble::Refuse, true);
         for (int refusal = 0; refusal < 2; ++refusal)
             QVERIFY(outing.sync() != "done");
@@ -643,8 +597,7 @@ private slots:
     void theFileShrinksWithWhatIsDeleted() {
         Outing outing;
         QCOMPARE(outing.generate(true), "done");
-        GeodatabaseFeatureTable& table =
-            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        GeodatabaseFeatureTable& table = outing.observations();
         const GeodatabaseAttachment photo(QByteArray(20 << 20, 'x'), "photo", "text/plain");
         QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
         table.addAttachment(1, &photo);

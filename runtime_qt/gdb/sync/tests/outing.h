@@ -1,0 +1,122 @@
+#pragma once
+
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/network/credentials/user_credentials.h"
+#include "testing/feature_service/feature_service.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Testing;
+using namespace VorlRuntimeQt;
+using namespace std::chrono_literals;
+
+using Request = FeatureService::Request;
+using Trouble = FeatureService::Trouble;
+
+// Whether the service is to apply an upload now.
+inline bool namesUpload(Request request, const HttpRequest& sent) {
+    return request == Request::Synchronize && !sent.parameter("editsUploadId").isEmpty();
+}
+
+// A service, and a geodatabase of its visits.
+struct Outing {
+    Outing() { restart(); }
+
+    void restart() {
+        task = std::make_unique<GeodatabaseSyncTask>(service.url(), &credentials);
+        task->setPollingInterval(1ms);
+        QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,
+                         [this] { outcome = "done"; });
+        QObject::connect(task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete,
+                         [this](const auto* errors) {
+                             outcome = "done";
+                             delete errors;
+                         });
+        QObject::connect(task.get(), &GeodatabaseSyncTask::geodatabaseError,
+                         [this](const ServiceError& error, const QString& text) {
+                             outcome = text + error.details();
+                         });
+    }
+
+    QString end() {
+        if (!QTest::qWaitFor([this] { return outcome.has_value(); }, 60000))
+            return "no end";
+        return *std::exchange(outcome, std::nullopt);
+    }
+
+    QString generate(bool withAttachments = false, SyncModel model = SyncModelGeodatabase) {
+        const QString path = folder.filePath("visits.geodatabase");
+        task->generateGeodatabase({{0, 2}, {}, withAttachments, model, {}, {}}, path);
+        const QString result = end();
+        geodatabase = std::make_unique<Geodatabase>(path);
+        return result;
+    }
+
+    void startSync() {
+        task->syncGeodatabase(geodatabase->syncGeodatabaseParameters(), geodatabase.get());
+    }
+
+    QString sync() {
+        startSync();
+        return end();
+    }
+
+    // Others do so while the task next fetches their edits, of which it hears only after that.
+    void editDuringSlowDownload(const std::function<void()>& others) {
+        service.chooseTroubles(
+            [others, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
+                if (request == Request::Download && std::exchange(isFirst, false)) {
+                    others();
+                    std::this_thread::sleep_for(3100ms);
+                }
+                return {};
+            });
+    }
+
+    // Others do so while the first upload is sent, the second, and so on.
+    QString syncSlowly(const QList<std::function<void()>>& others) {
+        const int earlier = service.requestCount(Request::RegisterUpload);
+        service.troubleNext(Request::RegisterUpload, {Trouble::Hold}, others.size());
+        startSync();
+        for (int round = 0; round < others.size(); ++round) {
+            const bool isSending = QTest::qWaitFor(
+                [&] { return service.requestCount(Request::RegisterUpload) > earlier + round; },
+                60000);
+            if (!isSending)
+                return "no upload";
+            others[round]();
+            QTest::qWait(3100);
+            service.release();
+        }
+        return end();
+    }
+
+    GeodatabaseFeatureTable& observations() const {
+        return *geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+    }
+
+    GeodatabaseFeatureTable& visits() const {
+        return *geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Visits);
+    }
+
+    bool note(const QString& text, qint64 observation = 1) const {
+        Feature* const feature = observations().feature(observation);
+        feature->setAttributeValue("Note", text);
+        return observations().updateFeature(observation, feature);
+    }
+
+    int count(qint64 observation = 1) const {
+        return observations().feature(observation)->attributeValue("Count").toInt();
+    }
+
+    void visit() const { visits().addFeature(visits().createNewFeature({{"Note", "mine"}}, {})); }
+
+    FeatureService service;
+    QTemporaryDir folder;
+    UserCredentials credentials;
+    std::optional<QString> outcome;
+    std::unique_ptr<Geodatabase> geodatabase;
+    std::unique_ptr<GeodatabaseSyncTask> task;
+};
