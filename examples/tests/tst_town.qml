@@ -1289,6 +1289,7 @@ TestCase {
 
     function test_aHouseThatWasNotFoundIsNoSilentStreet() {
         start({ width: 1000, height: 700 })
+        const bar = findChild(app, "search").parent.parent
         const notFound = "The house number was not found."
         const estimated = "The place of this house number is estimated."
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
@@ -1299,16 +1300,15 @@ TestCase {
                                      ["Kopernikusstr. 34", estimated], ["Pfaffenstr. 13", estimated],
                                      ["Dorfstr 12, Weitin", notFound], ["Gartenstr 5, Weitin", "Not found here: Weitin"],
                                      ["Rosenstr. 4 NB", "Not found here: NB"], ["Am Damm 10, Kl. Nemerow", ""],
-                                     ["Rosenstr Ecke Ziegelbergstr", ""], ["Rosenstr./Mondstr.", "Not found here: Mondstr."],
+                                     ["Rosenstr Ecke Ziegelbergstr", ""], ["Rosenstr, Kreuzung Ziegelbergstr", ""], ["Rosenstr./Mondstr.", "Not found here: Mondstr."],
                                      ["Rostocker Str, Apotheke", "Not found here: Apotheke"], ["Turmstr 99 c/o Hahn", notFound],
                                      ["Turmstr 5 Hinterhaus, 2. OG links, Whg. 7, c/o Hahn, Deutschland", ""]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()
             const name = /[A-Z][a-z]+?(?=str|\b)/.exec(typed)[0]
-            tryVerify(() => (texts("candidate")[0] || "").startsWith(name), patience, typed)
-            const lackOfFirst = () => shown("lack", shown("candidate")[0]).map(note => note.text).join()
-            tryVerify(() => lackOfFirst() === lack, 2000, typed)
+            tryVerify(() => bar.answeredText.endsWith(typed) && (texts("candidate")[0] || "").startsWith(name), patience, typed)
+            compare(shown("lack", shown("candidate")[0]).map(note => note.text).join(), lack)
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
         }
@@ -1343,6 +1343,7 @@ TestCase {
 
     function test_aStreetThatBearsTheTypedNameComesFirst() {
         start({ width: 1000, height: 700 })
+        const bar = findChild(app, "search").parent.parent
         for (const [typed, first, lack] of [["Hochstr. 7", "An der Hochstraße,", "The house number was not found."],
                                             ["Hochstr. 7 HH", "An der Hochstraße,", "The house number was not found."],
                                             ["Burgstr. 7", "Burgstraße,", "The house number was not found."],
@@ -1350,13 +1351,15 @@ TestCase {
                                             ["Talstr. 7", "Aalstraße 7,", "Not found here: Talstr."],
                                             ["7. Ringstr. 5", "1.Ringstraße 5,", "Not found here: 7. Ringstr."],
                                             ["4.Ringstraße 5", "4.Ringstraße,", "The house number was not found."],
+                                            ["4 Ringstr 5", "4.Ringstraße,", "The house number was not found."],
+                                            ["7 Ringstr. 5", "1.Ringstraße 5,", "Not found here: 7. Ringstr."],
                                             ["1.Ringstr 5, 2. OG", "1.Ringstraße 5,", ""],
                                             ["1. Werderstr. 1a", "1.Werderstraße,", "The house number was not found."],
                                             ["Voss Str 7 a", "Voßstraße 7a,", ""]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()
-            tryVerify(() => (texts("candidate")[0] || "").startsWith(first), patience, typed)
+            tryVerify(() => bar.answeredText.endsWith(typed) && (texts("candidate")[0] || "").startsWith(first), patience, typed)
             compare(shown("lack", shown("candidate")[0]).map(note => note.text).join(), lack)
         }
     }

@@ -20,6 +20,7 @@ Card {
     property real room: 600
     property var candidates: []
     property string answeredText: "" // what the candidates were found for, while more is typed
+    property string address: "" // what of that leads to the house's door
     property var measured: [] // those of the candidates that are in the order of their distances
     // The tables of observations.
     property alias ownTable: ownNotes.target
@@ -65,13 +66,15 @@ Card {
         // The locator finds whole words. Until the next one is whole, what was found may still fit.
         const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase())) : []
         const found = results.length > 0 ? results : rest
+        const streets = found.map(({ attributes: { Street, Name } }) => Street || Name || "")
+        address = Spelling.withPoints(Spelling.addressIn(parameters.text), streets)
         const { place, time } = map.currentPlace()
         start = place
         startsInMiddle = !time
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         answeredText = parameters.text
-        typedHouses = housesIn(Spelling.addressIn(answeredText)).filter(house => !housesIn(known.join()).includes(house))
+        typedHouses = housesIn(address).filter(house => !housesIn(known.join()).includes(house))
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
@@ -139,7 +142,7 @@ Card {
     // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a" and "5-a", but nothing in
     // "17. Juni".
     function housesIn(text) {
-        const plain = (text || "").normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15).toLowerCase()
+        const plain = Spelling.withPlainDigits(text || "").toLowerCase()
         return (plain.match(/\d+[\s-]?[a-z]?(?=[\s,/+&–-]|$)/g) || []).map(house => house.replace(/[\s-]/, ""))
             .filter(house => parseInt(house) < 10000)
     }
@@ -205,11 +208,11 @@ Card {
 
     // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
     // passes over them if it finds nothing with them. A street with a slip in its name may be another one than was meant.
-    function wordsLeftOut({ address, attributes: { Street, Name, Type, City, Locality } }) {
-        const parts = Spelling.addressIn(answeredText).match(/(\d+\.\s*)?[^\s,;()/&+]+/g) || []
+    function wordsLeftOut({ address: found, attributes: { Street, Name, Type, City, Locality } }) {
+        const parts = address.match(/(\d+\.\s*)?[^\s,;()/&+]+/g) || []
         const typed = [].concat(...parts.map(part => Spelling.countedWordsOf(part).map(word => ({ part, word }))))
         const isStreet = !!Street || Type === "street"
-        const names = Spelling.fullWordsOf(isStreet ? Street || Name : [address, Name, Type].join(" "))
+        const names = Spelling.fullWordsOf(isStreet ? Street || Name : [found, Name, Type].join(" "))
         const area = Spelling.wordsOf([City, Locality, region].join(" "))
         const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
         const isNumber = word => /\d/.test(word) && !/^\d+\D{3}/.test(word) // unlike "4ringstrase"
@@ -223,7 +226,7 @@ Card {
 
     // Which of the results are streets that lack a typed word, or have it with a slip, though other results have it.
     function outdone(results) {
-        const words = Spelling.countedWordsOf(Spelling.addressIn(parameters.text))
+        const words = Spelling.countedWordsOf(address)
         const areSpelt = results.map(({ attributes: { Street, Name, City, Locality } }) => (
             Spelling.areSpelt(words, Spelling.fullWordsOf([Street || Name, City, Locality, region].join(" ")))))
         const decisive = words.map((word, index) => word.length > 4 && areSpelt.some(are => are[index]))

@@ -76,6 +76,13 @@ function countedWordsOf(text) {
     return fullWordsOf(text.replace(/(\d)\.\s*(?=[^\s\d.,;:()/&+-]{3})/g, "$1"))
 }
 
+// Puts the point behind a number that tells a street from its sisters, as in "4 Ringstr 5" if there is a "1.Ringstraße".
+function withPoints(text, streets) {
+    const sisters = streets.filter(name => /^\d+\./.test(name)).map(name => fullWordsOf(name).slice(1).join(""))
+    return text.replace(/(^|[\s,;])(\d+)\s+([^\d,;]+)(?=\d)/g, (all, start, number, name) => (
+        sisters.includes(fullWordsOf(name).join("")) ? `${start}${number}. ${name}` : all))
+}
+
 // Tells of each typed word whether it stands in a name, letter by letter. It may be short there, and people join and part
 // words: "Engelsring", "Voss Str". Doubled letters count once.
 function areSpelt(words, names) {
@@ -96,13 +103,18 @@ function isLike(word, names) {
 // Whether a word says nothing without the one beside it, as in "in Penzlin", "OT Weitin", "Nr. 5", "10 Uhr" and "Ecke
 // Turmstr.".
 function isAside(word) {
-    return word.length < 2 || /^(a[bmnt]|by|i[mn]|n[or]|o[fnt]|to|uhr|um|zu|and?|der|the|ecke|corner|und)$/.test(word)
+    return word.length < 2 || /^(a[bmnt]|by|i[mn]|n[or]|o[fnt]|to|uhr|um|von|zu|and?|der|the|ecke|corner|crossing|intersection|kreuzung|und)$/.test(word)
 }
 
 // The beginning of a long text, which does not end within a character.
 function beginningOf(text, length) {
     const isWhole = text.length <= length
     return isWhole ? text : text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + "…"
+}
+
+// With the digits from 0 to 9, whichever were typed.
+function withPlainDigits(text) {
+    return text.normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15)
 }
 
 // An address without what leads on from the house's door: whose guest somebody is, and the part of the building.
@@ -112,5 +124,5 @@ function addressIn(text) {
         "(Erd|Unter|Ober|Dach|Keller)geschoss|Souterrain|hinten|vorne?|links|rechts|Mitte|li|re|mi|left|right|rear"
     const numbered = "Etage|Stock|Stockwerk|Aufgang|Eingang|Wohnung|Whg|WE|Zimmer|Tür|floor|flat|apartment|apt|suite|room"
     const expression = `(^|[\\s,;(])(c/o\\s[^,;]*|(\\d+\\.\\s*)?(${parts})|(\\d+\\.\\s*)?(${numbered})\\.?(\\s*\\d+[a-z]?|\\s[a-z])?)(?=[\\s.,;)]|$)`
-    return text.replace(/[\u200e\u200f]/g, "").replace(new RegExp(expression, "gi"), "$1")
+    return withPlainDigits(text).replace(/[\u200e\u200f]/g, "").replace(new RegExp(expression, "gi"), "$1")
 }

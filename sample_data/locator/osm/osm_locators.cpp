@@ -26,6 +26,9 @@ constexpr const char* c_least_score_of_beginning = "0.87";
 // So much that half a name and half of its city are a match together.
 constexpr const char* c_least_score_of_city = "0.94";
 
+// Counted from 0. A word that is shorter is found only as a whole.
+constexpr const char* c_last_of_shortest_beginning = "3";
+
 // With a house number, people leave out "Große" and "Friedrich", but "Weg 1" is no good match for
 // any house. Known houses and estimated ones share this, or the latter might come first. The street
 // that bears the very name comes before such a house, even if it lacks the number: "Mühlenweg 3"
@@ -421,7 +424,13 @@ void add_beginnings(Field& field, const char* least_score = c_least_score_of_beg
     add_forms(field, beginnings_of);
     const Value is_like =
         call("Compare", {*field.score, constant(">"), constant(least_likeness, Type::number)});
-    field.score = call("Select", {is_like, *field.score, constant(least_score, Type::number)});
+    const Value is_shorter = // than any beginning, and so only like one
+        call("Compare", {call("Substring",
+                              {bare(input()), constant(c_last_of_shortest_beginning, Type::number),
+                               constant("1", Type::number)}),
+                         constant("="), constant("")});
+    field.score = call("Select", {call("OpOr", {is_like, is_shorter}), *field.score,
+                                  constant(least_score, Type::number)});
 }
 
 // Begins a locator whose first fields are a name, the postcode, the city and the locality. The
@@ -612,7 +621,9 @@ void add_intersections(Description& description) {
          {"SecondStreet", {{{street.before(Separator::optional)}}}},
          {"Corner", {{}, {{symbol("CornerOf")}}}},
          words_symbol("CornerOf",
-                      {"Ecke", "an der Ecke", "corner", "corner of", "at the corner of"}),
+                      {"Ecke", "an der Ecke", "Kreuzung", "Kreuzung von", "an der Kreuzung",
+                       "an der Kreuzung von", "corner", "corner of", "at the corner of", "crossing",
+                       "crossing of", "intersection", "intersection of", "at the intersection of"}),
          {"Connector",
           {{{sign}},
            {{sign, literal("Ecke").before(Separator::optional).after(Separator::required)}},

@@ -224,6 +224,8 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"an der Ecke Rosenstr/Ziegelbergstr", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"Rosenstr., an der Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"Rosenstr./Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
+        {"Kreuzung Rosenstr./Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
+        {"An der Kreuzung 5", "An der Kreuzung 5, 17094 Holldorf"},
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
@@ -356,6 +358,11 @@ TEST(Town, what_is_not_there_gets_no_high_score) {
         for (const Address_candidate& candidate : find(*town().all, typed))
             EXPECT_LT(candidate.score, 80) << typed << " gives " << candidate.address;
     }
+}
+
+TEST(Town, two_letters_are_no_half_typed_name) {
+    for (const char* typed : {"ab", "ab cd"})
+        EXPECT_TRUE(find(*town().all, typed).empty()) << typed;
 }
 
 // Each word fits hundreds of places and can be spelt in five ways. Unbounded, this takes minutes.
