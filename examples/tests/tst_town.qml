@@ -945,6 +945,44 @@ TestCase {
         compare(service.attachments().map(photo => photo.ATT_NAME).sort(), ["egg.png", "nest_2.png"])
     }
 
+    function test_aPhotoWithoutAPreviewOutlivesTheObservation() {
+        start({ width: 1000, height: 700 })
+        const team = joinTeam()
+        // The head of a PNG with 30,000 x 30,000 pixels, which would fill the memory.
+        const head = "89504e470d0a1a0a0000000d49484452000075300000753008060000006627f8ba0000000b494441" +
+                     "54789c6360c00400001400017dfe1eee"
+        const path = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/big.png"
+        TestFiles.writeBytes(path, Uint8Array.from(head.match(/../g), digits => parseInt(digits, 16)).buffer)
+        const photo = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; GeodatabaseAttachment {}", test)
+        verify(photo.loadFromFile("file://" + path, "image/png"))
+        photo.name = "big/1.png" // no name for a file
+        const stored = team.feature("2").attachmentModel
+        stored.append(photo)
+        tryVerify(() => stored.count === 1 && stored.isDataLocal(0), patience)
+
+        app.showFeature(map.teamLayer, "2")
+        click("change")
+        findChild(app, "note").text = "Long"
+        tryVerify(() => Object.keys(app.sheet.copies).length === 1, patience)
+        team.deleteFeature("2") // as a sync does while the form is open
+        click("save")
+        click("save")
+        sync()
+        compare(service.attachments("ATT_NAME LIKE '%.png'").map(photo => photo.ATT_NAME), ["photo_big_1.png"])
+    }
+
+    function test_theButtonsForPhotosStayInANarrowSheet() {
+        start({ width: 740, height: 360 })
+        click("observe")
+        app.sheet.takesPhotos = true
+        const [camera, choose] = ["camera", "choose"].map(name => shown(name)[0])
+        camera.text = "A long text, as in some languages"
+        grabImage(app) // lays them out
+        look("camera")
+        const { x } = choose.mapToItem(app.sheet, choose.width, 0)
+        verify(x <= app.sheet.width - 16, x)
+    }
+
     function test_anAccountGoesByHttpOnlyWithinTheDevice() {
         start({ width: 1000, height: 700 })
         click("team")

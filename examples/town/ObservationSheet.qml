@@ -263,8 +263,9 @@ Sheet {
     function copy(key, photo) {
         const folder = copyFolder.folder(Qt.md5(draftKey + key))
         folder.makeFolder()
-        // Other programs give names that no file can have. The file that the preview shows has a similar one.
-        photo.name = Velmora.fileInfo(photo.attachmentUrl).fileName || photo.name
+        // Other programs give names that no file can have. The file that the preview shows has a similar one, but some
+        // photos have no preview.
+        photo.name = Velmora.fileInfo(photo.attachmentUrl).fileName || "photo_" + photo.name.replace(/\//g, "_").slice(-50)
         const path = photo.saveToFile(folder.url, true)
         if (path)
             copies[key] = String(folder.fileUrl(Velmora.fileInfo(path).fileName))
@@ -539,7 +540,9 @@ Sheet {
 
         TextButton {
             objectName: "camera"
-            text: sheet.isCameraComing ? qsTr("The camera is starting…") : qsTr("Camera")
+            Layout.fillWidth: true // or less than its text takes, so that the next button stays beside it
+            Layout.maximumWidth: implicitWidth
+            text: sheet.isCameraComing ? qsTr("Starting…") : qsTr("Camera")
             icon.source: "icons/camera.svg"
             onClicked: sheet.isCameraComing = true
         }

@@ -22,7 +22,7 @@
     <message><source>To my position</source><translation>إلى موقعي</translation></message>
     <message><source>What do you see?</source><translation>ماذا ترى؟</translation></message>
     <message><source>Camera</source><translation>الكاميرا</translation></message>
-    <message><source>The camera is starting…</source><translation>الكاميرا قيد التشغيل…</translation></message>
+    <message><source>Starting…</source><translation>جارٍ التشغيل…</translation></message>
     <message><source>Photos</source><translation>الصور</translation></message>
     <message><source>For the team</source><translation>للفريق</translation></message>
     <message><source>Save</source><translation>حفظ</translation></message>

@@ -22,7 +22,7 @@
     <message><source>To my position</source><translation>Zu meinem Standort</translation></message>
     <message><source>What do you see?</source><translation>Was sehen Sie?</translation></message>
     <message><source>Camera</source><translation>Kamera</translation></message>
-    <message><source>The camera is starting…</source><translation>Die Kamera startet…</translation></message>
+    <message><source>Starting…</source><translation>Startet…</translation></message>
     <message><source>Photos</source><translation>Fotos</translation></message>
     <message><source>For the team</source><translation>Für das Team</translation></message>
     <message><source>Save</source><translation>Speichern</translation></message>

@@ -22,7 +22,7 @@
     <message><source>To my position</source><translation>現在地へ</translation></message>
     <message><source>What do you see?</source><translation>何が見えますか？</translation></message>
     <message><source>Camera</source><translation>カメラ</translation></message>
-    <message><source>The camera is starting…</source><translation>カメラを起動しています…</translation></message>
+    <message><source>Starting…</source><translation>起動中…</translation></message>
     <message><source>Photos</source><translation>写真</translation></message>
     <message><source>For the team</source><translation>チーム用</translation></message>
     <message><source>Save</source><translation>保存</translation></message>
