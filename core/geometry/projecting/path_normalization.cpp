@@ -159,7 +159,7 @@ void join_up_vertices(Multi_vertex_geometry& geometry, double center, double wid
 class Path_steps {
 public:
     Path_steps(std::span<const Point_2D> points, bool is_ring, double width)
-        : points_(points), is_ring_(is_ring), width_(width) {
+        : points_(points), is_ring_(is_ring), width_(width), slack_(slack_of_edges_()) {
         bool goes_on_all_round = false, doubles_back = false; // several such steps share a place
         for (std::int64_t i = is_ring ? 0 : 1; i < std::ssize(points); ++i) {
             const Point_2D step = points[i] - points[neighbour_(i, -1)];
@@ -175,8 +175,7 @@ public:
                 continue;
             // A vertex that was moved with a longitude from the world's other side, in a path that
             // reaches beyond the edge, may lie more than a world away from its neighbours.
-            if (length > width * (1 + rounding_) &&
-                (is_ring ? !turns_back_(i) : length > width * 37 / 36))
+            if (length > width + slack_ && (is_ring ? !turns_back_(i) : length > width * 37 / 36))
                 continue;
             if (!goes_all_round) {
                 shortest_ = std::min(shortest_, length);
@@ -228,8 +227,21 @@ public:
 private:
     static constexpr double rounding_ = 1e-9; // of the width
 
+    // By how much the ends of a step all round the world may miss its edges, which people write
+    // with few digits, such as 20037508. Within a path that is not much taller than that, only
+    // rounding counts, as it may be a plot or a track of a few metres across the edge.
+    double slack_of_edges_() const {
+        constexpr double few_digits = 1e-7; // of the width
+        Envelope_2D box;
+        box.set_from_points(points_);
+        const double height = box.get_height();
+        return !is_ring_ && height <= width_ * rounding_
+                   ? width_ * few_digits
+                   : std::clamp(height / 10'000, width_ * rounding_, width_ * few_digits);
+    }
+
     bool goes_all_round_(Point_2D step) const {
-        return std::abs(std::abs(step.x) - width_) <= width_ * rounding_;
+        return std::abs(std::abs(step.x) - width_) <= slack_;
     }
 
     // -1 beyond the end of an open path.
@@ -253,6 +265,7 @@ private:
     bool doubles_back_(std::int64_t vertex) const {
         const std::int64_t before = neighbour_(vertex, -1);
         const double middle = (points_[before].x + points_[vertex].x) / 2;
+        const double reach = std::abs(points_[vertex].x - middle) - width_ * rounding_;
         const auto leads_inside = [&](std::int64_t from, int direction) {
             for (std::int64_t left = std::ssize(points_); left > 0; --left) {
                 const std::int64_t to = neighbour_(from, direction);
@@ -260,7 +273,7 @@ private:
                     return false;
                 const Point_2D step = points_[to] - points_[from];
                 if (step != Point_2D{0, 0} && !goes_all_round_(step))
-                    return std::abs(points_[to].x - middle) < width_ * (0.5 - rounding_);
+                    return std::abs(points_[to].x - middle) < reach;
                 from = to;
             }
             return false;
@@ -271,12 +284,28 @@ private:
     std::span<const Point_2D> points_;
     bool is_ring_;
     double width_;
+    double slack_;
     std::vector<std::pair<std::int64_t, double>>
         jumps_; // the step, and a world's width to its side
     double shortest_ = std::numeric_limits<double>::infinity(); // of the jumps that leave a gap
     bool doubles_back_somewhere_ = false;
     bool goes_along_parallel_ = false;
 };
+
+// Moves each path by whole worlds, to where it begins next to the middle of the first one.
+void gather_paths(Polyline& lines, double width) {
+    Envelope_2D first;
+    lines.query_path_envelope(0, first);
+    edit_positions(lines, [&](std::span<Point_2D> all) {
+        for (std::int64_t path = 1; path < lines.get_path_count(); ++path) {
+            const std::span<Point_2D> points =
+                all.subspan(lines.get_path_start(path), lines.get_path_size(path));
+            const double way = points.empty() ? 0 : first.get_center().x - points.front().x;
+            for (Point_2D& point : points)
+                point.x += std::round(way / width) * width;
+        }
+    });
+}
 
 // Appends each path to one that ends where it begins, if they `may_meet` there: if there are
 // several, to the one before it.
@@ -423,17 +452,23 @@ Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
         polygon && !polygon->has_non_linear_segments())
         if (const auto joined = join_along_edges(*polygon, world, 2 * tolerance))
             return *joined ? *joined : geometry;
-    std::shared_ptr<Geometry> whole =
-        Operator_project::local()->normalize_geometry(geometry, reference, quiet_nan);
-    if (whole == geometry)
-        return geometry;
-    if (whole->get_geometry_type() == Geometry::GEOMETRY_POLYLINE)
-        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance, [&](Point_2D point) {
+    std::shared_ptr<Geometry> whole;
+    if (geometry->get_geometry_type() == Geometry::GEOMETRY_POLYLINE) {
+        whole = by_short_way(copy_without_curves(geometry, *reference, nullptr), world.get_width());
+        auto& lines = static_cast<Polyline&>(*whole);
+        gather_paths(lines, world.get_width());
+        connect_paths(lines, 2 * tolerance, [&](Point_2D point) {
             return std::abs(std::remainder(point.x - world.xmin, world.get_width())) <=
                    2 * tolerance;
         });
-    else
+    } else {
+        const auto& rings = static_cast<const Multi_path&>(*geometry);
+        for (std::int64_t ring = 0; ring < rings.get_path_count(); ++ring)
+            if (Path_steps(rings.get_path_points(ring), true, world.get_width()).may_go_round())
+                return geometry;
+        whole = Operator_project::local()->normalize_geometry(geometry, reference, quiet_nan);
         whole = Operator_simplify::local()->execute(whole, reference, true, nullptr);
+    }
     // Holes across the edge are notches in the parts, and only then become rings.
     const auto part_count = [](const Geometry& shape) {
         const auto& paths = static_cast<const Multi_path&>(shape);

@@ -130,7 +130,7 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
 //
 // A step from one edge of the world to the other goes nowhere if the path comes from, or goes on
 // to, where that step would have led along: so come tracks with a vertex on either side of 180°.
-// Alone it is a whole parallel.
+// Alone it is a whole parallel, also if its ends miss the edges by a metre or two.
 //
 // A polygon stays as it is if one of its rings goes round the world, or may be meant to: those that
 // do not close by the short way, have a whole parallel, leave more than a quarter of the world

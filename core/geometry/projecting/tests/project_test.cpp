@@ -687,6 +687,11 @@ TEST(Folding, paths_across_the_date_line_are_read_by_the_short_way) {
          {{179.9, 0}, {180, 0}, {-179.99, 1}, {180.02, 0}, {-179.99, 0}},
          {{179.9, 0}, {180, 0}, {180.01, 1}, {180.02, 0}, {180.01, 0}}},
         {"a parallel", false, {{-180, 40}, {180, 40}}, {}},
+        {"a parallel in few digits", false, {{-179.99999, 40}, {179.99999, 40}}, {}},
+        {"a few steps beside the line",
+         false,
+         {{179.99998, 0}, {179.99999, 0}, {-179.99999, 0}, {-179.99998, 0}},
+         {{179.99998, 0}, {179.99999, 0}, {180.00001, 0}, {180.00002, 0}}},
         {"frame of a map", false, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}, {-180, 0}}, {}},
         {"many degrees by short steps", false, {{-170, 0}, {-50, 0}, {70, 0}, {170, 0}}, {}},
 
@@ -740,6 +745,14 @@ TEST(Folding, paths_across_the_date_line_are_read_by_the_short_way) {
         {"more than the world", true, {{-182, 0}, {-182, 9}, {182, 9}, {182, 0}}, {}},
         {"world", true, {{-180, -90}, {-180, 90}, {180, 90}, {180, -90}}, {}},
         {"belt", true, {{-180, 0}, {-180, 9}, {180, 9}, {180, 0}}, {}},
+        {"belt in few digits",
+         true,
+         {{-179.99999, 0}, {-179.99999, 9}, {179.99999, 9}, {179.99999, 0}},
+         {}},
+        {"tree pit",
+         true,
+         {{179.99999, 0}, {179.99999, 2e-5}, {-179.99999, 2e-5}, {-179.99999, 0}},
+         {{179.99999, 0}, {179.99999, 2e-5}, {180.00001, 2e-5}, {180.00001, 0}}},
         {"belt with a bay at its end",
          true,
          {{-180, -9}, {-180, 9}, {180, 9}, {180, 4}, {175, 4}, {175, -4}, {180, -4}, {180, -9}},
@@ -815,6 +828,19 @@ TEST(Folding, only_what_the_edge_has_cut_is_joined) {
     const Pointer whole = Projection_utils::rejoin_at_edge(tracks, sr(4326));
     ASSERT_EQ(paths_of(whole).get_path_count(), 2);
     EXPECT_EQ(paths_of(whole).get_path_points(0).back(), (Point_2D{190, 0}));
+
+    // What goes round the world stays as long as it is.
+    for (const bool are_rings : {false, true}) {
+        std::shared_ptr<Multi_path> given = std::make_shared<Polyline>();
+        if (are_rings)
+            given = std::make_shared<Polygon>();
+        for (const Points& part : {Points{{-180, 40}, {-180, 42}, {180, 42}, {180, 40}},
+                                   Points{{170, 0}, {170, 5}, {180, 5}, {180, 0}},
+                                   Points{{-180, -1}, {-180, 4}, {-170, 4}, {-170, -1}}})
+            given->add_path(are_rings ? part : Points{part[1], part[2]});
+        EXPECT_NEAR(Projection_utils::rejoin_at_edge(given, sr(4326))->calculate_length_2D(),
+                    are_rings ? 2 * 362 + 2 * 15 + 2 * 15 : 360 + 20, 1e-6);
+    }
 }
 
 // Jagged islands, most of them with a lake, which the line cuts in up to a dozen parts each.
