@@ -779,10 +779,8 @@ private:
         return corners;
     }
 
-    // What can be seen of a line, in fractions of its length.
-    struct Visible_part {
-        double from = 1;
-        double to = 0;
+    // What can be seen of a line.
+    struct Visible_part : Stretch {
         std::vector<double> taken; // some places where other labels lie on it
     };
 
@@ -814,7 +812,7 @@ private:
             return straightness_at(line, fraction, length) >= gently_bent;
         };
         constexpr double long_stretch = 4; // texts
-        enum class Stretch { long_straight, straight, bent };
+        enum class Course { long_straight, straight, bent };
         const auto may_fit_at = [&](double fraction) {
             return fraction >= lowest && fraction <= highest && !is_taken(fraction);
         };
@@ -825,16 +823,16 @@ private:
             return std::ranges::any_of(
                 places_for_winding_text_(line, width, lowest, highest),
                 [&](double fraction) { return may_fit_at(fraction) && fits_at(fraction); });
-        const auto stretch_at = [&](double fraction) {
-            return !is_straight(fraction, width)                  ? Stretch::bent
-                   : !is_straight(fraction, long_stretch * width) ? Stretch::straight
-                                                                  : Stretch::long_straight;
+        const auto course_at = [&](double fraction) {
+            return !is_straight(fraction, width)                  ? Course::bent
+                   : !is_straight(fraction, long_stretch * width) ? Course::straight
+                                                                  : Course::long_straight;
         };
-        for (const Stretch stretch : {Stretch::long_straight, Stretch::straight, Stretch::bent}) {
+        for (const Course course : {Course::long_straight, Course::straight, Course::bent}) {
             Positions_along_line_generator generator(position);
             while (generator.next()) {
                 const double fraction = std::lerp(part.from, part.to, generator.get_offset());
-                if (may_fit_at(fraction) && stretch_at(fraction) == stretch && fits_at(fraction))
+                if (may_fit_at(fraction) && course_at(fraction) == course && fits_at(fraction))
                     return true;
             }
         }
@@ -859,16 +857,19 @@ private:
         return {places.begin(), places.end()};
     }
 
-    // Looks at places a `step` apart, or more on a very long line.
+    // Looks at places a `step` apart, or more where very much of a line can be seen.
     Visible_part visible_part_of_(const Points& line, const Label_family& family,
                                   double step) const {
-        constexpr double most_steps = 10'000;
+        constexpr double most_places = 10'000;
         const double margin =
             family.label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
-        const int steps = int(std::clamp(length_of(line) / step, 1.0, most_steps));
+        const double steps = std::max(std::floor(length_of(line) / step), 1.0);
+        const Stretch seen = stretch_within(line, extent_.get_corners(), view_.wrap_width);
+        const double first = std::floor(seen.from * steps), last = std::ceil(seen.to * steps);
+        const double stride = std::max(std::ceil((last - first) / most_places), 1.0);
         Visible_part part;
-        for (int i = 0; i <= steps; ++i) {
-            const double fraction = double(i) / steps;
+        for (double i = first; i <= last; i += stride) {
+            const double fraction = i / steps;
             const Point_2D point = in_central_world(
                 place_at_distance_along_line(line, fraction * length_of(line)).point,
                 view_.wrap_width);

@@ -98,6 +98,25 @@ Point_2D point_within(const Vertices& ring, double area) {
     return start + way * 0.5 + rightwards * (area > 0 ? way_in : -way_in);
 }
 
+// What of a straight way lies within a convex shape. `turn` is -1 for one that runs clockwise, else
+// 1. By Cyrus and Beck's method.
+Stretch stretch_within(Point_2D start, Point_2D end, std::span<const Point_2D> shape, double turn) {
+    Stretch inside{0, 1};
+    for (std::size_t i = 0; i < shape.size(); ++i) {
+        const Point_2D corner = shape[i];
+        const Point_2D side = (shape[(i + 1) % shape.size()] - corner) * turn;
+        const double depth = side.cross_product(start - corner);
+        const double last_depth = side.cross_product(end - corner);
+        if (depth < 0 && last_depth < 0)
+            return {};
+        if (depth < 0)
+            inside.from = std::max(inside.from, depth / (depth - last_depth));
+        else if (last_depth < 0)
+            inside.to = std::min(inside.to, depth / (depth - last_depth));
+    }
+    return inside;
+}
+
 } // namespace
 
 double clockwise_area_2(std::span<const Point_2D> ring) {
@@ -174,6 +193,36 @@ Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape) {
         }
     }
     return ring;
+}
+
+Stretch stretch_within(const Points& path, std::span<const Point_2D> shape, double wrap_width) {
+    constexpr double most_copies = 100; // nobody goes round the world more often
+    const double turn = clockwise_area_2(shape) > 0 ? -1 : 1;
+    const double world = std::max(wrap_width, 0.0);
+    Envelope_2D box;
+    box.set_from_points(shape);
+    const Vertices& points = path.points();
+    const std::vector<double>& lengths = path.calc_cum_lengths();
+    Stretch result;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        const auto [west, east] = std::minmax(points[i - 1].x, points[i].x);
+        const double first = world > 0 ? std::ceil((west - box.xmax) / world) : 0;
+        const double last = world > 0 ? std::floor((east - box.xmin) / world) : 0;
+        if (last - first > most_copies)
+            return {0, 1};
+        for (double copy = first; copy <= last; ++copy) {
+            const Point_2D shift{copy * world, 0};
+            const Stretch inside =
+                stretch_within(points[i - 1] - shift, points[i] - shift, shape, turn);
+            if (inside.from > inside.to)
+                continue;
+            const double length = lengths[i] - lengths[i - 1];
+            result.from =
+                std::min(result.from, (lengths[i - 1] + inside.from * length) / lengths.back());
+            result.to = std::max(result.to, (lengths[i - 1] + inside.to * length) / lengths.back());
+        }
+    }
+    return result;
 }
 
 void connect_paths(std::vector<Points>& paths) {

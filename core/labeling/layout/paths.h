@@ -30,6 +30,16 @@ std::vector<bool> find_holes(std::span<const Points> rings);
 // together along the shape's outline.
 Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape);
 
+// This is a stretch of a path, in fractions of its length; empty if it ends before it begins.
+struct Stretch {
+    double from = 1;
+    double to = 0;
+};
+
+// From the first to the last place of a path that lies within a convex shape, or in one of its
+// copies in a world that wraps around.
+Stretch stretch_within(const Points& path, std::span<const Point_2D> shape, double wrap_width);
+
 // By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it
 // does.
 Vertices simplify(const Vertices& path, double tolerance);

@@ -217,6 +217,17 @@ TEST_F(Label_engine_test, a_name_finds_free_room_on_its_street_and_keeps_it_thro
     EXPECT_THAT(shown(), ElementsAre("Main@160"));
 }
 
+TEST_F(Label_engine_test, a_line_round_the_world_is_named_wherever_the_view_is) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Equator", {{-2e7, 0}, {2e7, 0}}}}};
+    for (const double west : {-2e7, 1234.0, 1.9e7}) {
+        show({west, -200, west + 400, 200});
+        ASSERT_THAT(shown(), testing::SizeIs(1)) << west;
+        const double x = layer.graphics.begin()->second.position.feature_anchor.x;
+        EXPECT_TRUE(x > west && x < west + 400) << west;
+    }
+}
+
 TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stretch_without_a_jog) {
     add_class(block_class(line_center_along));
     const auto shops = std::make_shared<Row_source>();
