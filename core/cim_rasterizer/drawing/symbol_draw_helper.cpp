@@ -287,7 +287,7 @@ void Symbol_draw_helper::draw_layers_(const Symbol& symbol,
     const bool is_outermost = graphic_stack_.size() == 1;
     for (std::size_t i = 0; i < symbol.get_layer_count(); ++i) {
         const Symbol_layer* layer = symbol.get_layer(i).get();
-        if (!layer || !layer->enabled_)
+        if (!layer || !layer->enabled_ || !needs_(*layer))
             continue;
         const bool turns_apart = hatch_rotation_ != rotation_override_ && is_hatch(*layer);
         const Scoped_value rotated(rotation_override_,

@@ -125,6 +125,9 @@ protected:
 
     Symbol_draw_helper() = default;
 
+    // Whether the back end wants anything that the layer draws. The work for others is saved.
+    virtual bool needs_(const Symbol_layer&) const { return true; }
+
     // Empties the two caches of images.
     void forget_images_() {
         marker_image_cache_.clear();

@@ -7,6 +7,7 @@ namespace Vorl_runtimecore::Cim_rasterizer {
 namespace {
 
 thread_local Drawing_limit* outermost_limit = nullptr;
+thread_local Measuring_limit* measuring_limit = nullptr;
 
 } // namespace
 
@@ -29,7 +30,14 @@ Drawing_limit::~Drawing_limit() {
 }
 
 bool Drawing_limit::spend(std::int64_t units) {
-    return !outermost_limit || ((outermost_limit->units_left_ -= units) >= 0 && !is_unwanted());
+    bool has_left =
+        !outermost_limit || ((outermost_limit->units_left_ -= units) >= 0 && !is_unwanted());
+    if (measuring_limit) {
+        std::int64_t& left = measuring_limit->units_left_;
+        left = has_left ? left - units : -1;
+        has_left = left >= 0;
+    }
+    return has_left;
 }
 
 bool Drawing_limit::is_unwanted() {
@@ -37,8 +45,21 @@ bool Drawing_limit::is_unwanted() {
 }
 
 void Drawing_limit::note_omission() {
-    if (outermost_limit)
+    if (outermost_limit && !measuring_limit)
         outermost_limit->has_omission_ = true;
+}
+
+Measuring_limit::Measuring_limit() : outermost_(measuring_limit ? *measuring_limit : *this) {
+    measuring_limit = &outermost_;
+}
+
+Measuring_limit::~Measuring_limit() {
+    if (measuring_limit == this)
+        measuring_limit = nullptr;
+}
+
+bool Measuring_limit::is_active() {
+    return measuring_limit != nullptr;
 }
 
 } // namespace Vorl_runtimecore::Cim_rasterizer

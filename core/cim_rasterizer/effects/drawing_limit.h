@@ -39,4 +39,26 @@ private:
     bool has_omission_ = false;
 };
 
+// This bounds the work of finding out how far a symbol reaches, for which apps and drawings wait. A
+// limit around it pays for that, too. A limit within another shares its units.
+class Measuring_limit {
+public:
+    Measuring_limit();
+    Measuring_limit(const Measuring_limit&) = delete;
+    Measuring_limit& operator=(const Measuring_limit&) = delete;
+    ~Measuring_limit();
+
+    // Whether what was found is too small, as some of the work was left out.
+    bool is_used_up() const { return outermost_.units_left_ < 0; }
+
+    // Whether this thread only measures.
+    static bool is_active();
+
+private:
+    friend class Drawing_limit;
+
+    std::int64_t units_left_ = Drawing_limit::default_units / 320;
+    Measuring_limit& outermost_;
+};
+
 } // namespace Vorl_runtimecore::Cim_rasterizer

@@ -20,7 +20,7 @@ constexpr double flatten_error = 0.03; // points
 
 // Runs a geometry operator on that many vertices. Its work also grows with the crossings of its
 // paths, which can make it take minutes. Then it is given up, and the result is `otherwise`: a line
-// shows better without the effect than not at all.
+// shows better without the effect than not at all. Whoever only measures pays for every step.
 template <class Operation>
 Geometry_ptr unless_endless(const Geometry_ptr& otherwise, std::int64_t vertices,
                             Operation operation) {
@@ -34,7 +34,7 @@ Geometry_ptr unless_endless(const Geometry_ptr& otherwise, std::int64_t vertices
     Geometry::Progress_tracker tracker(
         std::make_shared<Steps>(100 + vertices / 4), [](const std::shared_ptr<void>& context) {
             Steps& steps = *std::static_pointer_cast<Steps>(context);
-            const bool is_paid = --steps.paid >= 0;
+            const bool is_paid = --steps.paid >= 0 && !Measuring_limit::is_active();
             if (!Drawing_limit::spend(is_paid ? 0 : units_per_step) ||
                 (!is_paid && --steps.more < 0))
                 throw Is_endless();

@@ -1,5 +1,6 @@
 #include "core/cim_rasterizer/model/symbol.h"
 
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/effects/geometric_effect.h"
 #include "core/cim_rasterizer/model/checks.h"
 
@@ -25,19 +26,57 @@ double get_reach(const Effect_chain& chain) {
     return reach;
 }
 
-Envelope_2D get_layer_reach(const Symbol_layer& layer, double reach) {
+// From the origin to the farthest corner.
+double radius_of(const Envelope_2D& box) {
+    return std::hypot(std::max(-box.xmin, box.xmax), std::max(-box.ymin, box.ymax));
+}
+
+Envelope_2D get_symbol_reach(const Symbol& symbol, bool is_rough);
+
+// Takes each effect to reach as far as it can in any direction, and so runs none.
+Envelope_2D get_rough_envelope(const Marker& marker) {
+    const auto* vector = dynamic_cast<const Vector_marker*>(&marker);
+    if (!vector || !vector->envelope_.is_empty())
+        return marker.get_envelope();
+    const Transformation_2D place = vector->get_graphics_transformation();
+    const double growth = std::max(std::abs(vector->get_resize_factor()), 1.0);
+    double radius = 0;
+    for (std::size_t i = 0; i < vector->get_graphic_count(); ++i) {
+        const auto& geometry = vector->get_graphic_geometry(i);
+        const auto& symbol = vector->get_graphic_symbol(i);
+        if (!geometry || geometry->is_empty() || !symbol)
+            continue;
+        Envelope_2D box = geometry->get_envelope_2D();
+        place.transform(box);
+        radius =
+            std::max(radius, radius_of(box) + growth * radius_of(get_symbol_reach(*symbol, true)));
+    }
+    return {-radius, -radius, radius, radius};
+}
+
+Envelope_2D get_layer_reach(const Symbol_layer& layer, double reach, bool is_rough) {
     reach += get_reach(layer);
     Envelope_2D box{0, 0, 0, 0};
     if (const auto* marker = dynamic_cast<const Marker_layer*>(&layer)) {
         if (marker->placement_)
             reach += marker->placement_->get_inflate_size();
         if (marker->marker_)
-            box.merge(marker->marker_->get_envelope());
+            box.merge(is_rough ? get_rough_envelope(*marker->marker_)
+                               : marker->marker_->get_envelope());
     } else if (const auto* line = dynamic_cast<const Stroke_layer*>(&layer);
                line && line->stroke_) {
         reach += get_stroke_reach(line->stroke_->width_, line->stroke_->cap_, line->stroke_->join_);
     }
     return box.get_inflated(reach, reach);
+}
+
+Envelope_2D get_symbol_reach(const Symbol& symbol, bool is_rough) {
+    const double reach = get_reach(symbol);
+    Envelope_2D result{0, 0, 0, 0};
+    for (const auto& layer : symbol.get_layers())
+        if (layer && layer->enabled_)
+            result.merge(get_layer_reach(*layer, reach, is_rough));
+    return result;
 }
 
 } // namespace
@@ -326,12 +365,9 @@ bool Symbol::paints_results_() const {
 }
 
 Envelope_2D Symbol::get_inflate_envelope() const {
-    const double reach = get_reach(*this);
-    Envelope_2D result{0, 0, 0, 0};
-    for (const auto& layer : layers_)
-        if (layer && layer->enabled_)
-            result.merge(get_layer_reach(*layer, reach));
-    return result;
+    const Measuring_limit limit;
+    const Envelope_2D reach = get_symbol_reach(*this, false);
+    return limit.is_used_up() ? get_symbol_reach(*this, true) : reach;
 }
 
 Color_RGBA color_from_fill_symbol(const std::shared_ptr<Symbol>& symbol) {

@@ -42,6 +42,9 @@ public:
     const Envelope_2D& covered() const { return covered_; }
 
 private:
+    bool needs_(const Cim_rasterizer::Symbol_layer& layer) const override {
+        return layer.as_boxed() != nullptr;
+    }
     void draw_solid_fill(const Geometry::Multi_path&, Color_RGBA) override {}
     void draw_stroke(const Geometry::Multi_path&, double, Cim_rasterizer::Cap_type,
                      Cim_rasterizer::Join_type, Color_RGBA) override {}

@@ -1,5 +1,6 @@
 #include "core/map_renderer/symbols/cim_symbol.h"
 
+#include "core/cim_rasterizer/effects/drawing_limit.h"
 #include "core/cim_rasterizer/json/json_cim_exporter.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/map_renderer/symbols/cim_lettering.h"
@@ -197,6 +198,7 @@ Geometry::Envelope_2D CIM_symbol::measure_reach_() const {
     for (const Symbol_part& part : parts_) {
         if (const Cim_symbol_ptr symbol = Cim::clone_of(part.symbol)) {
             reach.merge(symbol->get_inflate_envelope());
+            const Cim::Measuring_limit limit;
             reach.merge(measure_lettering(symbol, Cim::clone_of(part.overrides)));
         }
     }

@@ -209,6 +209,27 @@ TEST(Envelopes, hold_what_is_drawn) {
     EXPECT_BOX(picture.get_envelope(), -10, -15, 10, 15);
 }
 
+// Apps wait while a symbol is measured.
+TEST(Envelopes, of_costly_effects_are_found_without_running_them) {
+    for (const int count : {40, 10'000}) {
+        std::string points;
+        for (int i = 0; i < count; ++i) {
+            const double radius = 100.0 * i / count;
+            points += (i > 0 ? ",[" : "[") + std::to_string(radius * std::cos(i / 3.0)) + ',' +
+                      std::to_string(radius * std::sin(i / 3.0)) + ']';
+        }
+        const auto spiral = symbol_of(vector_marker(
+            R"({"paths":[[)" + points + "]]}",
+            R"({"type":"CIMSolidStroke","width":2,"color":-1,"effects":[
+                {"type":"CIMGeometricEffectOffset","offset":5}]})",
+            R"("size":200,"frame":{"xmin":-100,"ymin":-100,"xmax":100,"ymax":100},)"));
+        const Drawing_limit limit(Drawing_limit::default_units / 100);
+        const Envelope_2D reach = spiral->get_inflate_envelope();
+        EXPECT_TRUE(Drawing_limit::spend()) << count;
+        EXPECT_NEAR(reach.get_width(), count == 40 ? 157 : 300, 1) << count;
+    }
+}
+
 TEST(Textures, hold_one_period_or_tile_and_are_keyed_by_content) {
     const auto texture_of = [](const std::string& layer) {
         const auto textured = symbol_of(layer)->get_layer(0)->get_optimized_layer(3);
