@@ -46,40 +46,49 @@ constexpr std::array stretches{0.0,  0.12, 0.17, 0.24, 0.33, 0.42, 0.5,  0.56, 0
                                0.81, 0.87, 0.93, 1.0,  1.07, 1.14, 1.22, 1.31, 1.4,  1.48};
 constexpr double shortest_with_gaps = 0.1;
 
-double height_of_tile(double width, int halo_size) {
-    return std::ceil(width) + 2 * halo_size + 2;
-}
-
-// `covered_at` gets a tile's number, a place along its period and the distance from the line.
-template <class Covered_at>
+// `beyond_at` gets a tile's number and a place along its period. It says how far beyond the end of
+// the nearest dash that place is, in pixels: below 0 within one.
+template <class Beyond_at>
 Glyph_image create_tiles(double period, double width, int halo_size, int count,
-                         Covered_at covered_at) {
+                         Cim_rasterizer::Cap_type cap, Beyond_at beyond_at) {
+    using Cim_rasterizer::Cap_type;
     using Geometry::convert_value;
 
-    // Thin lines need more texels than pixels, or they would blur.
-    const double height = height_of_tile(width, halo_size);
-    const int density =
-        std::clamp(int(std::min(32 / width, most_rows / (2 * count * height))), 1, 4);
-    const int rows = convert_value<int>(height * density);
-    const int all_rows = convert_value<int>(double(rows) * count);
-    const int columns =
-        std::min(convert_value<int>(period * density + 0.5), most_texels / std::max(all_rows, 1));
-    const auto bitmap = Raster::Bitmap::create(std::max(columns, 2), all_rows);
+    // Thin lines need more texels than pixels, or they would blur. Those of wide ones are as large
+    // as it takes for all tiles to fit, each with an empty row on either side.
+    const double height = std::ceil(width) + 2 * halo_size;
+    const double room = std::floor(most_rows / (2 * count));
+    const int density = std::clamp(int(std::min(32 / width, room / (height + 2))), 1, 4);
+    const double stretch = std::max(height / (room - 2), 1.0);
+    const int rows = convert_value<int>((height / stretch + 2) * density + 0.5);
+    const double narrowing = std::max(stretch / stretches.back(), 1.0); // paths widen them again
+    const int columns = std::min(convert_value<int>(period * density / narrowing + 0.5),
+                                 most_texels / std::max(rows * count, 1));
+    const auto bitmap = Raster::Bitmap::create(std::max(columns, 2), rows * count);
     if (!bitmap)
         return {};
     const Raster::Point middle{0, rows * 0.5};
+    const double radius = width / 2;
+    const double reach = cap == Cap_type::square ? radius : 0;
+    std::vector<double> beyond(bitmap->width());
     for (int row = 0; row < bitmap->height(); ++row) {
-        const double y = std::abs(row % rows + 0.5 - middle.y) / density;
-        if (y >= width / 2 + 0.5)
+        if (row % rows == 0)
+            for (int column = 0; column < bitmap->width(); ++column)
+                beyond[column] = beyond_at(row / rows, (column + 0.5) / bitmap->width() * period);
+        const double y = std::abs(row % rows + 0.5 - middle.y) * stretch / density;
+        if (y >= radius + 0.5 * stretch)
             continue;
+        const unsigned least = y <= radius ? 1 : 0;
         for (int column = 0; column < bitmap->width(); ++column) {
-            const double x = (column + 0.5) / bitmap->width() * period;
-            const double covered = std::clamp(covered_at(row / rows, x, y), 0.0, 1.0);
-            bitmap->row(row)[column] =
-                std::max(unsigned(covered * 255 + 0.5), y <= width / 2 ? 1u : 0u) * 0x01010101;
+            const double past = std::max(beyond[column], 0.0);
+            const double depth = cap == Cap_type::round
+                                     ? radius - std::sqrt(past * past + y * y)
+                                     : std::min(reach - beyond[column], radius - y);
+            const double covered = std::clamp(depth / stretch + 0.5, 0.0, 1.0);
+            bitmap->row(row)[column] = std::max(unsigned(covered * 255 + 0.5), least) * 0x01010101;
         }
     }
-    return {bitmap, middle, Geometry::Point_2D{period, width}, density, count};
+    return {bitmap, middle, Geometry::Point_2D{period, width}, density, count, {stretch, stretch}};
 }
 
 // Of a tile that stands for 7.5 points. The lines are a point wide, as on a canvas.
@@ -114,37 +123,26 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
     if (const std::vector<Line_dash> dashes = dashes_of_line(width, style); !dashes.empty())
         return create_dashed_image(width, pattern_of(style).period * pattern_unit(width), dashes,
                                    simple_line_cap, halo_size);
-    const double drawn_width = std::max(double(width), 1.0);
     const bool is_null = style == Simple_line_symbol_style::null;
-    return create_tiles(2, drawn_width, halo_size, 1, [&](int, double, double y) {
-        return is_null ? 0 : drawn_width / 2 + 0.5 - y;
-    });
+    return create_tiles(2, std::max(double(width), 1.0), halo_size, 1, simple_line_cap,
+                        [=](int, double) { return is_null ? INFINITY : -INFINITY; });
 }
 
 Glyph_image create_dashed_image(double width, double period, std::span<const Line_dash> dashes,
                                 Cim_rasterizer::Cap_type cap, int halo_size) {
-    using Cim_rasterizer::Cap_type;
     if (!(width <= widest_line && period > 0))
         return {};
-    width = std::max(width, 1.0);
-    const double radius = width / 2;
-    const double reach = cap == Cap_type::square ? radius : 0;
-    const bool all_fit = 2 * stretches.size() * height_of_tile(width, halo_size) <= most_rows;
-    const int tile_count = all_fit && cap != Cap_type::butt ? int(stretches.size()) : 1;
-    const auto covered_at = [&](int tile, double x, double y) {
+    const int tile_count = cap == Cim_rasterizer::Cap_type::butt ? 1 : int(stretches.size());
+    const auto beyond_at = [&](int tile, double x) {
         const double stretch = tile_count > 1 ? stretches[std::size_t(tile)] : 1;
-        double covered = stretch == 0 ? radius + 0.5 - y : 0;
+        double beyond = stretch == 0 ? -INFINITY : INFINITY;
         for (const auto& [from, to] : dashes) {
-            const double from_middle =
-                std::abs(std::remainder(x - (from + to) / 2, period)) * stretch;
-            const double beyond = from_middle - (to - from) / 2 * stretch;
-            covered = std::max(covered, cap == Cap_type::round
-                                            ? radius + 0.5 - std::hypot(std::max(beyond, 0.0), y)
-                                            : std::min(reach + 0.5 - beyond, radius + 0.5 - y));
+            const double from_middle = std::abs(std::remainder(x - (from + to) / 2, period));
+            beyond = std::min(beyond, (from_middle - (to - from) / 2) * stretch);
         }
-        return covered;
+        return beyond;
     };
-    return create_tiles(period, width, halo_size, tile_count, covered_at);
+    return create_tiles(period, std::max(width, 1.0), halo_size, tile_count, cap, beyond_at);
 }
 
 std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style) {

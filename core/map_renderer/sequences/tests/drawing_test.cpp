@@ -197,11 +197,12 @@ double difference_from_canvas(const Raster::Bitmap& picture,
                               double scale = 1) {
     const auto canvas = Raster::Bitmap::create(picture.width(), picture.height());
     canvas->fill(Raster::Color::black());
+    const double x = picture.width() / 2.0, y = picture.height() / 2.0;
     Raster::Path shape;
     for (const std::vector<Point_2D>& path : paths) {
-        shape.move_to({60 + path[0].x * scale, 60 - path[0].y * scale});
+        shape.move_to({x + path[0].x * scale, y - path[0].y * scale});
         for (const Point_2D point : std::span(path).subspan(1))
-            shape.line_to({60 + point.x * scale, 60 - point.y * scale});
+            shape.line_to({x + point.x * scale, y - point.y * scale});
     }
     pen.color = red;
     pen.style = Raster::Paint::Style::stroke;
@@ -295,22 +296,30 @@ TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
 
 // Only what lies between the ends of two dashes gives way to the line's length.
 TEST(Sequence_drawing, dots_are_round_however_short_the_line) {
-    for (const double length : {11.0, 21.0, 27.0, 52.0}) {
+    struct Line {
+        float width;
+        double length;
+        int side; // of the picture
+        double most_difference;
+    };
+    for (const auto [width, length, side, most_difference] :
+         {Line{8, 11, 120, 12}, Line{8, 21, 120, 12}, Line{8, 27, 120, 12}, Line{8, 52, 120, 12},
+          Line{160, 240, 420, 500}}) {
         constexpr auto style = Simple_line_symbol_style::dot;
-        Vector_scene scene(120, 120);
+        Vector_scene scene(side, side);
         scene.show({0, 0}, 1);
         Sequence_maker{scene.buffer}.line(
-            {{-length / 2, 0}, {length / 2, 0}}, 8, 1, style, 1,
-            {.dashes = dashes_of_line(8, style), .fits_whole_tiles = true});
-        const double gap_count = std::max(std::round(length / 16), 1.0);
+            {{-length / 2, 0}, {length / 2, 0}}, width, 1, style, 1,
+            {.dashes = dashes_of_line(width, style), .fits_whole_tiles = true});
+        const double gap_count = std::max(std::round(length / (2 * width)), 1.0);
         std::vector<std::vector<Point_2D>> dots;
         for (int i = 0; i <= gap_count; ++i) {
             const Point_2D middle{length * (i / gap_count - 0.5), 0};
             dots.push_back({middle, middle});
         }
         EXPECT_LT(difference_from_canvas(*scene.draw(), dots,
-                                         {.stroke_width = 8, .cap = Raster::Paint::Cap::round}),
-                  12)
+                                         {.stroke_width = width, .cap = Raster::Paint::Cap::round}),
+                  most_difference)
             << length;
     }
 }
