@@ -18,7 +18,10 @@ Rectangle {
         name: "Controls"
         when: windowShown
 
-        function test_theTailFollowsTheOrigin() {
+        function test_theTailFollowsTheOrigin_data() { return [{tag: "upright", turn: 0}, {tag: "turned", turn: 90}] }
+
+        function test_theTailFollowsTheOrigin(row) {
+            callout.rotation = row.turn
             for (const [x, y] of [[100, 0], [100, 200], [0, 100], [200, 100]]) {
                 callout.originX = x
                 callout.originY = y

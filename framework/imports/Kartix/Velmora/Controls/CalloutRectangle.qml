@@ -33,15 +33,16 @@ Rectangle {
     // the border, so that the tail covers it, and clear of the rounded corners.
     function updateTail() {
         const right = x + width, bottom = y + height
-        const crosses = (x1, y1, x2, y2) => intersect(Qt.point(originX, originY), Qt.point(x + width / 2, y + height / 2),
+        const tip = internal.tip()
+        const crosses = (x1, y1, x2, y2) => intersect(tip, Qt.point(x + width / 2, y + height / 2),
                                                       Qt.point(x1, y1), Qt.point(x2, y2)) !== undefined
         const top = crosses(x, y, right, y)
         if (top || crosses(x, bottom, right, bottom)) {
-            const [from, to] = internal.span(originX, x, right)
+            const [from, to] = internal.span(tip.x, x, right)
             const edge = top ? y + border.width : bottom - border.width
             internal.base = [Qt.point(from, edge), Qt.point(to, edge)]
         } else {
-            const [from, to] = internal.span(originY, y, bottom)
+            const [from, to] = internal.span(tip.y, y, bottom)
             const edge = crosses(x, y, x, bottom) ? x + border.width : right - border.width
             internal.base = [Qt.point(edge, from), Qt.point(edge, to)]
         }
@@ -56,7 +57,14 @@ Rectangle {
         id: internal
 
         property var base: []
-        readonly property var look: [originX, originY, tailWidth, tailColor, x, y, width, height, radius]
+        readonly property var place: [x, y, width, height, rotation, scale, transformOrigin]
+        readonly property var look: [originX, originY, tailWidth, tailColor, radius, place]
+
+        // The origin where it would be if the callout, turned back and unscaled, took it along.
+        function tip() {
+            const seen = calloutRectangle.mapFromItem(calloutRectangle.parent, originX, originY)
+            return Qt.point(x + seen.x, y + seen.y)
+        }
 
         // The base's two ends along an edge that runs from `low` to `high`.
         function span(origin, low, high) {
@@ -78,22 +86,31 @@ Rectangle {
         cornerRadius: calloutRectangle.radius + glowRadius
     }
 
-    // Covers the callout's parent, and so shares its coordinates.
+    // Covers the callout's parent, and shares its coordinates unless the callout is turned.
     Canvas {
         id: canvas
-        x: -calloutRectangle.x
-        y: -calloutRectangle.y
-        width: calloutRectangle.parent ? calloutRectangle.parent.width : 0
-        height: calloutRectangle.parent ? calloutRectangle.parent.height : 0
+
+        readonly property Item covered: calloutRectangle.parent
+        readonly property rect area: covered && internal.place
+                                     ? calloutRectangle.mapFromItem(covered, 0, 0, covered.width, covered.height)
+                                     : Qt.rect(0, 0, 0, 0)
+
+        x: area.x
+        y: area.y
+        width: area.width
+        height: area.height
 
         onPaint: {
             updateTail()
             const context = getContext("2d")
+            const [from, to] = internal.base, tip = internal.tip()
+            context.resetTransform()
             context.clearRect(0, 0, width, height)
+            context.translate(-x - calloutRectangle.x, -y - calloutRectangle.y)
             context.beginPath()
-            context.moveTo(internal.base[0].x, internal.base[0].y)
-            context.lineTo(originX, originY)
-            context.lineTo(internal.base[1].x, internal.base[1].y)
+            context.moveTo(from.x, from.y)
+            context.lineTo(tip.x, tip.y)
+            context.lineTo(to.x, to.y)
             context.fillStyle = tailColor
             context.fill()
             context.strokeStyle = calloutRectangle.border.color
