@@ -69,13 +69,18 @@ void warnOfMissingPlace(const QVariant& feature) {
         qWarning("A feature is added without a place: its geometry is null, undefined or empty.");
 }
 
-// `feature.attributes.Note = "x"` changes a copy, and the feature would be stored as it was.
-void warnOfChangedCopy(const QVariant& value) {
+// `feature.attributes.Note = "x"` changes a copy, and the row would stay as it is. An older feature
+// that is written back, as an undo does it, changes the row.
+void warnOfChangedCopy(const FeatureTable& table, qint64 id, const QVariant& value) {
     const auto* const wrapper =
         qobject_cast<QmlFeature*>(JsonUtility::unwrapped(value).value<QObject*>());
     const auto* const feature =
         wrapper ? qobject_cast<const GeodatabaseFeature*>(wrapper->rtFeature()) : nullptr;
-    if (feature && !feature->beforeChanges() && wrapper->isLastCopyChanged())
+    if (!feature || feature->beforeChanges() || !wrapper->isLastCopyChanged())
+        return;
+    const std::unique_ptr<const Feature> stored(table.feature(id));
+    if (stored && stored->attributes() == feature->attributes() &&
+        stored->geometry() == feature->geometry())
         qWarning("A feature is stored as it was: only a copy of its attributes or its geometry has "
                  "changed. Call setAttributeValue, or assign the copy to the feature.");
 }
@@ -366,7 +371,8 @@ bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVaria
                 QString("There are %1 features for %2 ids.").arg(features.size()).arg(ids.size()));
         QObject madeFromJson;
         const QList<Feature*> given = rtFeatures(features, &madeFromJson);
-        std::for_each(features.begin(), features.end(), warnOfChangedCopy);
+        for (int i = 0; i < ids.size(); ++i)
+            warnOfChangedCopy(table, ids[i], features[i]);
         return !given.contains(nullptr) && table.updateFeatures(ids, given);
     });
 }

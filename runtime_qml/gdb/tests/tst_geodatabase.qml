@@ -390,6 +390,21 @@ TestCase {
         compare(trees.addFeature({attributes: {Name: row.value}}) !== "-1", "name" in row)
     }
 
+    function test_aChangedCopyIsWarnedOfUnlessItsFeatureTakesAnEditBack() {
+        const former = trees.feature("2"), values = former.attributes, log = make(logComponent)
+        values.Name = "renamed"
+        const warningsAt = update => {
+            const heard = log.warnings.length
+            verify(trees.updateFeature("2", update))
+            return log.warnings.length - heard
+        }
+        compare([warningsAt({attributes: values}), warningsAt(former)], [0, 0])
+        const present = trees.feature("2")
+        present.attributes.Name = "lost"
+        compare(warningsAt(present), 1)
+        compare(present.attributes.Name, former.attributes.Name)
+    }
+
     function test_attributesMayComeFromAModel() {
         form.clear()
         form.append({ Name: "row", Height: 2.5 })
