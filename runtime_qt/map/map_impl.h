@@ -238,6 +238,7 @@ private:
     Envelope envelope_in_map_(const Geometry& geometry) const;
     void hold_center_();
     void center_at_(const Point& point);
+    void follow_center_(const Point& point, bool goes_on);
     double snapped_(double resolution) const;
     double snapped_outwards_(double resolution) const;
     double within_limits_(double resolution) const;

@@ -173,10 +173,13 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
     if (is_navigating())
         auto_pan_->release();
     Core_map::Map_animator& animator = *core_->map_animator();
+    const bool goes_on = turns_.goes_on(pulses_);
+    if (goes_on && animates_() && animator.carry_turn_to(angle))
+        return;
     animator.stop_rotation_animations();
 
     const QPointF pixel = pivot.value_or(QPointF()) * screen_.ratio;
-    if (turns_.goes_on(pulses_) || !animates_()) {
+    if (goes_on || !animates_()) {
         if (pivot)
             core_->set_orientation(angle, pixel.x(), pixel.y());
         else
@@ -252,14 +255,14 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
         return;
     const Point center = envelope_in_map_(point).center();
     const double units_per_pixel = resolution / screen_.ratio;
-    if (!zooms_.goes_on(pulses_) && glides_() && !center.isEmpty())
+    const bool goes_on = zooms_.goes_on(pulses_);
+    if (!goes_on && glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
                                               duration_(), navigation_curve);
+    follow_center_(center, goes_on);
+    if (goes_on && glides_() && core_->map_animator()->carry_zoom_to(units_per_pixel))
+        return;
     core_->map_animator()->stop_zoom_animations();
-    if (!center.isEmpty()) {
-        hold_center_();
-        core_->set_map_anchor(center.x(), center.y());
-    }
     core_->set_units_per_pixel(units_per_pixel);
 }
 
@@ -268,14 +271,15 @@ void Map_impl::zoom_to_scale(double scale, const Point& point) {
     if (!is_usable_measure(scale))
         return;
     const Point center = envelope_in_map_(point).center();
-    if (!zooms_.goes_on(pulses_) && glides_() && !center.isEmpty())
+    const bool goes_on = zooms_.goes_on(pulses_);
+    if (!goes_on && glides_() && !center.isEmpty())
         return core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
                                                     navigation_curve);
-    if (!center.isEmpty()) {
-        hold_center_();
-        core_->set_map_anchor(center.x(), center.y());
-    }
-    set_scale(scale);
+    follow_center_(center, goes_on);
+    const auto view = core_->display_properties();
+    if (!goes_on || !glides_() || !view ||
+        !core_->map_animator()->carry_zoom_to(view->units_per_pixel_from_scale(scale)))
+        set_scale(scale);
 }
 
 void Map_impl::pan_to(const Geometry& geometry) {
@@ -291,11 +295,20 @@ void Map_impl::hold_center_() {
 }
 
 void Map_impl::center_at_(const Point& point) {
+    const bool goes_on = pans_.goes_on(pulses_);
+    if (goes_on || !glides_() || !settings().isPanAnimationEnabled())
+        return follow_center_(point, goes_on);
     hold_center_();
-    if (!pans_.goes_on(pulses_) && glides_() && settings().isPanAnimationEnabled())
-        core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
-    else
-        core_->set_map_anchor(point.x(), point.y());
+    core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
+}
+
+// At once, but for what the first of these moves has left to make up for.
+void Map_impl::follow_center_(const Point& point, bool goes_on) {
+    if (point.isEmpty() ||
+        (goes_on && glides_() && core_->map_animator()->carry_pan_to({point.x(), point.y()})))
+        return;
+    hold_center_();
+    core_->set_map_anchor(point.x(), point.y());
 }
 
 // A zoom to a place would end at another one without its pan.

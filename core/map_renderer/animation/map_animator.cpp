@@ -140,6 +140,12 @@ void apply_point(Map& map, const Point_animation& animation) {
         map.set_map_anchor(animation.current.x, animation.current.y);
 }
 
+template <class Kind, class Change>
+void change_all_values(Kind& animation, const Change& change) {
+    for (auto* value : {&animation.from, &animation.to, &animation.current, &animation.previous})
+        *value = change(*value);
+}
+
 } // namespace
 
 std::shared_ptr<Map_animator> Map_animator::create(const std::shared_ptr<Map>& map) {
@@ -349,6 +355,49 @@ void Map_animator::rotate_to(double angle, float x, float y, float duration, Cur
 }
 void Map_animator::rotate_to(double angle, float x, float y, const Properties& properties) {
     add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties, {x, y});
+}
+
+bool Map_animator::carry_pan_to(Point_2D point) {
+    const auto map = map_.lock();
+    std::optional<Point_2D> way;
+    manager_.visit_animations_of_type(pan_to_point, [&](Animation& animation) {
+        auto& pan = dynamic_cast<Point_animation&>(animation);
+        way = map ? map->nearest_copy(point, pan.to) - pan.to : Point_2D{};
+        change_all_values(pan, [&](Point_2D place) { return place + *way; });
+    });
+    if (!map || !way)
+        return false;
+    const Point_2D anchor = map->map_anchor() + *way;
+    map->set_map_anchor(anchor.x, anchor.y);
+    return true;
+}
+
+bool Map_animator::carry_zoom_to(double resolution) {
+    const auto map = map_.lock();
+    if (!map || !is_zooming())
+        return false;
+    const double growth = within_zoom_limits(*map, resolution) / zoom_target();
+    for (const int type : zooms)
+        manager_.visit_animations_of_type(type, [&](Animation& animation) {
+            change_all_values(dynamic_cast<Basic_animation&>(animation),
+                              [&](double value) { return value * growth; });
+        });
+    map->set_units_per_pixel(map->units_per_pixel() * growth);
+    return true;
+}
+
+bool Map_animator::carry_turn_to(double angle) {
+    const auto map = map_.lock();
+    if (!map || !is_rotating())
+        return false;
+    const double turn = std::remainder(angle - turn_target(), 360);
+    for (const int type : turns)
+        manager_.visit_animations_of_type(type, [&](Animation& animation) {
+            change_all_values(dynamic_cast<Basic_animation&>(animation),
+                              [&](double value) { return value + turn; });
+        });
+    map->set_orientation(map->orientation() + turn);
+    return true;
 }
 
 void Map_animator::stop_(std::span<const int> types) {

@@ -88,6 +88,13 @@ public:
     void rotate_to(double angle, float x, float y, float duration, Curve curve);
     void rotate_to(double angle, float x, float y, const Properties& properties);
 
+    // For a target that moves with each frame, while the map is still on its way to it: the map
+    // moves on by as much at once, and the animation goes on making up for the distance of the
+    // beginning. False if none is under way.
+    bool carry_pan_to(Geometry::Point_2D point);
+    bool carry_zoom_to(double resolution);
+    bool carry_turn_to(double angle);
+
     void pulse() { manager_.pulse(); }
 
     void stop_pan_animations();

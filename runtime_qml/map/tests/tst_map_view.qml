@@ -388,6 +388,30 @@ MapTestCase {
         verify(!movesAtOnce())
     }
 
+    function test_aMapThatFollowsFromAfarGlidesThere_data() {
+        const at = step => ({ x: 1e7 + step * 1e5, y: 0 })
+        return [
+            {tag: "panTo", act: (map, step) => map.panTo(at(step))},
+            {tag: "zoomToScale", act: (map, step) => map.zoomToScale(1e8, at(step))},
+            {tag: "zoomToResolution", act: (map, step) => map.zoomToResolution(4e4, at(step))},
+            {tag: "mapRotation", act: (map, step) => map.mapRotation = 100 + step, turns: true}
+        ]
+    }
+
+    function test_aMapThatFollowsFromAfarGlidesThere(row) {
+        const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate, animationDuration: 1})
+        const away = () => row.turns ? 100 - angle : 1e7 - map.toMapPoint(map.width / 2, map.height / 2).x
+        let angle = 0
+        map.mapRotationChanged.connect(() => angle = map.mapRotation)
+        const start = away()
+        for (let step = 0; step < 3; ++step) {
+            row.act(map, step)
+            wait(20)
+            verify(away() > start / 2)
+        }
+        tryVerify(() => Math.abs(away() + (row.turns ? 2 : 2e5)) < 0.1)
+    }
+
     Component {
         id: sprungMap
 
