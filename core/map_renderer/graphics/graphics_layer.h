@@ -84,6 +84,9 @@ public:
     bool prepare(Render_properties_ptr& render_properties,
                  const Display_properties_ptr& display) override;
     bool processing_() override;
+    bool is_behind_(Clock::time_point asked) override {
+        return processing_() && shown_until_.load() < asked;
+    }
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
               const Display_properties_ptr& display) override;
     bool init_graphics_hardware_resources_(const HAL::Device_ptr& device) override;
@@ -186,7 +189,8 @@ private:
     // The batch that is being built, up to the number of its last update.
     std::optional<std::uint64_t> batch_end_;
     Removed_sequences removed_in_batch_;
-    std::chrono::steady_clock::time_point batch_start_;
+    Clock::time_point batch_start_;
+    Clock::time_point batch_closed_;
     std::vector<int> ids_by_pick_number_{-1};
     std::vector<std::uint32_t> free_pick_numbers_;
     bool is_paused_ = false;
@@ -204,6 +208,8 @@ private:
 
     std::atomic<bool> navigating_ = false;
     std::atomic<bool> has_pending_updates_ = false;
+    std::atomic<Clock::time_point> built_until_; // all changes up to then
+    std::atomic<Clock::time_point> shown_until_;
     std::atomic<bool> has_removed_ = false; // since the batch was closed
     std::atomic<bool> is_task_running_ = false;
     std::atomic<bool> is_build_unwanted_ = false; // so that the task gives it up

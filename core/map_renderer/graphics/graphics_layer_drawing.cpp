@@ -102,6 +102,8 @@ bool Graphics_layer::prepare(Render_properties_ptr&, const Display_properties_pt
         return take_dirty_();
     }
 
+    if (const Clock::time_point now = Clock::now(); !has_pending_updates_)
+        built_until_ = now;
     const bool navigating = display->is_animating() || display->is_interacting();
     const bool has_come_to_rest = navigating_.exchange(navigating) && !navigating;
     buffer->on_world_origin_changed(display->world_origin());
@@ -192,7 +194,10 @@ void Graphics_layer::draw(const HAL::Device_ptr& device, const Render_properties
         const auto visitor = Sequence_draw_visitor::create(
             device, display, float(2 * frame.symbol_reach * pixels_per_point()));
         visitor->allow_nearest_sampling = !navigating_;
+        const Clock::time_point built = built_until_;
         frame.buffer->visit_sequences(device, visitor, Graphic_buffer::Allow_throttling::yes);
+        if (!frame.buffer->has_pending_updates())
+            shown_until_ = built;
         pass.finish();
     }
     gpu_hit_test_requests_.execute_all(

@@ -68,8 +68,9 @@ void Graphics_layer::clear_pending_sequence_update_(int id) {
 
 // On the pulse, when no script is half way.
 void Graphics_layer::close_batch_() {
+    batch_closed_ = Clock::now();
     if (!batch_end_ && removed_in_batch_.empty())
-        batch_start_ = std::chrono::steady_clock::now();
+        batch_start_ = batch_closed_;
     batch_end_ = last_update_;
     std::ranges::move(std::exchange(removed_, {}), std::back_inserter(removed_in_batch_));
     has_removed_ = false;
@@ -91,8 +92,7 @@ void Graphics_layer::take_away_without_successors_() {
 // predecessor stays. Replacements without a pause must not put off the rest for good.
 void Graphics_layer::reopen_batch_() {
     constexpr std::chrono::milliseconds longest_wait(500);
-    if (!removed_in_batch_.empty() &&
-        std::chrono::steady_clock::now() - batch_start_ < longest_wait)
+    if (!removed_in_batch_.empty() && Clock::now() - batch_start_ < longest_wait)
         batch_end_.reset();
 }
 
@@ -110,6 +110,7 @@ void Graphics_layer::show_batch_() {
     for (const auto& sequences : removed)
         sequences->remove_from_buffer();
     graphic_buffer_->show_exchange();
+    built_until_ = batch_closed_;
     set_dirty();
 }
 
@@ -129,7 +130,6 @@ void Graphics_layer::start_sequence_task_() {
 // The task leaves its thread to others after each slice of time, and the lock after each graphic.
 // Where nothing is taken away, each slice shows at once.
 void Graphics_layer::sequence_update_task_() {
-    using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(20);
     for (bool has_time = true; has_time;) {
         std::unique_lock lock(mutex_);

@@ -29,6 +29,9 @@ public:
     bool prepare(Render_properties_ptr& render_properties,
                  const Display_properties_ptr& display) override;
     bool processing_() override { return was_busy_ || Graphics_layer::processing_(); }
+    bool is_behind_(Clock::time_point asked) override {
+        return was_busy_ || Graphics_layer::is_behind_(asked);
+    }
     void on_map_pause_() override;
 
     // These fade. A graphic counts as visible from the start of its way in to that of its way out.

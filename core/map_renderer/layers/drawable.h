@@ -5,6 +5,7 @@
 #include "core/map_renderer/view/support.h"
 
 #include <atomic>
+#include <chrono>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -17,6 +18,8 @@ class Map;
 // and only while `check_spatial_reference` is true. The map's mutex is not held around them.
 class Drawable {
 public:
+    using Clock = std::chrono::steady_clock;
+
     // What `prepare` hands to the `draw` of the same snapshot.
     class Render_properties {
     public:
@@ -40,6 +43,10 @@ public:
 
     // Whether work is still in flight; asked after `prepare`.
     virtual bool processing_() { return false; }
+
+    // The same, but only for what was asked for by then: a drawable that changes with each frame is
+    // never done with the rest.
+    virtual bool is_behind_(Clock::time_point) { return processing_(); }
 
     // On the render thread, with blending on and the display's viewport, which must be left so.
     // The drawable sets its own blend function. While another hides it, the scissor test is on and

@@ -2,6 +2,7 @@
 
 #include "core/cim_rasterizer/color_rgba.h"
 #include "core/hal/frame_buffer.h"
+#include "core/map_renderer/animation/timer.h"
 #include "core/map_renderer/layers/layer.h"
 #include "core/map_renderer/map/resource_request_manager.h"
 #include "core/map_renderer/view/display_properties.h"
@@ -432,6 +433,7 @@ private:
     bool find_spatial_reference_();
     Pulse_state begin_pulse_();
     bool prepare_frame_(const Pulse_state& state);
+    std::optional<std::chrono::steady_clock::time_point> asked_(const Display_properties& display);
     void track_drawing_(bool busy);
     bool hand_over_(const Pulse_state& state);
     void release_resources_();
@@ -462,7 +464,12 @@ private:
     std::atomic<Wrap_around_state> wrap_around_ = Wrap_around_state::off;
     std::atomic<double> world_width_ = -1;
     std::once_flag location_display_made_;
-    bool drawing_tracked_ = false; // the pulse's
+
+    // The pulse's.
+    bool drawing_tracked_ = false;
+    bool working_ = false;
+    std::chrono::steady_clock::time_point work_began_; // on the present view
+    Timer drawn_;                                      // since the last work was done
 
     // The mutexes are taken in the order in which they stand here.
 

@@ -24,7 +24,8 @@ namespace {
 struct Preparation {
     bool needs_frame = false;
     bool unfinished = false; // the position's marker, too, which may move all day long
-    bool busy = false;
+    bool working = false;
+    bool busy = false; // with what was asked for by the time that counts
     bool drawing = false;
 };
 
@@ -35,8 +36,8 @@ bool awaits_server(const Drawable& drawable) {
 
 Preparation prepare_drawables(Drawable_list& drawables,
                               const Spatial_reference_ptr& spatial_reference,
-                              const Display_properties_ptr& display,
-                              const Drawable* position_layer) {
+                              const Display_properties_ptr& display, const Drawable* position_layer,
+                              std::optional<Drawable::Clock::time_point> asked) {
     Preparation result;
     for (auto& [drawable, render_properties] : drawables.entries()) {
         if (!drawable->check_spatial_reference(spatial_reference))
@@ -47,7 +48,10 @@ Preparation prepare_drawables(Drawable_list& drawables,
         if (!drawable->processing_() && !awaits_image)
             continue;
         result.unfinished = true;
-        if (drawable.get() != position_layer) {
+        if (drawable.get() == position_layer)
+            continue;
+        result.working = true;
+        if (awaits_image || !asked || drawable->is_behind_(*asked)) {
             result.busy = true;
             result.drawing |= !awaits_server(*drawable);
         }
@@ -186,13 +190,16 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     lock.unlock();
     const Preparation prepared =
         prepare_drawables(snapshot.drawables, state.spatial_reference, display,
-                          dynamic_cast<const Drawable*>(position_layer.get()));
+                          dynamic_cast<const Drawable*>(position_layer.get()), asked_(*display));
     const bool grid_fades = background_grid_->prepare(*display) || background_grid_->is_animating();
     const bool redraw = state.redraw || prepared.needs_frame || grid_fades ||
                         magnifier_->is_dirty() ||
                         std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
+    working_ = prepared.working;
     busy_ = prepared.busy || display->is_changed();
-    drawing_ = prepared.drawing || display->is_changed();
+    const bool drawing = prepared.drawing || display->is_changed();
+    if (drawing_.exchange(drawing) && !drawing)
+        drawn_.restart();
     track_drawing_(prepared.unfinished || redraw);
     give_back_memory_at_rest();
     if (!redraw)
@@ -200,6 +207,19 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     if (!display->is_changed())
         prepare_steady_view(snapshot, state.spatial_reference);
     return hand_over_(state);
+}
+
+// What changes with each frame would leave the map undrawn for ever. So after a while the map
+// counts as drawn for a moment, once it shows all that it was to show when it began. Empty before
+// that.
+std::optional<Drawable::Clock::time_point> Map::asked_(const Display_properties& display) {
+    constexpr std::chrono::milliseconds patience(500);
+    constexpr double moment = 0.2; // seconds
+
+    const auto now = Drawable::Clock::now();
+    if (!working_ || display.is_changed() || (!drawing_ && drawn_.elapsed() > moment))
+        work_began_ = now;
+    return now - work_began_ > patience ? std::optional(work_began_) : std::nullopt;
 }
 
 // Takes a layer's if the map has none, and has the groups check theirs.

@@ -328,6 +328,27 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: animationComponent
+
+        Item {
+            property real size
+            onSizeChanged: map.declared.symbol = KartixRuntime.createObject("SimpleMarkerSymbol", {size: size})
+            NumberAnimation on size { from: 10; to: 20; loops: Animation.Infinite }
+        }
+    }
+
+    function test_aMapWithAnAnimatedSymbolIsDrawnAgainAndAgain(data) {
+        if (data.mode === Enums.RenderingModeStatic)
+            return
+        open(data)
+        createTemporaryObject(animationComponent, test)
+        for (let round = 0; round < 2; ++round) {
+            tryVerify(() => map.progress < 1)
+            tryCompare(map, "progress", 1)
+        }
+    }
+
     Component { id: loaderComponent; Loader { sourceComponent: filledComponent } }
 
     function test_aDrawingIsSharpAtAnySize(data) {
