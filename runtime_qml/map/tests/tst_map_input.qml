@@ -75,6 +75,26 @@ MapTestCase {
     }
 
     Component {
+        id: mapWithHandledItem
+
+        Map {
+            property int takeovers: 0
+
+            width: 256
+            height: 256
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
+            KartixLocalTiledLayer { path: world }
+            Rectangle {
+                width: 256
+                height: 256
+                opacity: 0.5
+                DragHandler { target: null; onActiveChanged: takeovers += active }
+                PinchHandler { target: null; onActiveChanged: takeovers += active }
+            }
+        }
+    }
+
+    Component {
         id: tappedMap
 
         Map {
@@ -139,6 +159,13 @@ MapTestCase {
         Rectangle {
             TapHandler {}
             DragHandler { onActiveChanged: parent.parent.parent.seen.push("drag") }
+        }
+    }
+    Component {
+        id: labelledMarkers
+        Item {
+            Rectangle { width: 40; height: 40; DragHandler { onActiveChanged: parent.parent.parent.parent.seen.push("drag") } }
+            Text { width: 40; height: 40; text: "12" }
         }
     }
     Component {
@@ -244,8 +271,12 @@ MapTestCase {
         compare([page.contentX, page.contentY], [0, 0])
     }
 
-    function test_handlersInAMapTakeOver() {
-        const map = readyMap(handledMap)
+    function test_handlersInAMapTakeOver_data() {
+        return [{tag: "its own", map: handledMap}, {tag: "an item's", map: mapWithHandledItem}]
+    }
+
+    function test_handlersInAMapTakeOver(row) {
+        const map = readyMap(row.map)
         map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
         const acts = [() => drag(map, 128, 128), () => gesture(map, t => [[64 + 128 * t, 64]]),
                       () => gesture(map, t => [[88 - 40 * t, 128], [168 + 40 * t, 128]])]
@@ -298,6 +329,7 @@ MapTestCase {
             {tag: "preventStealing", marker: keepingAreas},
             {tag: "drag.target", marker: draggedAreas},
             {tag: "DragHandler", marker: draggedMarkers},
+            {tag: "DragHandler below a label", marker: labelledMarkers},
             {tag: "Slider", marker: sliderMarkers},
             {tag: "list", marker: lists, isPage: true}, // Qt gives what leads both ways to the outer one
         ]
@@ -317,6 +349,44 @@ MapTestCase {
                 verify(!page || page.contentX === 0)
             }
         }
+    }
+
+    function test_aListLeavesTheMapWhatLeadsAcrossIt() {
+        const map = readyMap(markedMap, {marker: lists})
+        drag(map, 128, 0)
+        hasExtent(map, [-128, -64, 0, 64])
+        gesture(map, t => [[64 + 128 * t, 64]])
+        verify(map.extent.centerX < -edge * 0.8)
+        compare(map.seen, [])
+    }
+
+    // The first finger is the TapHandler's until then.
+    function test_twoFingersPinchBelowATapHandler() {
+        const map = readyMap(plainMap)
+        createTemporaryObject(tapMarkers, test, {width: 256, height: 256, opacity: 0.5})
+        const scale = map.mapScale, touch = touchEvent(test)
+        touch.press(0, test, 88, 128).commit()
+        touch.stationary(0).press(1, test, 168, 128).commit()
+        for (let step = 1; step <= 8; ++step) {
+            touch.move(0, test, 88 - 5 * step, 128).move(1, test, 168 + 5 * step, 128).commit()
+            wait(20)
+        }
+        touch.release(0, test, 48, 128).release(1, test, 208, 128).commit()
+        verify(map.mapScale < scale * 0.7)
+    }
+
+    function test_aFingerIsNoHoveringMouse() {
+        const map = readyMap(listeningMap)
+        const touch = touchEvent(map)
+        touch.press(0, map, 20, 50).commit()
+        for (let x = 30; x <= 60; x += 10) {
+            touch.move(0, map, x, 50).commit()
+            map.opacity = x / 100 // for another frame
+            wait(50)
+        }
+        touch.release(0, map, 60, 50).commit()
+        wait(50)
+        compare(map.heard.filter(line => line.startsWith("move")), [30, 40, 50, 60].map(x => `move ${x} 50 1`))
     }
 
     function test_handlersInAMapSeeWhatTheMapActsOn() {

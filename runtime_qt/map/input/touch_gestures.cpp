@@ -68,7 +68,9 @@ void Touch_gestures::handle(const QTouchEvent& event) {
     const Fingers& fingers = event.touchPoints();
     if (fingers.isEmpty() || event.type() == QEvent::TouchCancel)
         return end_touch_();
-    if (event.type() == QEvent::TouchBegin)
+    // The first finger may have been somebody else's until the second came.
+    const bool is_press = event.touchPointStates() & Qt::TouchPointPressed;
+    if (event.type() == QEvent::TouchBegin || (is_press && !sequence_.active))
         return begin_(fingers);
 
     draw_(fingers);

@@ -35,6 +35,23 @@ bool has_active_handler(const QQuickItem& item) {
     });
 }
 
+// Whether it can move its content the way that a pointer has come, unless that leads clearly
+// across.
+bool flicks_along(const QQuickItem& item, const QPointF& way) {
+    constexpr int horizontal = 1, vertical = 2; // neither where the content's size decides
+    if (!flicks(item) || !item.inherits("QQuickFlickable"))
+        return flicks(item); // a PathView may lie any way
+    const int directions = item.property("flickableDirection").toInt();
+    const bool is_free = !(directions & (horizontal | vertical));
+    const auto flicks_on = [&](int direction, const char* content, qreal size) {
+        return (directions & direction) || (is_free && item.property(content).toReal() > size);
+    };
+    return (qAbs(way.y()) <= 2 * qAbs(way.x()) &&
+            flicks_on(horizontal, "contentWidth", item.width())) ||
+           (qAbs(way.x()) <= 2 * qAbs(way.y()) &&
+            flicks_on(vertical, "contentHeight", item.height()));
+}
+
 bool has_map(const QQuickItem& item) {
     return item.findChild<MapQuickItem*>(QString(), Qt::FindDirectChildrenOnly);
 }
@@ -118,12 +135,13 @@ void Child_input::take_drags(const QEvent& event) {
     }
 }
 
-bool Child_input::uses_drag_(const QQuickItem* child) const {
+bool Child_input::uses_drag_(const QQuickItem* child, const QPointF& way) const {
     if (!child || !child->window() || drags_target(*child))
         return true;
     const QQuickItem* const map = view_.parentItem();
     while (child && child != map) {
-        if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child) || flicks(*child))
+        if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child) ||
+            flicks_along(*child, way))
             return true;
         child = child->parentItem();
     }
@@ -131,11 +149,12 @@ bool Child_input::uses_drag_(const QQuickItem* child) const {
 }
 
 void Child_input::take_mouse_(const QMouseEvent& move) {
-    if (!refusal_.is_over(move.localPos() - press_->windowPos()))
+    const QPointF way = move.localPos() - press_->windowPos();
+    if (!refusal_.is_over(way))
         return;
     QMouseEvent press = localized(*press_, view_);
     press_.reset();
-    if (!(move.buttons() & Qt::LeftButton) || !view_.map() || uses_drag_(pressed_))
+    if (!(move.buttons() & Qt::LeftButton) || !view_.map() || uses_drag_(pressed_, way))
         return;
     view_.grabMouse();
     if (view_.window()->mouseGrabberItem() == &view_) // unless a handler has refused
@@ -152,7 +171,8 @@ void Child_input::take_fingers_(const QTouchEvent& event) {
         const auto touched = touched_.find(finger.id());
         if (touched == touched_.end())
             continue;
-        if (finger.state() != Qt::TouchPointReleased && !uses_drag_(*touched)) {
+        if (finger.state() != Qt::TouchPointReleased &&
+            !uses_drag_(*touched, finger.pos() - finger.startPos())) {
             ids.append(finger.id());
             fingers.append(finger);
         }

@@ -26,32 +26,38 @@ Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
                                                  nullptr);
 }
 
-bool has_drag_handler(const QQuickItem& item) {
-    return std::ranges::any_of(item.children(), [](const QObject* child) {
-        return child->inherits("QQuickMultiPointHandler") && child->property("enabled").toBool();
+bool is_hover(const QEvent& event) {
+    return event.type() == QEvent::HoverEnter || event.type() == QEvent::HoverMove;
+}
+
+// For that many fingers.
+bool has_drag_handler(const QQuickItem& item, int fingers) {
+    return std::ranges::any_of(item.children(), [fingers](const QObject* child) {
+        return child->inherits("QQuickMultiPointHandler") && child->property("enabled").toBool() &&
+               child->property("minimumPointCount").toInt() <= fingers;
     });
 }
 
 // On the item or on what is around it.
-bool is_in_drag_handlers(const QQuickItem* item) {
-    while (item && !has_drag_handler(*item))
+bool is_in_drag_handlers(const QQuickItem* item, int fingers) {
+    while (item && !has_drag_handler(*item, fingers))
         item = item->parentItem();
     return item;
 }
 
-// On an item in the map, at that point of the view.
-bool is_on_dragged_item(const QQuickItem& view, QPointF place) {
-    const QQuickItem* item = view.parentItem();
-    place = view.mapToItem(item, place);
-    while (const QQuickItem* const child = item ? item->childAt(place.x(), place.y()) : nullptr) {
-        if (child == &view)
-            return false;
-        if (has_drag_handler(*child))
+// Whether Qt Quick offers a press at that point of `item` to a handler on the item or in it: it
+// does so to all items there, however they lie above each other. What is around the view doesn't
+// count.
+bool offers_to_drag_handler(const QQuickItem& item, const QPointF& place, int fingers,
+                            const QQuickItem& view) {
+    if (item.clip() && !item.contains(place))
+        return false;
+    for (const QQuickItem* const child : item.childItems()) {
+        if (child->isVisible() && child->isEnabled() &&
+            offers_to_drag_handler(*child, item.mapToItem(child, place), fingers, view))
             return true;
-        place = child->mapFromItem(item, place);
-        item = child;
     }
-    return false;
+    return has_drag_handler(item, fingers) && item.contains(place) && !item.isAncestorOf(&view);
 }
 
 } // namespace
@@ -172,9 +178,15 @@ void Map_quick_item_impl::wake_if_polled_() {
 bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
         wake_();
+    if (receiver == this && is_window_touched_ && is_hover(*event))
+        return true; // with each frame Qt Quick makes the mouse hover where the finger is
     const bool is_double_click = event->type() == QEvent::MouseButtonDblClick;
     if (receiver != window() && !is_double_click)
         return false;
+    if (event->type() == QEvent::TouchBegin)
+        is_window_touched_ = true;
+    else if (event->type() == QEvent::TouchEnd || event->type() == QEvent::TouchCancel)
+        is_window_touched_ = false;
     const QPointer<QObject> alive(receiver); // a slot of the map may close it
     if (receiver == window())
         child_input_.take_drags(*event);
@@ -205,8 +217,10 @@ void Map_quick_item_impl::itemChange(ItemChange change, const ItemChangeData& da
     MapQuickItem::itemChange(change, data);
     if (change == ItemVisibleHasChanged && isVisible())
         pulse_and_draw_();
-    else if (change == ItemSceneChange)
-        disconnect(context_teardown_); // the former window's may go before a new node comes
+    if (change != ItemSceneChange)
+        return;
+    disconnect(context_teardown_); // the former window's may go before a new node comes
+    is_window_touched_ = false;
 }
 
 void Map_quick_item_impl::run_() {
@@ -298,14 +312,19 @@ void Map_quick_item_impl::updatePolish() {
 
 // A flickable page around the map would take each drag away after a few pixels. Without one nothing
 // is claimed, so that the app's own pointer handlers can take over.
-void Map_quick_item_impl::claim_drags_() {
+void Map_quick_item_impl::claim_drags_(const QList<QPointF>& presses) {
     const QQuickItem* page = parentItem();
     while (page && !flicks(*page))
         page = page->parentItem();
+    const QQuickItem& scene = *window()->contentItem();
+    const bool is_on_handler = std::ranges::any_of(presses, [&](const QPointF& press) {
+        return offers_to_drag_handler(scene, mapToItem(&scene, press), presses.size(), *this);
+    });
     setKeepMouseGrab(page);
-    setKeepTouchGrab(page);
+    setKeepTouchGrab(page && !is_on_handler);
     if (Map_impl* impl = map_impl_())
-        impl->input().offer_drag(!page && is_in_drag_handlers(parentItem()));
+        impl->input().offer_drag(is_on_handler ||
+                                 (!page && is_in_drag_handlers(parentItem(), presses.size())));
 }
 
 // The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
@@ -325,7 +344,7 @@ void Map_quick_item_impl::keyReleaseEvent(QKeyEvent* event) {
 
 void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
     QQuickItem::mousePressEvent(event);
-    claim_drags_();
+    claim_drags_({event->localPos()});
     if (Map_impl* impl = map_impl_()) {
         const QPointer<QObject> alive(this);
         impl->input().mouse_press_event(*event, event->isAccepted());
@@ -382,17 +401,19 @@ void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
 
 void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
     QQuickItem::touchEvent(event);
-    if (event->type() == QEvent::TouchBegin) {
-        claim_drags_();
-        if (is_on_dragged_item(*this, event->touchPoints().constFirst().pos()))
-            setKeepTouchGrab(false);
+    const bool is_press = event->touchPointStates() & Qt::TouchPointPressed;
+    if (is_press) {
+        QList<QPointF> presses;
+        for (const QTouchEvent::TouchPoint& finger : event->touchPoints())
+            presses.append(finger.startPos());
+        claim_drags_(presses);
     }
     pulse_and_draw_();
     if (Map_impl* impl = map_impl_()) {
         const QPointer<QObject> alive(this);
         impl->input().touch_event(*event, event->isAccepted());
         event->accept(); // or Qt Quick sends no more of the sequence
-        if (event->type() == QEvent::TouchBegin && alive && map_impl_() && lets_go_())
+        if (is_press && alive && map_impl_() && lets_go_())
             impl->input().lose_touch();
     }
 }

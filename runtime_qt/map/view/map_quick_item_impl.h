@@ -68,7 +68,7 @@ private:
     void wake_();
     void wake_if_polled_();
     void set_pulse_interval_(int ms);
-    void claim_drags_();
+    void claim_drags_(const QList<QPointF>& presses);
     bool lets_go_();
     void zoom_for_child_(const QMouseEvent& double_click);
     void pulse_and_draw_();
@@ -82,6 +82,7 @@ private:
     const std::shared_ptr<Drawing_state> drawing_ = std::make_shared<Drawing_state>();
     Child_input child_input_{*this};
     Pulse_timer pulse_timer_;
+    bool is_window_touched_ = false;
     int quiet_pulses_ = 0;        // since something has happened
     bool loop_has_slept_ = false; // since its last turn
     bool timer_started_ = false;
