@@ -90,7 +90,8 @@ public:
     QmlEnums::MapStatus status() const { return m_status; }
     // From 0 to 1: how much the map shows of what it should. At 1 everything is drawn that can be
     // had, with its labels, so that a picture of it is whole; what waits for the network does not
-    // count.
+    // count. While something changes with each frame, such as an animated symbol, it is 1 again and
+    // again.
     double progress() const { return m_map->progress() / 100.0; }
     // The name of the unit in which the map's coordinates count. Empty until there is a spatial
     // reference.
@@ -271,7 +272,8 @@ private:
     // Whether the map glides when it is told to pan, if `animationMode` is on. On at first.
     QML_PROPERTY_OF(bool, panAnimationEnabled, setPanAnimationEnabled, *m_map,
                     isPanAnimationEnabled)
-    // How long the map glides, in seconds. 0.5 at first. When moved frame by frame, it doesn't.
+    // How long the map glides, in seconds. 0.5 at first. One that is moved frame by frame follows
+    // at once, but for the way to where that began.
     QML_PROPERTY(double, animationDuration, setAnimationDuration, *m_map)
     // In pixels, at first 5, or 10 on a screen with more than 300 dots per inch: a press that
     // strays less pans nothing, and is a click. For the left mouse button only with
