@@ -177,7 +177,7 @@ void Memory_manager_impl::grow_(std::int64_t cache_count) {
     for (const Consumer_info& info : consumers_) {
         Memory_consumer& consumer = *info.consumer;
         const std::uint64_t used = consumer.mc_get_adjustable_mem_used();
-        if (free_memory_ > 0 && info.misses != 0 &&
+        if (free_memory_ > 0 && info.misses != info.managed_misses &&
             used >= consumer.mc_get_adjustable_mem_limit() &&
             used < consumer.mc_get_adjustable_mem_max())
             resize_(consumer, step);
@@ -190,10 +190,13 @@ void Memory_manager_impl::rebalance_() {
                       [](const Consumer_info& info) { return info.is_starved(); });
     if (starved == 0)
         return;
+    // The members of a large composite have small caches, and are asked one after the other. So
+    // those that nobody asks now give all they have.
     for (const Consumer_info& info : consumers_) {
+        const std::uint64_t used = info.consumer->mc_get_adjustable_mem_used();
         if (!info.is_starved() && info.consumer->mc_get_adjustable_mem_max() != 0 &&
-            info.consumer->mc_get_adjustable_mem_used() > mebibyte)
-            resize_(*info.consumer, -std::int64_t{mebibyte});
+            (used > mebibyte || info.is_idle()))
+            resize_(*info.consumer, -static_cast<std::int64_t>(std::min(used, mebibyte)));
     }
     if (free_memory_ <= 0)
         return;

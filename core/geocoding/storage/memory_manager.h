@@ -93,6 +93,7 @@ public:
 private:
     struct Consumer_info {
         bool is_starved() const;
+        bool is_idle() const { return hits == managed_hits && misses == managed_misses; }
 
         std::string name;
         std::shared_ptr<Memory_consumer> consumer;

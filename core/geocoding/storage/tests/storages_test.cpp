@@ -53,7 +53,7 @@ struct Fixed_consumer : Memory_consumer {
     explicit Fixed_consumer(std::uint64_t bytes) : maximum(bytes) {}
     std::uint64_t mc_get_unajustable_mem() const override { return 0; }
     std::uint64_t mc_get_adjustable_mem_max() const override { return maximum; }
-    std::uint64_t mc_get_adjustable_mem_used() const override { return limit; }
+    std::uint64_t mc_get_adjustable_mem_used() const override { return std::min(limit, needed); }
     std::uint64_t mc_get_adjustable_mem_limit() const override { return limit; }
     std::uint64_t mc_set_adjustable_mem_limit(std::uint64_t bytes) override {
         return limit = bytes;
@@ -62,6 +62,7 @@ struct Fixed_consumer : Memory_consumer {
 
     std::uint64_t maximum;
     std::uint64_t limit = 0;
+    std::uint64_t needed = UINT64_MAX;
     Memory_manager* manager = nullptr;
 };
 
@@ -92,6 +93,25 @@ TEST(Memory_manager, divides_the_budget_and_feeds_who_misses) {
         EXPECT_EQ(large->limit, 74 * mib);
     }
     EXPECT_EQ(small->manager, nullptr);
+}
+
+// As in a composite of many members, which are asked one after the other.
+TEST(Memory_manager, gives_the_memory_of_many_small_idle_caches_to_the_one_in_use) {
+    constexpr std::uint64_t mib = 1 << 20, needed = 900'000;
+    std::vector<std::shared_ptr<Fixed_consumer>> caches;
+    Memory_manager_impl manager;
+    for (int i = 0; i < 400; ++i) {
+        caches.push_back(std::make_shared<Fixed_consumer>(5 * mib));
+        caches.back()->needed = 0; // until it is asked
+        manager.add_memory_consumer("", caches.back());
+    }
+    manager.set_memory_size(100 * mib);
+    for (std::uint32_t asked = 0; asked < caches.size(); ++asked) {
+        caches[asked]->needed = needed;
+        for (int i = 0; i < 30000; ++i)
+            manager.cache_hit(asked, false);
+        ASSERT_GE(caches[asked]->limit, needed) << asked;
+    }
 }
 
 TEST(Bit_stream, reads_unaligned_numbers_up_to_the_last_bit) {
