@@ -375,6 +375,14 @@ MapTestCase {
         verify(map.mapScale < scale * 0.7)
     }
 
+    function test_aFingerDragsAnItemWhileAnotherPansTheMap() {
+        const map = readyMap(markedMap, {marker: draggedMarkers})
+        gesture(map, t => [[64 - 40 * t, 64], [200, 128 + 100 * t]])
+        compare(map.seen.length, 2) // it begins and ends
+        fuzzyCompare(map.extent.centerX / edge, 0, 0.05)
+        verify(map.extent.centerY > edge / 4)
+    }
+
     function test_aFingerIsNoHoveringMouse() {
         const map = readyMap(listeningMap)
         const touch = touchEvent(map)

@@ -231,7 +231,7 @@ void Map_input::lose_mouse() {
 
 void Map_input::lose_touch() {
     const Map_impl::Busy_scope busy(map_);
-    touch_.cancel();
+    touch_.lose_finger();
     end_presses_();
 }
 

@@ -70,8 +70,14 @@ void Touch_gestures::handle(const QTouchEvent& event) {
         return end_touch_();
     // The first finger may have been somebody else's until the second came.
     const bool is_press = event.touchPointStates() & Qt::TouchPointPressed;
-    if (event.type() == QEvent::TouchBegin || (is_press && !sequence_.active))
-        return begin_(fingers);
+    const bool goes_on = std::exchange(has_lost_finger_, false) &&
+                         event.type() == QEvent::TouchUpdate && !sequence_.active;
+    if (event.type() == QEvent::TouchBegin || goes_on || (is_press && !sequence_.active)) {
+        begin_(goes_on ? active_touch_points(fingers) : fingers);
+        if (goes_on)
+            rule_out_tap();
+        return;
+    }
 
     draw_(fingers);
     const bool is_ours = sequence_.active && !sequence_.left_to_application;

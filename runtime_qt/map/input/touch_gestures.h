@@ -22,6 +22,12 @@ public:
     // Ends the sequence, if there is one, without any effect on the map.
     void cancel();
 
+    // The same, when somebody else has taken a finger. With those that are left it begins anew.
+    void lose_finger() {
+        cancel();
+        has_lost_finger_ = true;
+    }
+
     // What has begun is a drag or a pinch, however quick it is.
     void rule_out_tap();
 
@@ -99,6 +105,7 @@ private:
     First_refusal& refusal_;
 
     Sequence sequence_;
+    bool has_lost_finger_ = false; // since one came down
     QElapsedTimer last_tap_age_;
     QPointF last_tap_position_;
 };
