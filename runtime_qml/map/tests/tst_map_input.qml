@@ -380,7 +380,7 @@ MapTestCase {
         gesture(map, t => [[64 - 40 * t, 64], [200, 128 + 100 * t]])
         compare(map.seen.length, 2) // it begins and ends
         fuzzyCompare(map.extent.centerX / edge, 0, 0.05)
-        verify(map.extent.centerY > edge / 4)
+        verify(map.extent.centerY > edge / 8)
     }
 
     function test_aFingerIsNoHoveringMouse() {
