@@ -3,6 +3,8 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include <cmath>
+
 namespace VorlRuntimeQt {
 
 Screen_density Screen_density::of_primary_screen() {
@@ -10,7 +12,8 @@ Screen_density Screen_density::of_primary_screen() {
     if (!screen)
         return {};
     const auto ratio = static_cast<float>(screen->devicePixelRatio());
-    return {static_cast<int>(static_cast<float>(screen->logicalDotsPerInch()) * ratio), ratio};
+    const auto item_dpi = static_cast<float>(screen->logicalDotsPerInch());
+    return {static_cast<int>(item_dpi * ratio), ratio, std::trunc(item_dpi) * ratio};
 }
 
 QImage image_from_resource(const QString& name, const QString& extension, const QString& folder,

@@ -10,6 +10,10 @@ struct Screen_density {
 
     int dpi = 96;    // device pixels per inch
     float ratio = 1; // device pixels per item pixel
+
+    // What maps are drawn with. At each ratio an inch has as many item pixels, or texts would
+    // differ by a hair in their size on the map, and so would the names that have room there.
+    float exact_dpi = 96;
 };
 
 // One of the runtime's own pictures, :/images/res/[<folder>/]<name>-<density>.<extension>, in the

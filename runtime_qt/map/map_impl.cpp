@@ -47,9 +47,9 @@ void Map_impl::create_core_map_() {
 
     // The map's glyphs leave room for the glow, which is three points wide on every screen.
     Core_map::Vector_pipeline::s_selection_size_in_pixels = 2 * qRound(screen_.dpi / 48.0);
-    core_ = Core_map::Map::create(
-        ready, draw, static_cast<float>(screen_.dpi), points_per_inch, true, false,
-        Vorl_runtimecore::HAL::Frame_buffer::Color_byte_order::rgba, nullptr, {0, 0, 0, 0});
+    core_ = Core_map::Map::create(ready, draw, screen_.exact_dpi, points_per_inch, true, false,
+                                  Vorl_runtimecore::HAL::Frame_buffer::Color_byte_order::rgba,
+                                  nullptr, {0, 0, 0, 0});
     core_->initialize_resource_request_manager(download);
     core_->set_background({0xEE, 0xEE, 0xEE, 0xFF}, {0, 0, 0, 0}, 0, 1, true);
 }
