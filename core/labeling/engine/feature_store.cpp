@@ -15,6 +15,11 @@ Label_family* Feature_store::find_label_family(const Feature_id& id,
     return feature ? feature->find_label_family(label_class) : nullptr;
 }
 
+void Feature_store::sort_features() {
+    if (!std::exchange(is_sorted_, true))
+        features_.sort([](const auto& a, const auto& b) { return a.id < b.id; });
+}
+
 void Feature_store::remove_graphic_(int id) {
     if (id != -1)
         layer_.remove_graphic_label(id);
@@ -22,8 +27,11 @@ void Feature_store::remove_graphic_(int id) {
 
 Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_class& label_class) {
     const auto [entry, is_new] = positions_.try_emplace(record.get_id());
-    if (is_new)
+    if (is_new) {
+        is_sorted_ = is_sorted_ && (features_.empty() || features_.back().id < record.get_id());
         entry->second = features_.emplace(features_.end(), record.get_id());
+    }
+    has_new_features_ |= is_new;
     has_new_room_ |= !is_new;
     Feature_family& feature = *entry->second;
     for (const auto& family : feature.label_families)
@@ -126,6 +134,21 @@ bool Feature_store::remove_labels_if(const std::function<bool(const Label_family
     return removed;
 }
 
+void Feature_store::note_new_view(double units_per_pixel) {
+    for (const Feature_family& feature : features_) {
+        for (const Points& part : feature.geometry())
+            part.cache().seen_area.reset();
+        for (const auto& family : feature.label_families) {
+            for (Label_2D& label : family->labels) {
+                label.showed_before = label.visible;
+                label.former_place = label.visible && label.was_placed_near(units_per_pixel)
+                                         ? std::optional(label.render_position.feature_anchor)
+                                         : std::nullopt;
+            }
+        }
+    }
+}
+
 bool Feature_store::review_label_positions(const Class_test& test) {
     bool marked = false;
     for (const Feature_family& feature : features_) {
@@ -162,9 +185,12 @@ bool Feature_store::review_at_edge(const Extent& extent) {
                 !is_polygon(family->placement_position()))
                 continue;
             for (Label_2D& label : family->labels) {
-                if (label.is_placed() && is_in_view(label.footprint, extent, true))
+                if (!label.is_placed() || !is_in_view(label.footprint, extent, true))
+                    label.mark_for_review();
+                else if (is_polygon(family->placement_position()))
+                    label.may_lie_aside = true;
+                else
                     continue;
-                label.mark_for_review();
                 marked = true;
             }
         }

@@ -8,9 +8,9 @@
 
 namespace Vorl_runtimecore::Labeling {
 
-// This store holds the features that have labels, in the order in which they came. A change leaves
-// the labels that it concerns marked for the next pass, and takes the graphics of those that go out
-// of the layer. It belongs to the labelling thread.
+// This store holds the features that have labels. A change leaves the labels that it concerns
+// marked for the next pass, and takes the graphics of those that go out of the layer. It belongs to
+// the labelling thread.
 //
 // The operations that return a bool say whether they have changed anything.
 class Feature_store {
@@ -20,6 +20,9 @@ public:
     explicit Feature_store(Label_layer_interface& layer) : layer_(layer) {}
 
     std::list<Feature_family>& features() { return features_; }
+
+    // By their ids, so that it does not matter which came first.
+    void sort_features();
     Connection& connection() { return connection_; }
 
     bool contains(const Feature_id& id) const { return positions_.contains(id); }
@@ -43,6 +46,9 @@ public:
     bool remove_labels(const Feature_id& id, const Label_class& label_class);
     bool remove_labels_if(const std::function<bool(const Label_family&)>& test);
 
+    // Notes where the names of areas are. What it shows of these has to be worked out anew.
+    void note_new_view(double units_per_pixel);
+
     // Marks the labels of these classes.
     bool review_label_positions(const Class_test& test);
 
@@ -51,7 +57,8 @@ public:
     bool review_for_pan(const Extent& extent);
 
     // Marks what may find a place wholly in view, or one at all, now that the view rests: of the
-    // labels whose class leaves their place open, those that are cut or hidden.
+    // labels whose class leaves their place open, those that are cut or hidden. The others of areas
+    // are to be compared with what can be seen of these.
     bool review_at_edge(const Extent& extent);
 
     // After a change of the class that keeps its texts and their look.
@@ -61,6 +68,9 @@ public:
 
     // Whether something has gone or moved since the last call, so that hidden labels may fit now.
     bool take_has_new_room() { return std::exchange(has_new_room_, false); }
+
+    // Whether a feature has come since the last call.
+    bool take_has_new_features() { return std::exchange(has_new_features_, false); }
 
 private:
     using Position = std::list<Feature_family>::iterator;
@@ -77,6 +87,8 @@ private:
     Connection connection_;
     double scale_per_unit_ = 1;
     bool has_new_room_ = false;
+    bool has_new_features_ = false;
+    bool is_sorted_ = true;
 };
 
 // Whether a label with that footprint counts as lying in the view. With `wholly`, all of it has to.

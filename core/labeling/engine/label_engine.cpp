@@ -79,11 +79,7 @@ void Label_engine::place_labels_() try {
         taken_areas_,
         is_view_moving_,
         markers,
-        [this](const Label_class& kind) {
-            return int(std::ranges::find(source_order_, kind.get_data_source_id()) -
-                       source_order_.begin()) %
-                   int(source_order_.size() + 1);
-        },
+        [this](const Label_class& kind) { return height_of_(kind.get_data_source_id()); },
     };
     if (!place_labels(store_, layer_, *current_extent_, rules, cancel_requested_))
         schedule_([] { return true; });
@@ -200,9 +196,21 @@ void Label_engine::schedule_set_data_source_visibility(int id, bool visible) {
 
 void Label_engine::schedule_set_data_source_order(std::vector<int> ids) {
     schedule_([this, ids = std::move(ids)] {
+        const auto sources_by_height = [this] {
+            std::vector<int> sources;
+            for (const auto& [id, source] : data_sources_)
+                sources.push_back(id);
+            std::ranges::stable_sort(sources, {}, [this](int id) { return height_of_(id); });
+            return sources;
+        };
+        const std::vector<int> former = sources_by_height();
         source_order_ = ids;
-        return false;
+        return former != sources_by_height() && store_.review_label_positions(is_any_label_class);
     });
+}
+
+int Label_engine::height_of_(int data_source_id) const {
+    return int(std::ranges::find(source_order_, data_source_id) - source_order_.begin());
 }
 
 Label_class* Label_engine::find_class_(int id) const {

@@ -135,6 +135,7 @@ private:
     void send_animation_frames_();
 
     // The rest runs within events.
+    int height_of_(int data_source_id) const; // one that has not been ordered yet lies on top
     Label_class* find_class_(int id) const;
     std::vector<Label_class*> classes_of_(int data_source_id) const;
     bool is_shown_(const Label_class& label_class) const;

@@ -83,6 +83,7 @@ bool Label_engine::does_need_to_reload(const Extent_ptr& extent) const {
 bool Label_engine::adopt_extent_(const Extent_ptr& extent) {
     const Extent_ptr former = std::exchange(current_extent_, extent);
     store_.set_scale_per_unit(extent->get_scale() / extent->get_units_per_pixel());
+    store_.note_new_view(extent->get_units_per_pixel());
     if (!former || former->is_change_simple_pan(*extent))
         return store_.review_label_positions([](const Label_class&) { return true; });
     const bool changed = store_.review_for_pan(*extent);

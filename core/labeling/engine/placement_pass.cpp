@@ -245,6 +245,7 @@ private:
 struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
     bool winds = false;           // whether a text along a line may go round narrow bends
+    bool avoids_land = false;     // whether one in an area may not lie on others
     bool meets_bends = false;     // which kept the text from one of the places that were tried
     Render_position render_position;
     Footprint footprint;
@@ -304,19 +305,71 @@ private:
     }
 
     bool place_families_(const std::atomic<bool>& cancel_requested) {
-        for (const auto& [rank, families] : by_rank_) {
-            for (const bool visible : {true, false}) {
+        for (auto& [rank, families] : by_rank_) {
+            put_large_areas_first_(families);
+            for (const bool is_first_turn : {true, false}) {
                 for (Label_family* family : families) {
                     if (cancel_requested)
                         return false;
+                    const bool is_area = is_polygon(family->placement_position());
+                    if (is_area && !is_first_turn)
+                        continue;
                     for (Label_2D& label : family->labels)
-                        if (is_open_(label) && label.visible == visible)
+                        if (is_open_(label) &&
+                            (is_area || has_former_place_(label) == is_first_turn))
                             place_label_(label);
+                    if (is_area && !rules_.is_view_moving)
+                        place_beside_another_part_(*family);
                 }
             }
             place_those_without_room_();
         }
         return true;
+    }
+
+    static bool has_former_place_(const Label_2D& label) { return label.visible && label.position; }
+
+    // By what can be seen of them. Areas don't count as shown before, or the name of a small one
+    // would keep its place from that of a large one for as long as both are in view.
+    void put_large_areas_first_(std::vector<Label_family*>& families) const {
+        const auto is_area = [](const Label_family* family) {
+            return is_polygon(family->placement_position());
+        };
+        const auto seen_area = [&](const Label_family* family) {
+            double sum = 0;
+            if (is_area(family))
+                for (const Points& ring : family->feature_family.geometry())
+                    sum += seen_area_of_(ring);
+            return sum;
+        };
+        if (std::ranges::any_of(families, is_area))
+            std::ranges::stable_sort(families, std::greater(), seen_area);
+    }
+
+    // An island state whose main island has no room for its name, as at the edge of the view, has
+    // it beside another large one. On other land it would seem to name that.
+    void place_beside_another_part_(Label_family& family) {
+        constexpr std::size_t most_parts = 8;
+        constexpr double least_share = 0.1; // of the largest island
+        if (family.labels.size() < 2 || std::ranges::any_of(family.labels, &Label_2D::is_placed) ||
+            obstacles_.is_duplicate_already_placed(family))
+            return;
+        std::multimap<double, Label_2D*, std::greater<>> by_area;
+        for (Label_2D& label : family.labels)
+            by_area.emplace(std::abs(clockwise_area_2(label.get_geometry().points())), &label);
+        const double least = by_area.begin()->first * least_share;
+        std::erase_if(by_area, [&](const auto& entry) {
+            return entry.first < least || entry.second->may_stick_out ||
+                   seen_area_of_(entry.second->get_geometry()) == 0;
+        });
+        trial_.avoids_land = true;
+        for (Label_2D* label : std::views::values(by_area) | std::views::take(most_parts)) {
+            label->may_stick_out = true;
+            if (place_on_piece_(*label))
+                break;
+            label->may_stick_out = false;
+        }
+        trial_.avoids_land = false;
     }
 
     // A street whose name fits on none of its pieces has it over several of them or, if there is no
@@ -356,6 +409,7 @@ private:
     }
 
     void prepare_features_() {
+        store_.sort_features();
         for (Feature_family& feature : store_.features()) {
             if (feature.is_point())
                 obstacles_.add_point_feature(feature);
@@ -366,6 +420,7 @@ private:
     }
 
     void collect_families_() {
+        const bool has_new_features = store_.take_has_new_features();
         bool has_new_room = store_.take_has_new_room();
         for (const Feature_family& feature : store_.features())
             for (const auto& family : feature.label_families)
@@ -378,6 +433,8 @@ private:
                     }
         for (const Feature_family& feature : store_.features()) {
             for (const auto& family : feature.label_families) {
+                if (!rules_.is_view_moving)
+                    review_at_rest_(*family, has_new_features);
                 if (is_polygon(family->placement_position()) && family->labels.size() > 1 &&
                     family->any_labels_need_review())
                     choose_main_part_(*family);
@@ -391,6 +448,83 @@ private:
             feature.is_new_obstacle = false;
     }
 
+    // The names of areas, and those of points that have gone to another side, are placed as if all
+    // features had come at once. Those that have stayed in view through a pan keep their places,
+    // but for names of areas that would rest in an odd corner.
+    void review_at_rest_(Label_family& family, bool has_new_features) const {
+        const Label_position own = family.placement_position();
+        for (Label_2D& label : family.labels) {
+            const bool may_lie_aside = std::exchange(label.may_lie_aside, false);
+            const bool may_move =
+                is_polygon(own) || (is_point(own) && (!label.is_placed() || label.position != own));
+            if (has_new_features && !label.holds_place && may_move) {
+                label.mark_for_review();
+                if (!label.showed_before)
+                    label.position.reset();
+            } else if (may_lie_aside && label.is_placed() && lies_in_corner_(label)) {
+                label.mark_for_review();
+            }
+        }
+    }
+
+    // The place for the name of an area if nothing is in the way.
+    struct Aim {
+        Point_2D place;
+        Envelope_2D seen;        // the box of what can be seen of the area
+        bool is_shifted = false; // to the middle of that
+    };
+
+    // The middle of the area, unless that lies far from the middle of what can be seen.
+    Aim aim_in_area_(const Label_2D& label) const {
+        const Points& ring = label.get_geometry();
+        const std::vector<Vertices>& holes = label.family->feature_family.holes();
+        const auto [along, up] = sides_of_text_(label);
+        const Point_2D own = anchor_for_text(ring, holes, along, up);
+        if (is_wholly_in_view_(ring))
+            return {own, box_of(ring)};
+        const auto window = window_beside_(ring);
+        const Points seen(clip_ring(ring.points(), window));
+        if (seen.points().empty())
+            return {own, box_of(ring)};
+        const Point_2D middle = anchor_for_text(seen, clip_holes_(holes, window), along, up);
+        const bool is_far = is_far_from_(middle, own, box_of(seen));
+        return {is_far ? middle : own, box_of(seen), is_far};
+    }
+
+    bool lies_in_corner_(const Label_2D& label) const {
+        const Aim aim = aim_in_area_(label);
+        return is_far_from_(aim.place, middle_of_text_(label.render_position, label.footprint),
+                            aim.seen);
+    }
+
+    bool is_wholly_in_view_(const Points& ring) const {
+        const Envelope_2D& box = box_of(ring);
+        return std::ranges::all_of(std::array<Point_2D, 4>{{{box.xmin, box.ymin},
+                                                            {box.xmin, box.ymax},
+                                                            {box.xmax, box.ymin},
+                                                            {box.xmax, box.ymax}}},
+                                   [&](Point_2D corner) {
+                                       return extent_.contains(
+                                           in_central_world(corner, view_.wrap_width));
+                                   });
+    }
+
+    static bool is_far_from_(Point_2D middle, Point_2D place, const Envelope_2D& area) {
+        constexpr double far = 0.25;
+        const Point_2D way = place - middle;
+        return std::abs(way.x) > far * area.get_width() ||
+               std::abs(way.y) > far * area.get_height();
+    }
+
+    static std::vector<Vertices> clip_holes_(const std::vector<Vertices>& holes,
+                                             std::span<const Point_2D> window) {
+        std::vector<Vertices> seen;
+        for (const Vertices& hole : holes)
+            if (Vertices part = clip_ring(hole, window); !part.empty())
+                seen.push_back(std::move(part));
+        return seen;
+    }
+
     // A name that is too large for its part of an area stands only in the part of which most can be
     // seen, or that of an exclave would seem to name the land around it. While the view moves, it
     // stays where it is.
@@ -398,14 +532,7 @@ private:
         Label_2D* main = nullptr;
         double most = 0;
         for (Label_2D& label : family.labels) {
-            const Points& ring = label.get_geometry();
-            const auto window = window_beside_(ring);
-            Envelope_2D seen;
-            seen.set_from_points(window);
-            if (!seen.intersect(box_of(ring)) || seen.get_width() * seen.get_height() <= most)
-                continue;
-            const double area = std::abs(clockwise_area_2(clip_ring(ring.points(), window))) / 2;
-            if (area > most) {
+            if (const double area = seen_area_of_(label.get_geometry()); area > most) {
                 most = area;
                 main = &label;
             }
@@ -416,6 +543,20 @@ private:
                 !lies_within_part_(label, label.render_position, label.footprint))
                 label.mark_for_review();
         }
+    }
+
+    double seen_area_of_(const Points& ring) const {
+        std::optional<double>& seen_area = ring.cache().seen_area;
+        if (!seen_area) {
+            const auto window = window_beside_(ring);
+            Envelope_2D box;
+            box.set_from_points(window);
+            seen_area = !box.is_intersecting(box_of(ring)) ? 0
+                        : is_wholly_in_view_(ring)
+                            ? std::abs(clockwise_area_2(ring.points())) / 2
+                            : std::abs(clockwise_area_2(clip_ring(ring.points(), window))) / 2;
+        }
+        return *seen_area;
     }
 
     void collect_family_(Label_family& family) {
@@ -583,10 +724,8 @@ private:
 
     // Whether a label on a line or in an area keeps its place there.
     bool has_hardly_zoomed_since_(const Label_2D& label) const {
-        constexpr double small_zoom = 1.5;
-        const double zoom = view_.units_per_pixel / label.placed_at_resolution;
         return label.position && !is_point(*label.position) &&
-               std::max(zoom, 1 / zoom) < small_zoom;
+               label.was_placed_near(view_.units_per_pixel);
     }
 
     std::optional<double> former_fraction_(const Label_2D& label, const Points& line) const {
@@ -609,6 +748,14 @@ private:
             can_place_at_position_(label, own, {}, trial))
             return own;
         const bool may_move = deconfliction_of_(label) != Deconfliction::deconfliction_none;
+        if (is_polygon(first)) {
+            const Aim aim = aim_in_area_(label);
+            if ((can_place_at_position_(label, first, {.anchor = aim.place}, trial) &&
+                 !(aim.is_shifted && stands_beside_namesake_(label, trial.footprint))) ||
+                (may_move && find_place_in_area_(label, first, trial)))
+                return first;
+            return std::nullopt;
+        }
         if (const auto fraction = former_fraction_(label, *trial.part);
             (fraction && can_place_at_position_(label, first, {fraction}, trial)) ||
             (!(trial.winds && may_move) && can_place_at_position_(label, first, {}, trial)))
@@ -620,8 +767,6 @@ private:
         if (is_along_line(first))
             return find_place_along_(label, first, tries_hard, trial) ? std::optional(first)
                                                                       : std::nullopt;
-        if (is_polygon(first))
-            return find_place_in_area_(label, first, trial) ? std::optional(first) : std::nullopt;
         if (!tries_hard && !trial.is_kept_off)
             return std::nullopt;
 
@@ -690,9 +835,11 @@ private:
         if (!is_polygon(position) && position != Label_position::point_center_center)
             return false;
         const double step = label.family->text_box().get_height() / 2;
+        const Point_2D anchor = trial.render_position.feature_anchor;
         for (int count = 1; count <= most_steps; ++count)
             for (const double rise : {count * step, -count * step})
-                if (can_place_at_position_(label, position, {.rise = rise}, trial) &&
+                if (can_place_at_position_(label, position, {.anchor = anchor, .rise = rise},
+                                           trial) &&
                     (!is_polygon(position) || lies_within_(*trial.part, trial)))
                     return true;
         return false;
@@ -714,34 +861,35 @@ private:
         const Points seen(clip_ring(ring.points(), window));
         if (seen.points().empty())
             return false;
-        std::vector<Vertices> seen_holes;
-        for (const Vertices& hole : holes)
-            if (Vertices part = clip_ring(hole, window); !part.empty())
-                seen_holes.push_back(std::move(part));
+        const std::vector<Vertices> seen_holes = clip_holes_(holes, window);
         const auto [along, up] = sides_of_text_(label);
         return find_place_near_(label, position, seen, seen_holes,
                                 anchor_for_text(seen, seen_holes, along, up), trial);
     }
 
-    // The nearest free place to where the text was or, after a great zoom, to the middle. In an
-    // area that is too small for it, it may stick out, unless that is the rest of one.
+    // The nearest free place to where the text was in the view before or, if that is now a corner,
+    // to the middle. In an area that is too small for it, it may stick out, unless that is the rest
+    // of one.
     bool find_place_near_(const Label_2D& label, Label_position position, const Points& area,
                           const std::vector<Vertices>& holes, Point_2D middle, Trial& trial) const {
-        const Point_2D former = label.render_position.feature_anchor;
-        const bool was_near = has_hardly_zoomed_since_(label) &&
-                              extent_.contains(in_central_world(former, view_.wrap_width));
+        constexpr double step = 0.125; // of the text's width
+        const Point_2D former = label.former_place.value_or(middle);
+        const bool was_near =
+            extent_.contains(in_central_world(former, view_.wrap_width)) &&
+            (rules_.is_view_moving || !is_far_from_(middle, former, box_of(area)));
         const auto [along, up] = sides_of_text_(label);
-        const auto find_within = [&, along = along, up = up](double share) { // of the text
+        const auto find_within = [&, along = along, up = up](double width, double height) {
             return std::ranges::any_of(
-                places_for_text(area, holes, was_near ? former : middle, along * share, up * share),
+                places_for_text(area, holes, was_near ? former : middle, along * width, up * height,
+                                step / width),
                 [&](Point_2D place) {
                     return can_place_at_position_(label, position, {.anchor = place}, trial) &&
                            !trial.needs_room && !stands_beside_namesake_(label, trial.footprint);
                 });
         };
-        return find_within(1) ||
+        return find_within(1, 1) ||
                (label.may_stick_out && area.points() == label.get_geometry().points() &&
-                (find_within(0.75) || find_within(0.5)));
+                (find_within(0.75, 0.75) || find_within(0.5, 0.5) || find_within(0.25, 0.25)));
     }
 
     bool lies_within_(const Points& ring, const Trial& trial) const {
@@ -768,6 +916,22 @@ private:
         const auto [along, up] = sides_of_text_(label);
         return has_room_for_text(label.get_geometry(), label.family->feature_family.holes(),
                                  middle_of_text_(position, footprint), along, up);
+    }
+
+    bool lies_on_other_land_(const Label_2D& label, const Trial& trial) const {
+        const auto [along, up] = sides_of_text_(label);
+        const Point_2D middle = trial.footprint.envelope.get_center();
+        return std::ranges::any_of(store_.features(), [&](const Feature_family& other) {
+            return other.type() == Label_feature_type::feature_polygon &&
+                   &other != &label.family->feature_family &&
+                   std::ranges::any_of(other.geometry(), [&](const Points& ring) {
+                       const Envelope_2D& box = box_of(ring);
+                       const Point_2D way =
+                           in_central_world(middle - box.get_center(), view_.wrap_width);
+                       return trial.footprint.overlaps(box, view_.wrap_width) &&
+                              !keeps_text_out(ring, box.get_center() + way, along, up);
+                   });
+        });
     }
 
     // The corners of the view in the copy of the world that is nearest to the path.
@@ -915,7 +1079,8 @@ private:
         if (!is_in_view(trial.footprint, extent_,
                         is_along_line(position) || is_polygon(position)) ||
             (is_polygon(position) && !label.may_stick_out &&
-             !lies_within_part_(label, trial.render_position, trial.footprint)))
+             !lies_within_part_(label, trial.render_position, trial.footprint)) ||
+            (is_polygon(position) && trial.avoids_land && lies_on_other_land_(label, trial)))
             return false;
         add_margin_(label_class.get_num_label_buffer_pixels(), trial);
         if (obstacles_.any_label_under(trial.with_margin,

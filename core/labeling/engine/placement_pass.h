@@ -36,7 +36,8 @@ struct Placement_rules {
 // Places the labels that are marked for review, and tells the layer what has changed. Labels that
 // are not marked stay, and are obstacles, but make room for a label of an upper layer that would
 // have come before them. Of the others, those of a smaller priority number come first, within a
-// priority those of upper layers, and within a layer those that are shown already.
+// priority those of upper layers, and within a layer those that are shown already or, of areas,
+// those of which most can be seen.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,

@@ -41,20 +41,30 @@ struct Label_2D {
     // Whether others have to keep clear of its footprint.
     bool is_placed() const { return pending_commit || (visible && !need_review); }
 
+    // Whether the view has hardly zoomed since.
+    bool was_placed_near(double units_per_pixel) const {
+        constexpr double small_zoom = 1.5;
+        const double zoom = units_per_pixel / placed_at_resolution;
+        return std::max(zoom, 1 / zoom) < small_zoom;
+    }
+
     Label_family* family;
     int graphic_id = -1;
     unsigned dirty_flags = 0;
     bool visible = false;
     bool need_review = true;     // the next pass is to place it
     bool pending_commit = false; // a line label that the running pass has placed but not yet shown
-    bool holds_place = false;  // it has stayed in view through a pan, and yields to no other piece
-    bool is_aside = false;     // a symbol has moved it off its centre, to which it returns
-    bool spans_pieces = false; // it lies on the joined lines of its connection set
-    bool winds = false;        // its text goes round narrow bends
-    bool may_stick_out = true; // of its area
+    bool holds_place = false;   // it has stayed in view through a pan, and yields to no other piece
+    bool is_aside = false;      // a symbol has moved it off its centre, to which it returns
+    bool may_lie_aside = false; // the view has come to rest elsewhere since it got its place
+    bool spans_pieces = false;  // it lies on the joined lines of its connection set
+    bool winds = false;         // its text goes round narrow bends
+    bool may_stick_out = true;  // of its area
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     double placed_at_resolution = 0;        // the view's map units per pixel then
+    bool showed_before = false;             // in the view before
+    std::optional<Point_2D> former_place;   // in an area, if it showed there in the view before
     Render_position render_position;
     Footprint footprint;
 

@@ -214,6 +214,22 @@ void for_each_crossing(std::span<const Point_2D> edges, Point_2D origin, Point_2
     }
 }
 
+enum class Side { outside, inside, both };
+
+// Where the level line through a text lies, which is as long as that.
+Side side_of_line(std::span<const Point_2D> ring, Point_2D middle, Point_2D along) {
+    bool is_inside = false;
+    bool is_crossed = false;
+    for_each_crossing(ring, middle, along, [&](double crossing) {
+        is_inside = is_inside != (crossing < 0);
+        is_crossed = is_crossed || std::abs(crossing) < 0.5;
+    });
+    return is_crossed ? Side::both : is_inside ? Side::inside : Side::outside;
+}
+
+// Where those lines of a text lie on which it is tested, in heights from its middle.
+constexpr std::array tested_lines{-0.5, 0.0, 0.5};
+
 // The middle of the widest part above or below the holes, if a text has room there.
 std::optional<Point_2D> place_beside_holes(const Vertices& ring, const std::vector<Vertices>& holes,
                                            Point_2D along, Point_2D up) {
@@ -253,7 +269,10 @@ public:
     static constexpr int highest = 10; // above the origin, and as many below
 
     Text_rows(Point_2D origin, Point_2D along, Point_2D up)
-        : origin_(origin), along_(along / along.sqr_length()), up_(up / up.sqr_length()) {}
+        : origin_(origin), along_(along / along.sqr_length()), up_(up / up.sqr_length()) {
+        for (std::vector<double>& row : crossings_)
+            row.clear();
+    }
 
     void add_edges(std::span<const Point_2D> ring) {
         const auto place_of = [&](Point_2D point) {
@@ -275,8 +294,9 @@ public:
 
     // The text's bottom, middle and top all lie inside there.
     template <class Visit>
-    void for_each_gap(int height, const Visit& visit) const {
-        std::vector<std::pair<double, unsigned>> edges;
+    void for_each_gap(int height, const Visit& visit) {
+        std::vector<std::pair<double, unsigned>>& edges = edges_;
+        edges.clear();
         for (const unsigned line : {0, 1, 2})
             for (const double x : crossings_[height + highest + line])
                 edges.emplace_back(x, 1u << line);
@@ -293,8 +313,14 @@ private:
     const Point_2D origin_;
     const Point_2D along_;
     const Point_2D up_;
-    std::array<std::vector<double>, 2 * highest + 3> crossings_;
+
+    // They keep their memory, which would cost more than all else.
+    static thread_local std::array<std::vector<double>, 2 * highest + 3> crossings_;
+    static thread_local std::vector<std::pair<double, unsigned>> edges_;
 };
+
+thread_local std::array<std::vector<double>, 2 * Text_rows::highest + 3> Text_rows::crossings_;
+thread_local std::vector<std::pair<double, unsigned>> Text_rows::edges_;
 
 } // namespace
 
@@ -329,7 +355,7 @@ Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes,
             (meeting < 0 ? back : ahead) = std::min(meeting < 0 ? back : ahead, std::abs(meeting));
         });
     };
-    for (const double height : {-0.5, 0.0, 0.5}) {
+    for (const double height : tested_lines) {
         const Point_2D origin = centre + up * height;
         if (!is_pnt_on_polygon(ring.points(), origin))
             return elsewhere();
@@ -347,22 +373,26 @@ Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes,
 }
 
 std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vertices>& holes,
-                                      Point_2D origin, Point_2D along, Point_2D up) {
+                                      Point_2D origin, Point_2D along, Point_2D up, double step) {
     constexpr double farthest = 2; // widths of the text
-    constexpr double step = 0.25;
     if (!(along.sqr_length() > 0 && up.sqr_length() > 0))
+        return {};
+    const auto has_width_of = [&](Point_2D side) {
+        const auto place_of = [&](Point_2D point) { return (point - origin).dot_product(side); };
+        const auto [low, high] =
+            std::ranges::minmax(ring.points() | std::views::transform(place_of));
+        return high - low >= side.sqr_length();
+    };
+    if (ring.points().empty() || !has_width_of(along) || !has_width_of(up))
         return {};
     Text_rows rows(origin, along, up);
     rows.add_edges(ring.points());
     for (const Vertices& hole : holes)
         rows.add_edges(hole);
 
-    std::multimap<double, Point_2D> by_distance;
+    std::vector<Point_2D> places;
     for (int height = -Text_rows::highest; height <= Text_rows::highest; ++height) {
-        const auto add = [&](double x) {
-            const Point_2D way = along * x + up * (height / 2.0);
-            by_distance.emplace(way.sqr_length(), origin + way);
-        };
+        const auto add = [&](double x) { places.push_back(along * x + up * (height / 2.0)); };
         rows.for_each_gap(height, [&](double from, double to) {
             const double spare = to - from - 1;
             if (!(spare >= 0))
@@ -379,29 +409,28 @@ std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vert
                 add(x);
         });
     }
-    const auto places = std::views::values(by_distance);
-    return {places.begin(), places.end()};
+    std::ranges::stable_sort(places, {}, &Point_2D::sqr_length);
+    for (Point_2D& place : places)
+        place += origin;
+    return places;
 }
 
 bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D place,
                        Point_2D along, Point_2D up) {
-    enum class Side { outside, inside, both };
-    return std::ranges::all_of(std::array{-0.5, 0.0, 0.5}, [&](double height) {
-        const auto side_of = [&](std::span<const Point_2D> edges) {
-            bool is_inside = false;
-            bool is_crossed = false;
-            for_each_crossing(edges, place + up * height, along, [&](double crossing) {
-                is_inside = is_inside != (crossing < 0);
-                is_crossed = is_crossed || std::abs(crossing) < 0.5;
-            });
-            return is_crossed ? Side::both : is_inside ? Side::inside : Side::outside;
-        };
-        return side_of(ring.points()) == Side::inside &&
+    return std::ranges::all_of(tested_lines, [&](double height) {
+        const Point_2D middle = place + up * height;
+        return side_of_line(ring.points(), middle, along) == Side::inside &&
                std::ranges::none_of(holes, [&](const Vertices& hole) {
-                   const Side side = side_of(hole);
+                   const Side side = side_of_line(hole, middle, along);
                    return side == Side::both ||
                           (side == Side::inside && is_pnt_on_polygon(ring.points(), hole.front()));
                });
+    });
+}
+
+bool keeps_text_out(const Points& ring, Point_2D place, Point_2D along, Point_2D up) {
+    return std::ranges::all_of(tested_lines, [&](double height) {
+        return side_of_line(ring.points(), place + up * height, along) == Side::outside;
     });
 }
 

@@ -18,14 +18,17 @@ Point_2D anchor_for_text(const Points& ring, const std::vector<Vertices>& holes,
                          Point_2D up);
 
 // Places around `origin` where the text lies within the ring and clear of the holes, the nearest
-// first.
+// first. Those of one row lie `step` widths of the text apart.
 std::vector<Point_2D> places_for_text(const Points& ring, const std::vector<Vertices>& holes,
-                                      Point_2D origin, Point_2D along, Point_2D up);
+                                      Point_2D origin, Point_2D along, Point_2D up, double step);
 
 // Whether a text around that place lies within the ring and clear of the holes. These may be those
 // of other rings, too.
 bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, Point_2D place,
                        Point_2D along, Point_2D up);
+
+// Whether a text around that place lies wholly outside the ring.
+bool keeps_text_out(const Points& ring, Point_2D place, Point_2D along, Point_2D up);
 
 // The ring may be open or closed, and its outline counts as inside.
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point);

@@ -16,6 +16,7 @@ public:
         std::optional<Geometry::Envelope_2D> box;
         std::optional<Geometry::Point_2D> centroid; // the anchor of a ring's label
         std::optional<int> longest_segment;         // the index of the vertex that ends it
+        std::optional<double> seen_area;            // of a ring, in the present view
     };
 
     Points() = default;

@@ -389,6 +389,88 @@ TEST_F(Label_engine_test, a_name_that_its_part_of_an_area_has_no_room_for_stands
     EXPECT_EQ(shown().size(), 1u);
 }
 
+TEST_F(Label_engine_test, an_island_state_has_its_name_where_an_island_has_room_for_it) {
+    const auto island = [](double x, double half) {
+        return Vertices{{x - half, -half}, {x - half, half}, {x + half, half}, {x + half, -half}};
+    };
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Fiji", island(490, 15), true, island(300, 8)}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Fiji@300")) << "the main island lies at the edge of the view";
+    show({-300, -500, 700, 500}, 1.01);
+    EXPECT_THAT(shown(), ElementsAre("Fiji@490"));
+
+    edit(2, "Land", island(300, 100));
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Land@300")) << "there it would name the land around";
+}
+
+TEST_F(Label_engine_test, the_name_of_an_area_does_not_rest_in_a_corner_of_what_can_be_seen) {
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Steppe", {{-900, -400}, {-900, 400}, {900, 400}, {900, -400}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Steppe@0"));
+    show({-300, -500, 700, 500});
+    EXPECT_THAT(shown(), ElementsAre("Steppe@0")) << "a small pan moves no name";
+    engine.schedule_set_view_moving(true);
+    show({-50, -500, 950, 500});
+    EXPECT_THAT(shown(), ElementsAre("Steppe@0")) << "nor does any while the view moves";
+    engine.schedule_set_view_moving(false);
+    EXPECT_THAT(shown(), ElementsAre("Steppe@425"));
+}
+
+// The large area needs the place of the small one, which is the first to come in half of the runs.
+TEST_F(Label_engine_test, names_do_not_depend_on_which_features_came_first) {
+    const auto towns = std::make_shared<Row_source>();
+    const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
+    add_class(block_class(polygon_always_horizontal));
+    engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
+                                    towns_id);
+    std::mt19937 random(3);
+    std::uniform_real_distribution place(-450.0, 450.0);
+    std::uniform_real_distribution size(5.0, 60.0);
+    std::map<std::int64_t, Row_source::Row> areas, points;
+    for (int id = 0; id < 150; ++id) {
+        const Envelope_2D box = Envelope_2D::from_corners({0, 0}, {size(random), size(random)});
+        const Point_2D at{place(random), place(random)};
+        areas[id] = {"area" + std::to_string(id),
+                     {at,
+                      {at.x, at.y + box.ymax},
+                      at + Point_2D{box.xmax, box.ymax},
+                      {at.x + box.xmax, at.y}}};
+    }
+    for (int id = 0; id < 25; ++id)
+        points[id] = {"town" + std::to_string(id), {{id % 5 * 180.0 - 400, id / 5 * 180.0 - 400}}};
+
+    std::set<std::string> expected;
+    for (int round = 0; round < 20; ++round) {
+        source->rows.clear();
+        towns->rows.clear();
+        engine.schedule_update_all_features(source_id);
+        engine.schedule_update_all_features(towns_id);
+        show(whole_view, 10.0 + round); // a great zoom, in which no name keeps its place
+        std::vector<std::pair<Row_source*, std::int64_t>> arrivals;
+        for (const auto& [id, row] : areas)
+            arrivals.emplace_back(source.get(), id);
+        for (const auto& [id, row] : points)
+            arrivals.emplace_back(towns.get(), id);
+        std::ranges::shuffle(arrivals, random);
+        show(whole_view, 1);
+        for (const auto& [from, id] : arrivals) {
+            from->rows[id] = (from == source.get() ? areas : points).at(id);
+            engine.schedule_update_features({{from->get_data_source_id(), id}},
+                                            from->get_data_source_id());
+            if (round > 0 && random() % 20 == 0)
+                engine.update_labels();
+        }
+        const std::set<std::string> labels = shown();
+        if (round == 0)
+            expected = labels;
+        ASSERT_EQ(labels, expected) << round;
+    }
+    EXPECT_GT(expected.size(), 40u);
+}
+
 TEST_F(Label_engine_test, a_label_makes_room_for_one_of_an_upper_layer) {
     const auto own = std::make_shared<Row_source>();
     const int own_id = engine.schedule_add_data_source(Label_engine::Source_ptr(own));
