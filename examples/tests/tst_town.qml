@@ -951,7 +951,7 @@ TestCase {
         // The head of a PNG with 30,000 x 30,000 pixels, which would fill the memory.
         const head = "89504e470d0a1a0a0000000d49484452000075300000753008060000006627f8ba0000000b494441" +
                      "54789c6360c00400001400017dfe1eee"
-        const path = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/big.png"
+        const path = TestFiles.temporaryFolder() + "/big.png"
         TestFiles.writeBytes(path, Uint8Array.from(head.match(/../g), digits => parseInt(digits, 16)).buffer)
         const photo = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; GeodatabaseAttachment {}", test)
         verify(photo.loadFromFile("file://" + path, "image/png"))

@@ -328,6 +328,14 @@ Symbol words_symbol(std::string name, const std::set<std::string>& words) {
     return choice;
 }
 
+// What stands before two streets that meet.
+Symbol corner_symbol() {
+    return words_symbol("CornerOf", {"Ecke", "an der Ecke", "Kreuzung", "Kreuzung von",
+                                     "an der Kreuzung", "an der Kreuzung von", "corner",
+                                     "corner of", "at the corner of", "crossing", "crossing of",
+                                     "intersection", "intersection of", "at the intersection of"});
+}
+
 // A state and a country may follow each other.
 std::vector<Symbol> region_symbols(const Regions& regions) {
     if (regions.empty())
@@ -620,10 +628,7 @@ void add_intersections(Description& description) {
         {{"FirstStreet", {{{street.after(Separator::optional)}}}},
          {"SecondStreet", {{{street.before(Separator::optional)}}}},
          {"Corner", {{}, {{symbol("CornerOf")}}}},
-         words_symbol("CornerOf",
-                      {"Ecke", "an der Ecke", "Kreuzung", "Kreuzung von", "an der Kreuzung",
-                       "an der Kreuzung von", "corner", "corner of", "at the corner of", "crossing",
-                       "crossing of", "intersection", "intersection of", "at the intersection of"}),
+         corner_symbol(),
          {"Connector",
           {{{sign}},
            {{sign, literal("Ecke").before(Separator::optional).after(Separator::required)}},
@@ -823,7 +828,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
     description.symbols.insert(
         description.symbols.end(),
         {{"AnyHouse", numbers_with_letters()},
-         {"NameAlone", {{{name}}}},
+         corner_symbol(),
+         {"NameAlone", {{{name}}, {{symbol("CornerOf").weighs(0), name}}}}, // if they don't meet
          words_symbol("WordBeforeName", words_before_names),
          {"NameBesideWord",
           {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65},

@@ -226,6 +226,7 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Rosenstr./Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"Kreuzung Rosenstr./Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"An der Kreuzung 5", "An der Kreuzung 5, 17094 Holldorf"},
+        {"Kreuzung Rosenstr./Turmstr.", "Rosenstraße, Neubrandenburg"}, // which don't meet
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
