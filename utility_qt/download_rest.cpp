@@ -68,6 +68,7 @@ auto DownloadedPart::judge(QNetworkReply& reply, const QUrl& asked, const QStrin
         return Reply::Rest;
     }
     forget();
+    m_hasRefusedParts |= status == whole;
     if (status != partial && status != noSuchRange)
         return Reply::Whole;
     if (!std::exchange(m_hasStartedOver, true))
@@ -80,7 +81,9 @@ void DownloadedPart::begin(const QNetworkReply& reply) {
     const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
     m_version = isWhole ? versionOf(reply) : "";
     m_wholeSize = !m_version.isEmpty() && length > 0 ? length : -1;
-    m_sendsParts = isWhole && reply.rawHeader("Accept-Ranges") == "bytes";
+    // Many servers send parts and don't announce it. Only trying shows that.
+    const QByteArray parts = reply.rawHeader("Accept-Ranges");
+    m_sendsParts = isWhole && (parts == "bytes" || (parts.isEmpty() && !m_hasRefusedParts));
 }
 
 void DownloadedPart::forget() {

@@ -67,7 +67,8 @@ private:
     qint64 m_size = 0;
     QByteArray m_version;
     qint64 m_wholeSize = -1;
-    bool m_sendsParts = false;
+    bool m_sendsParts = false; // as far as is known
+    bool m_hasRefusedParts = false;
     bool m_awaitsRest = false;
     bool m_isUnanswered = false;
     bool m_hasStartedOver = false;

@@ -206,10 +206,11 @@ private slots:
     void resumesOnlyWhatItCanTellApartFromANewerFile() {
         const QTemporaryDir folder;
         ScriptedServer server;
-        server.answerInTurn("*",
-                            {{.body = "old old", .cutAfter = 3},
-                             {.headers = {{"ETag", "\"v2\""}}, .body = "0123456789", .cutAfter = 4},
-                             partial("4-9/10", "456789")});
+        server.answerInTurn("*", {{.body = "old old", .cutAfter = 3},
+                                  {.headers = {{"ETag", "\"v2\""}, {"Accept-Ranges", "none"}},
+                                   .body = "0123456789",
+                                   .cutAfter = 4},
+                                  partial("4-9/10", "456789")});
         Server_file file(server.url("/a").url());
         for (const bool isWhole : {false, false, true})
             QCOMPARE(file.download(folder.path(), false).exists(), isWhole);
@@ -226,7 +227,9 @@ private slots:
                          .body = "0123456789"};
         HttpReply cut = silent;
         silent.stallAfter = cut.cutAfter = 4;
-        for (const HttpReply& begun : {silent, cut}) {
+        HttpReply unannounced = cut;
+        unannounced.headers.pop_back();
+        for (const HttpReply& begun : {silent, cut, unannounced}) {
             const QTemporaryDir folder;
             ScriptedServer server;
             server.answerInTurn(
@@ -235,6 +238,14 @@ private slots:
             QVERIFY(file.download(folder.path(), false).exists());
             QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
         }
+
+        // One that only sends whole files is not asked for ever.
+        const QTemporaryDir folder;
+        ScriptedServer server;
+        server.answer("*", unannounced);
+        Server_file file(server.url("/a").url());
+        QVERIFY(!file.download(folder.path(), false).exists());
+        QCOMPARE(server.requestCount(), 2);
         qunsetenv("KARTIX_TEST_RETRY_MS");
         StalledAnswer::setLongestSilence(std::chrono::milliseconds(0));
     }

@@ -87,7 +87,8 @@ class TestExportTileCache : public QObject {
     // With ranges. A whole body meets `trouble`, a cut or a stall, after 100,000 bytes.
     void servePackage(std::optional<int> HttpReply::*trouble = nullptr) {
         server.answerWith("/out/a.tpk", [this, trouble](const HttpRequest& request) {
-            HttpReply reply{.headers = {{"ETag", "\"1\""}}, .body = package};
+            HttpReply reply{.headers = {{"ETag", "\"1\""}, {"Accept-Ranges", "none"}},
+                            .body = package};
             if (const int start = request.headers["range"].mid(6).remove('-').toInt()) {
                 reply.status = 206;
                 reply.body = package.mid(start);
