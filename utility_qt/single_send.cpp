@@ -147,21 +147,22 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
                      });
 }
 
-// Ends the request when its answer will not come: after `limit` without a sign of life, or sooner
-// if the line is dead. Qt's own time-out would run while the system still has bytes to send.
+// Ends the request when its answer will not come: after `limit` without a sign of life and the time
+// that the body may need on its way, or sooner if the line is dead. Qt's own time-out would run
+// while the system still has bytes to send.
 class Patience : public QObject {
 public:
     Patience(QNetworkReply& reply, const ConnectionWatch& watch, qint64 size, int limit,
              bool mayBeRepeated, QObject* parent)
         : QObject(parent), m_reply(reply), m_silence(this), m_stalled(this) {
-        // What a proxy has confirmed may still be on its way from there.
-        constexpr qint64 bytesPerMillisecond = 2; // on the slowest line
-        const qint64 timeOnLine = std::max<qint64>(size, 0) / bytesPerMillisecond;
+        constexpr qint64 mostLimits = 10; // also for the largest body
+        const std::chrono::milliseconds timeOnLine =
+            StalledAnswer::timeOnLine(std::max<qint64>(size, 0));
         m_silence.setSingleShot(true);
-        m_silence.setInterval(limit + static_cast<int>(std::min<qint64>(limit, timeOnLine)));
-        m_stalled.watch(reply, {.isSentOnce = true,
-                                .mayBeRepeated = mayBeRepeated,
-                                .timeOnLine = std::chrono::milliseconds(timeOnLine)});
+        m_silence.setInterval(static_cast<int>(
+            std::min<qint64>({limit + timeOnLine.count(), mostLimits * limit, INT_MAX})));
+        m_stalled.watch(
+            reply, {.isSentOnce = true, .mayBeRepeated = mayBeRepeated, .timeOnLine = timeOnLine});
         const auto onMoved = [this] { go(&StalledAnswer::restart); };
         const auto onHeard = [this] { go(&StalledAnswer::heard); };
         connect(&watch, &ConnectionWatch::moved, this, onMoved);

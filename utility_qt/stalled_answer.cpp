@@ -150,6 +150,7 @@ void StalledAnswer::heard() {
         findings().note(server(), Finding::isSlow);
     findings().hear(server());
     m_request.wasConnectionIdle = false;
+    m_request.timeOnLine = 0ms;
     m_isInBody = m_isRepeatedInBody = false;
     restart();
 }
@@ -186,7 +187,7 @@ void StalledAnswer::stop() {
 std::chrono::milliseconds StalledAnswer::untilStalled() const {
     const bool isSlow = m_isInBody && findings().of(server()).finding == Finding::isSlow;
     const int patience = isSlow ? 3 : m_isInBody && m_isRepeatedInBody ? 2 : 1;
-    return patience * longestSilence() - std::chrono::milliseconds(m_sinceHeard.elapsed());
+    return patience * longestSilence() - silence();
 }
 
 // Whether another request has just been repeated, and one that has been silent for so long is lost
@@ -196,7 +197,7 @@ bool StalledAnswer::isOutcomeNear() const {
     const Findings::Entry found = findings().of(server());
     return found.finding == Finding::beingTried && !m_isInBody &&
            !found.age.hasExpired(longestSilence().count()) &&
-           (m_request.isCheap || m_sinceHeard.hasExpired((2 * longestSilence()).count()));
+           (m_request.isCheap || silence() >= 2 * longestSilence());
 }
 
 // Whether it is time to repeat the request though the server is awake. If that has been tried in
@@ -204,14 +205,15 @@ bool StalledAnswer::isOutcomeNear() const {
 bool StalledAnswer::isOverdue() const {
     if (m_isInBody)
         return true;
-    const bool isLate = m_sinceHeard.hasExpired((3 * longestSilence()).count());
+    const bool isLate = silence() >= 3 * longestSilence();
     const Findings::Entry found = findings().of(server());
     if (found.finding == Finding::beingTried && m_request.isCheap &&
         found.age.hasExpired((5 * longestSilence() / 2).count()))
         return true;
     if (m_isRepeated && m_request.keepsRepeats && !m_isRepeatedInBody)
         return found.finding != Finding::isSlow &&
-               m_sinceRepeated.hasExpired((5 * longestSilence() / 2).count());
+               m_sinceRepeated.hasExpired(
+                   (5 * longestSilence() / 2 + m_request.timeOnLine).count());
     if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost))
         return false;
     if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
@@ -224,21 +226,17 @@ bool StalledAnswer::isOverdue() const {
 void StalledAnswer::lookAtLine() {
     if (m_request.mayBeRepeated)
         return ask(longestSilence() / 2);
-    const std::chrono::milliseconds untilStalled =
-        longestSilence() + m_request.timeOnLine - std::chrono::milliseconds(m_sinceHeard.elapsed());
-    if (untilStalled > 0ms)
-        m_pause.start(untilStalled);
+    if (!isSilent())
+        m_pause.start(longestSilence() - silence());
     else
         ask(longestSilence());
 }
 
 void StalledAnswer::onLineTried(bool isAlive) {
-    const std::chrono::milliseconds silence =
-        std::chrono::milliseconds(m_sinceHeard.elapsed()) - m_request.timeOnLine;
     const int patience = m_request.mayBeRepeated ? 2 : 3;
     const bool isLost =
         isAlive ? m_isServerAwake && m_sinceAwake.hasExpired((patience * longestSilence()).count())
-                : silence >= 4 * longestSilence();
+                : silence() >= 4 * longestSilence();
     if (isLost)
         return emit answerLost();
     if (isAlive && m_wasLineDead && !m_isServerAwake)

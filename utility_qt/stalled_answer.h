@@ -31,6 +31,9 @@ class QNetworkReply;
 //   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
 //   whose answers have gone on after such a silence gets 30.
 //
+// What was sent with the request counts as silence only after the time that a thin line needs for
+// it: a proxy or an antivirus program may take all of it at once, and pass it on from there.
+//
 // A request that changes something is never repeated. It is given up when the server has answered
 // nobody for 40 seconds, or when it does so again but has left this request without an answer for
 // 30 more. A proxy may have confirmed such a request and lost it. If the sender may repeat it all
@@ -51,6 +54,12 @@ public:
 
     static constexpr std::chrono::seconds longestIdleness{30};
 
+    // How long so many bytes may be on their way, on a line that is thin but of use.
+    static constexpr std::chrono::milliseconds timeOnLine(qint64 bytes) {
+        constexpr qint64 bytesPerMillisecond = 8;
+        return std::chrono::milliseconds(bytes / bytesPerMillisecond);
+    }
+
     struct Request {
         bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
         bool isCheap = false;           // for the server, as a tile is
@@ -58,8 +67,7 @@ public:
         int repeats = 3;                // at most
         bool isSentOnce = false;        // since it changes something
         bool mayBeRepeated = false;     // by its sender, though it is sent once
-        // How long a slow line may need for what was sent.
-        std::chrono::milliseconds timeOnLine{0};
+        std::chrono::milliseconds timeOnLine{0}; // that of what was sent
     };
     // The reply has just been made.
     void watch(const QNetworkReply& reply, const Request& request);
@@ -69,7 +77,7 @@ public:
     // The repeat is the one to watch.
     void heardBodyOfRepeat();
     // Whether nothing has come for so long that the answer has stalled.
-    bool isSilent() const { return m_sinceHeard.hasExpired(longestSilence().count()); }
+    bool isSilent() const { return silence() >= longestSilence(); }
     // The answer to a repeat has come first, so the request before it was lost.
     void noteLoss() const;
     // The time until now doesn't count.
@@ -86,6 +94,10 @@ signals:
 
 private:
     QString server() const { return m_question.url().authority(); }
+    // Less than 0 while what was sent may still be on its way.
+    std::chrono::milliseconds silence() const {
+        return std::chrono::milliseconds(m_sinceHeard.elapsed()) - m_request.timeOnLine;
+    }
     std::chrono::milliseconds untilStalled() const;
     int& repeatsLeft() { return m_isInBody ? m_repeatsInBody : m_request.repeats; }
     bool isOutcomeNear() const;

@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <QLocale>
 #include <QNetworkInterface>
+#include <QScopeGuard>
 #include <QSet>
 #include <QSignalSpy>
 #include <QTcpServer>
@@ -320,6 +321,30 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(answer, 20'000);
         QCOMPARE(answer->body, "good");
         Http_client::set_timeout(2min);
+    }
+
+    // A proxy takes the whole body at once, and passes it on as its own line allows.
+    void aBodyMayBeOnItsWayBehindAProxyForAsLongAsAThinLineNeeds() {
+        Http_client::set_timeout(300ms);
+        const auto reset = qScopeGuard([] { Http_client::set_timeout(2min); });
+        server.answer("/slow*", {.body = "good", .delayMs = 1500});
+        const QByteArray body(16'000, 'x');
+        for (const bool isChanging : {true, false}) {
+            const int sentBefore = server.requestCount("/slow*");
+            Http_request request(server.url("/slow"), nullptr);
+            request.method = Http_request::Method::post;
+            request.body = body;
+            if (!isChanging) {
+                request.method = Http_request::Method::post_query;
+                request.url.setQuery("shape=" + body);
+            }
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY(answer);
+            QCOMPARE(answer->body, "good");
+            QCOMPARE(server.requestCount("/slow*"), sentBefore + 1);
+        }
     }
 
     // Others get three times the silence, since the server may be working on them.

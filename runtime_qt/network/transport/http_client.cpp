@@ -158,8 +158,12 @@ QNetworkReply* Http_client::send(const Http_request& request) {
     }
     sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
     const QByteArray form = form_of_query(request.url);
-    return request.changes ? NetworkUtility::sendOnce(manager, sent, "POST", form)
-                           : manager.post(sent, form);
+    if (request.changes)
+        return NetworkUtility::sendOnce(manager, sent, "POST", form);
+    const qint64 time_on_line = StalledAnswer::timeOnLine(form.size()).count();
+    sent.setTransferTimeout(
+        static_cast<int>(std::min<qint64>(sent.transferTimeout() + time_on_line, INT_MAX)));
+    return manager.post(sent, form);
 }
 
 void Http_client::admit_(Http_transfer& transfer) {
@@ -279,6 +283,8 @@ void Http_transfer::watch_() {
         watched.repeats = repeats_of_cheap_request;
     if (was_changing_ || silent_ || (is_long_work && !watched.wasConnectionIdle))
         watched.repeats = 0;
+    if (request_.method == Http_request::Method::post_query)
+        watched.timeOnLine = StalledAnswer::timeOnLine(form_of_query(request_.url).size());
     stalled_.watch(*reply_, watched);
 }
 
