@@ -3,6 +3,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
@@ -152,6 +153,35 @@ std::set<Guid> rows_to_replace(Database& database) {
         });
     }
     return replaced;
+}
+
+std::optional<Known_values> values_of_changed_rows(Database& database, std::size_t most) {
+    constexpr auto unanswered = Difference_from::last_acknowledged_upload;
+    Known_values values;
+    std::size_t count = 0;
+    for (const Table_definition& definition : tracked_tables(database)) {
+        const std::string& name = definition.get_name();
+        const std::shared_ptr<Table> table = database.open<Table>(name);
+        const double moment = moment_of_download(database, name);
+        const std::string id = definition.get_field_name(Value_type::global_id);
+        if (!former_rows(database, definition).empty() ||
+            table->get_deleted_rows_(unanswered, {}, {id}).next())
+            return std::nullopt;
+        for (Cursor row = table->get_changed_rows(unanswered); row.next();) {
+            const auto former = find_version(database, definition, row.get_id(), moment);
+            if (!former || ++count > most || definition.is_attachment_table_())
+                return std::nullopt;
+            std::vector<std::int64_t> versions =
+                versions_between(database, definition, row.get_id(), moment, latest_moment);
+            versions.insert(versions.begin(), *former);
+            for (const std::int64_t version : versions) {
+                Cursor known = query_version(*table, version);
+                if (known.next())
+                    values[name][row.get_global_id()].push_back(entered_values(definition, known));
+            }
+        }
+    }
+    return values;
 }
 
 std::set<Guid> rows_replaced_by_upload(Database& database, bool with_files) {

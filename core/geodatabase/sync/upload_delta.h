@@ -5,6 +5,7 @@
 #include "core/geodatabase/base/difference_from.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -38,6 +39,15 @@ void divide_upload(Database& database);
 
 // The rows of the next upload that the service may have from somebody else by now.
 std::set<Guid> rows_to_replace(Database& database);
+
+// All the values that changed rows have had here since the last answer, the former ones first, by
+// the names of the tables. What the service has of these rows then comes from here, or was there
+// before.
+using Known_values = std::map<std::string, std::map<Guid, std::vector<Row_values>>, iless>;
+
+// Nothing if there are more than `most` such rows, or if an upload may replace more than their
+// values: if any are deleted here, or were by the service, or a file is another one.
+std::optional<Known_values> values_of_changed_rows(Database& database, std::size_t most);
 
 // Those of the latest upload, if that has had no answer.
 std::set<Guid> rows_replaced_by_upload(Database& database, bool with_files = true);

@@ -134,6 +134,10 @@ public:
     // Rows with local edits stay, unless `edited_rows_too`.
     void delete_all_rows(bool edited_rows_too, const Moment& asked = {});
 
+    // What such a reply says of each row, which stays out of the cache. Throws if it lacks any of
+    // the fields that people fill in.
+    std::vector<Geodatabase::Row_values> read_rows(Common::JSON_parser& reply) const;
+
     // Lists the attachments that a reply names for a row, as far as they are not listed yet, and
     // gives one of them its bytes. Both throw Not_found_exception.
     void import_attachment_infos(Common::JSON_parser& reply, std::int64_t id,
@@ -190,6 +194,8 @@ private:
     void read_fields_(const Geodatabase::Table_definition& definition);
     void read_shape_field_(const Geodatabase::Field_definition& field);
 
+    void read_features_(Common::JSON_parser& reply,
+                        const std::function<void(const Common::JSON_object&)>& read) const;
     void require_(Capability capability, const char* name) const;
     Geometry::Envelope check_geometry_(const Geodatabase::Row_values& values,
                                        const char* outside_message) const;

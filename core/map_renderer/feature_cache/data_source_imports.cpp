@@ -5,6 +5,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
@@ -78,6 +79,27 @@ std::shared_ptr<Geometry::Geometry> read_service_shape(Common::JSON_object& json
     return shape;
 }
 
+// Without those that are null.
+Geodatabase::Row_values read_service_row(const Common::JSON_object& feature,
+                                         const Geodatabase::Table_definition& table) {
+    Geodatabase::Row_values values;
+    const auto* shape_field = table.find_field(Geodatabase::Value_type::geometry);
+    if (shape_field && feature.has_pair("geometry")) {
+        // A service sends null for a feature without a shape.
+        if (auto shape = read_service_shape(*feature.get_JSON_object("geometry"), *shape_field))
+            values.emplace(shape_field->get_name(), std::move(shape));
+    }
+    const auto attributes = feature.get_JSON_object("attributes");
+    for (const Geodatabase::Field_definition& field : table.get_fields()) {
+        const std::string& name = field.get_name();
+        if (field.get_type() == Geodatabase::Value_type::geometry || !attributes->has_pair(name))
+            continue;
+        if (auto value = get_row_value(field.get_type(), (*attributes)[name]); !value.is_null())
+            values.emplace(name, std::move(value));
+    }
+    return values;
+}
+
 Geodatabase::Cursor existing_row(Geodatabase::Table& table, const std::string& where) {
     Geodatabase::Cursor row = table.query({"", where});
     if (!row.next())
@@ -104,7 +126,7 @@ public:
     }
 
     void add(const Common::JSON_object& feature) {
-        Geodatabase::Row_values values = values_of_(feature);
+        Geodatabase::Row_values values = read_service_row(feature, table_->describe());
         const auto given = values.find(source_.oid_field_);
         const std::int64_t id = given == values.end() ? -1 : given->second.get_integer();
         if (replace_ && id >= 0) {
@@ -148,26 +170,6 @@ private:
                     Geodatabase::edited_filter(2) + ')')
             .bind_all(id, asked_.to_julian_date())
             .step();
-    }
-
-    Geodatabase::Row_values values_of_(const Common::JSON_object& feature) const {
-        Geodatabase::Row_values values;
-        const auto* shape_field = table_->describe().find_field(Geodatabase::Value_type::geometry);
-        if (shape_field && feature.has_pair("geometry")) {
-            // A service sends null for a feature without a shape.
-            if (auto shape = read_service_shape(*feature.get_JSON_object("geometry"), *shape_field))
-                values.emplace(shape_field->get_name(), std::move(shape));
-        }
-        const auto attributes = feature.get_JSON_object("attributes");
-        for (const Geodatabase::Field_definition& field : table_->describe().get_fields()) {
-            const std::string& name = field.get_name();
-            if (field.get_type() == Geodatabase::Value_type::geometry ||
-                !attributes->has_pair(name))
-                continue;
-            if (auto value = get_row_value(field.get_type(), (*attributes)[name]); !value.is_null())
-                values.emplace(name, std::move(value));
-        }
-        return values;
     }
 
     // Many services give a new feature a global id of their own, which comes with the next answer.
@@ -226,9 +228,8 @@ Feature_cache::Data_source::Last_uploads Feature_cache::Data_source::get_last_up
     return {moment_of(table_name_), moment_of(table->get_attachment_table_name())};
 }
 
-Feature_cache::Data_source::Ids Feature_cache::Data_source::import_rows(Common::JSON_parser& reply,
-                                                                        bool replace,
-                                                                        const Moment& asked) {
+void Feature_cache::Data_source::read_features_(
+    Common::JSON_parser& reply, const std::function<void(const Common::JSON_object&)>& read) const {
     const auto check_reference = [&] {
         if (reply.current_token() != JSON_token::start_object)
             throw_invalid_service_json();
@@ -239,18 +240,43 @@ Feature_cache::Data_source::Ids Feature_cache::Data_source::import_rows(Common::
                 "spatial reference does not match the feature source.",
                 Common::Library::map_renderer);
     };
-    Importer importer(*this, replace, asked);
     read_reply_members(reply, [&](const std::string& name) {
         if (name == "features")
-            read_reply_objects(reply, [&](const auto& feature) { importer.add(feature); });
+            read_reply_objects(reply, read);
         else if (name == "spatialreference" && !geometry_field_.empty())
             check_reference();
         else
             return false;
         return true;
     });
+}
+
+Feature_cache::Data_source::Ids Feature_cache::Data_source::import_rows(Common::JSON_parser& reply,
+                                                                        bool replace,
+                                                                        const Moment& asked) {
+    Importer importer(*this, replace, asked);
+    read_features_(reply, [&](const auto& feature) { importer.add(feature); });
     importer.commit();
     return importer.stored_ids();
+}
+
+std::vector<Geodatabase::Row_values>
+Feature_cache::Data_source::read_rows(Common::JSON_parser& reply) const {
+    const auto table = describe();
+    std::vector<Geodatabase::Row_values> rows;
+    read_features_(reply, [&](const Common::JSON_object& feature) {
+        const auto attributes = feature.get_JSON_object("attributes");
+        for (const Geodatabase::Field_definition& field : table->get_fields()) {
+            if (field.get_type() != Geodatabase::Value_type::geometry &&
+                is_entered_field(*table, field) && !attributes->has_pair(field.get_name()))
+                throw_invalid_service_json();
+        }
+        Geodatabase::Row_values& row = rows.emplace_back(read_service_row(feature, *table));
+        if (const auto shape = row.find(geometry_field_); shape != row.end())
+            shape->second =
+                Geometry::Map_geometry(shape->second.get_geometry(), spatial_reference_);
+    });
+    return rows;
 }
 
 std::int64_t

@@ -232,9 +232,11 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     // them. That costs an upload that was cut only if there is such a change, and one that the
     // service may have is named again instead, unless its edits were undone here.
     const bool isInDoubt = record.is_asked() || record.unanswered_generation() > 0;
-    const bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
-                                  !(isTakenUp && isInDoubt) &&
-                                  co_await on_pool(&Replica::may_replace_others_edits, replica);
+    bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
+                            !(isTakenUp && isInDoubt) &&
+                            co_await on_pool(&Replica::may_replace_others_edits, replica);
+    if (mayDownloadFirst && !isInDoubt)
+        mayDownloadFirst = !co_await areRowsLeftAlone_(service, replica, 1);
     if (isTakenUp && mayDownloadFirst && !record.sync_complete())
         isTakenUp = !co_await wouldReplaceOthersEdits_(run, service, replica, record);
     const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
@@ -333,7 +335,12 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                                         has_layer_that_only_uploads(parameters) ||
                                         Clock::now() - run->askedForEdits > longestIgnorance_;
             if (!record.upload_id().isEmpty() && mayGoOverEdits) {
-                const bool isOfUse = co_await keepOthersEdits_(run, address, replica, record);
+                bool isOfUse = record.others_delta_paths().isEmpty() &&
+                               record.upload_generation() == replica.upload_generation();
+                if (isOfUse)
+                    isOfUse = co_await areRowsLeftAlone_(address, replica, mostPiecesOfEdits);
+                if (!isOfUse)
+                    isOfUse = co_await keepOthersEdits_(run, address, replica, record);
                 if (!isOfUse) {
                     co_await restoreOthersEdits_(run, address, replica, record);
                     record.begin(parameters, replica.upload_generation());
@@ -421,6 +428,39 @@ auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address
         co_return false;
     co_await download_result(service, end.resultsUrl(), path);
     co_return true;
+}
+
+// Whether others have left alone what is changed here. Then an upload may go before their edits
+// come: on a thin line these take hours if there are many photos among them, and a few rows a
+// moment. Asks again while the answers are so slow that others may have changed it meanwhile. A
+// service that takes no such questions leaves it open.
+Job<bool> GeodatabaseSyncTask::areRowsLeftAlone_(Connect_message address, Replica replica,
+                                                 int mostTimes) {
+    try {
+        for (int times = 0; times < mostTimes; ++times) {
+            const Clock::time_point begun = Clock::now();
+            const auto questions = co_await on_pool(&Replica::questions_for_changed_rows, replica);
+            if (!questions)
+                co_return false;
+            std::map<int, QByteArray> answers;
+            for (const auto& [layer, query] : *questions) {
+                Service_request question =
+                    Service_request(address).below('/' + QString::number(layer) + "/query");
+                question.add(query.generateRequestParams()).light();
+                answers[layer] = co_await request_json_text(question);
+            }
+            const bool areLeftAlone = co_await on_pool(&Replica::knows_rows_in, replica, answers);
+            if (!areLeftAlone)
+                co_return false;
+            if (Clock::now() - begun <= longestIgnorance_)
+                break;
+        }
+        co_return true;
+    } catch (const std::exception&) {
+        qInfo().noquote() << "Sync of" << replica.path()
+                          << "cannot ask for single rows:" << message_of_current_exception();
+    }
+    co_return false;
 }
 
 auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,

@@ -120,7 +120,7 @@ SyncTestCase {
             const x = 1476333 + 111 * troubles.indexOf(trouble)
             table.updateFeature("1", { attributes: { Note: "mine " + x } })
             if (trouble) { // also while an upload or a download waits to go on, or may have arrived
-                service.edit(0, { GlobalID: globalId, Count: 5 })
+                service.edit(0, { GlobalID: globalId, Count: 5 + troubles.indexOf(trouble) })
                 service.troubleNext(...trouble)
                 sync(geodatabase, errored)
             }

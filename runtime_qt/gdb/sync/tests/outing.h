@@ -63,7 +63,8 @@ struct Outing {
         return end();
     }
 
-    // Others do so while the task next fetches their edits, of which it hears only after that.
+    // Others do so while the task next fetches their edits, of which it hears only after that. It
+    // has to, as the service answers no questions for single rows.
     void editDuringSlowDownload(const std::function<void()>& others) {
         service.chooseTroubles(
             [others, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
@@ -71,7 +72,7 @@ struct Outing {
                     others();
                     std::this_thread::sleep_for(3100ms);
                 }
-                return {};
+                return {request == Request::Query ? Trouble::Refuse : Trouble::None};
             });
     }
 

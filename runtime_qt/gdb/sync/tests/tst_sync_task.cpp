@@ -215,6 +215,83 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void aChangedRowGoesBeforeOthersPhotosCome_data() {
+        whatOthersSyncWhileAnUploadIsSentStays_data();
+    }
+
+    // On a thin line these take hours. But what others have done to the row itself comes first.
+    void aChangedRowGoesBeforeOthersPhotosCome() {
+        QFETCH(int, model);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true, SyncModel(model)), "done");
+        const QVariant id = service.rows(0)[0]["GlobalID"];
+        const auto valuesAtFirstDownload = [&](const QString& note) {
+            QString values;
+            service.chooseTroubles([&](Request request, const HttpRequest&) -> Trouble {
+                const FeatureService::Row row = service.rows(0)[0];
+                if (request == Request::Download && values.isEmpty())
+                    values = row["Note"].toString() + row["Count"].toString();
+                return {};
+            });
+            const QString outcome = outing.note(note) ? outing.sync() : "no edit";
+            service.chooseTroubles({});
+            return outcome == "done" ? values : outcome;
+        };
+        service.editAttachment({{"REL_GLOBALID", id},
+                                {"ATT_NAME", "theirs"},
+                                {"CONTENT_TYPE", "text/plain"},
+                                {"DATA", QByteArray("photo")}});
+        QCOMPARE(valuesAtFirstDownload("mine"), "mine1");
+        QSignalSpy listed(&outing.observations(),
+                          &GeodatabaseFeatureTable::queryAttachmentInfosComplete);
+        outing.observations().queryAttachmentInfos(1);
+        QVERIFY(listed.wait(60000));
+        QCOMPARE(listed[0][0].value<QList<AttachmentInfo>>().size(), 2);
+
+        service.edit(0, {{"GlobalID", id}, {"Count", 7}});
+        QCOMPARE(valuesAtFirstDownload("mine again"), "mine7");
+        QCOMPARE(outing.count(), 7);
+
+        // An upload without an answer is named again at once, whether it has arrived or not.
+        for (const Trouble::Moment moment : {Trouble::Before, Trouble::After}) {
+            service.troubleNext(Request::ApplyUpload, {Trouble::Cut, moment});
+            const QString note = QString("lost %1").arg(moment);
+            QVERIFY(valuesAtFirstDownload(note) != note + '7');
+            const std::size_t earlier = service.requests(Request::Synchronize).size();
+            QCOMPARE(outing.sync(), "done");
+            QVERIFY(
+                namesUpload(Request::Synchronize, service.requests(Request::Synchronize)[earlier]));
+            QCOMPARE(service.rows(0)[0]["Note"].toString(), note);
+        }
+
+        // The service is asked before the upload is sent, and before it is named. Others change the
+        // row while either answer is on its way.
+        outing.task->setLongestIgnorance(1s);
+        for (const int slowAnswer : {1, 2}) {
+            std::atomic<int> questions = 0;
+            service.chooseTroubles([&](Request request, const HttpRequest&) -> Trouble {
+                const bool isSlow = request == Request::Query && ++questions == slowAnswer;
+                return {isSlow ? Trouble::Hold : Trouble::None};
+            });
+            const QString note = QString("slow %1").arg(slowAnswer);
+            QVERIFY(outing.note(note));
+            outing.startSync();
+            QTRY_COMPARE_WITH_TIMEOUT(questions.load(), slowAnswer, 60000);
+            QTest::qWait(100); // until it is answered
+            service.edit(0, {{"GlobalID", id}, {"Count", 10 + slowAnswer}});
+            QTest::qWait(1100);
+            service.release();
+            QCOMPARE(outing.end(), "done");
+            const FeatureService::Row there = service.rows(0)[0];
+            QCOMPARE(there["Note"].toString() + there["Count"].toString(),
+                     note + QString::number(10 + slowAnswer));
+            QCOMPARE(outing.count(), 10 + slowAnswer);
+            service.chooseTroubles({});
+        }
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     void aPhotoKeepsNothingFromOthers_data() { whatOthersSyncWhileAnUploadIsSentStays_data(); }
 
     // It would take too long to send it with each new upload.
