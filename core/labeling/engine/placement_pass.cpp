@@ -944,7 +944,27 @@ private:
     }
 
     // What can be seen of a line.
-    struct Visible_part : Stretch {
+    struct Visible_part {
+        // In lengths of the line.
+        double size() const {
+            double sum = 0;
+            for (const auto& [from, to] : stretches)
+                sum += to - from;
+            return sum;
+        }
+
+        // The place on the line with that share of what can be seen before it.
+        double at(double share) const {
+            double rest = share * size();
+            for (const auto& [from, to] : stretches) {
+                if (from + rest <= to)
+                    return from + rest;
+                rest -= to - from;
+            }
+            return stretches.empty() ? 0 : stretches.back().to;
+        }
+
+        std::vector<Stretch> stretches;
         std::vector<double> taken; // some places where other labels lie on it
     };
 
@@ -963,8 +983,6 @@ private:
         const Visible_part part = visible_part_of_(line, *label.family, width / 8);
         const double half = width / 2 / length_of(line);
         const double from_end = may_stick_out ? 0 : half;
-        const double lowest = part.from > 0 ? part.from + 1.5 * half : from_end;
-        const double highest = part.to < 1 ? part.to - 1.5 * half : 1 - from_end;
 
         // This saves the layout of most texts that would cover others.
         const auto is_taken = [&](double fraction) {
@@ -978,42 +996,44 @@ private:
         constexpr double long_stretch = 4; // texts
         enum class Course { long_straight, straight, bent };
         const auto may_fit_at = [&](double fraction) {
-            return fraction >= lowest && fraction <= highest && !is_taken(fraction);
+            const auto has_room = [=](const Stretch& seen) {
+                return fraction >= (seen.from > 0 ? seen.from + 1.5 * half : from_end) &&
+                       fraction <= (seen.to < 1 ? seen.to - 1.5 * half : 1 - from_end);
+            };
+            return std::ranges::any_of(part.stretches, has_room) && !is_taken(fraction);
         };
         const auto fits_at = [&](double fraction) {
             return can_place_at_position_(label, position, {fraction}, trial);
         };
         if (trial.winds)
             return std::ranges::any_of(
-                places_for_winding_text_(line, width, lowest, highest),
+                places_for_winding_text_(line, width, part),
                 [&](double fraction) { return may_fit_at(fraction) && fits_at(fraction); });
         const auto course_at = [&](double fraction) {
             return !is_straight(fraction, width)                  ? Course::bent
                    : !is_straight(fraction, long_stretch * width) ? Course::straight
                                                                   : Course::long_straight;
         };
-        for (const Course course : {Course::long_straight, Course::straight, Course::bent}) {
-            Positions_along_line_generator generator(position);
-            while (generator.next()) {
-                const double fraction = std::lerp(part.from, part.to, generator.get_offset());
-                if (may_fit_at(fraction) && course_at(fraction) == course && fits_at(fraction))
-                    return true;
-            }
-        }
-        return false;
+        std::vector<std::pair<Course, double>> places;
+        for (Positions_along_line_generator generator(position); generator.next();)
+            if (const double fraction = part.at(generator.get_offset()); may_fit_at(fraction))
+                places.emplace_back(course_at(fraction), fraction);
+        std::ranges::stable_sort(places, {}, &std::pair<Course, double>::first);
+        return std::ranges::any_of(places,
+                                   [&](const auto& place) { return fits_at(place.second); });
     }
 
     // Places a quarter of the text apart, or more on a long line. The straightest come first, and
     // of those that bend alike, the most level.
-    std::vector<double> places_for_winding_text_(const Points& line, double width, double lowest,
-                                                 double highest) const {
+    std::vector<double> places_for_winding_text_(const Points& line, double width,
+                                                 const Visible_part& part) const {
         constexpr double most_steps = 64;
         const Point_2D rightwards{view_.map_orientation.x, -view_.map_orientation.y};
-        const double length = (highest - lowest) * length_of(line);
+        const double length = part.size() * length_of(line);
         const int steps = int(std::clamp(length / (width / 4), 1.0, most_steps));
         std::multimap<double, double, std::greater<>> by_ease; // of reading
         for (int i = 0; i <= steps; ++i) {
-            const double fraction = std::lerp(lowest, highest, double(i) / steps);
+            const double fraction = part.at(double(i) / steps);
             const Point_2D way = way_of_text(line, fraction, width);
             by_ease.emplace(way.length() + std::abs(way.dot_product(rightwards)) / 4, fraction);
         }
@@ -1021,30 +1041,27 @@ private:
         return {places.begin(), places.end()};
     }
 
-    // Looks at places a `step` apart, or more where very much of a line can be seen.
+    // Looks for other labels at places a `step` apart, or more where very much of a line can be
+    // seen.
     Visible_part visible_part_of_(const Points& line, const Label_family& family,
                                   double step) const {
         constexpr double most_places = 10'000;
         const double margin =
             family.label_class.get_num_label_buffer_pixels() * view_.units_per_pixel;
-        const double steps = std::max(std::floor(length_of(line) / step), 1.0);
-        const Stretch seen = stretch_within(line, extent_.get_corners(), view_.wrap_width);
-        const double first = std::floor(seen.from * steps), last = std::ceil(seen.to * steps);
-        const double stride = std::max(std::ceil((last - first) / most_places), 1.0);
-        Visible_part part;
-        for (double i = first; i <= last; i += stride) {
-            const double fraction = i / steps;
-            const Point_2D point = in_central_world(
-                place_at_distance_along_line(line, fraction * length_of(line)).point,
-                view_.wrap_width);
-            if (!extent_.contains(point))
-                continue;
-            part.from = std::min(part.from, fraction);
-            part.to = fraction;
-            if (obstacles_.any_label_near(point, margin / 2, [&](const Label_2D& other) {
-                    return !gives_way_(other, family);
-                }))
-                part.taken.push_back(fraction);
+        Visible_part part{stretches_within(line, extent_.get_corners(), view_.wrap_width), {}};
+        const double stride = std::max(step / length_of(line), part.size() / most_places);
+        for (const auto& [from, to] : part.stretches) {
+            const int steps = int(std::max((to - from) / stride, 1.0));
+            for (int i = 0; i <= steps; ++i) {
+                const double fraction = std::lerp(from, to, double(i) / steps);
+                const Point_2D point = in_central_world(
+                    place_at_distance_along_line(line, fraction * length_of(line)).point,
+                    view_.wrap_width);
+                if (obstacles_.any_label_near(point, margin / 2, [&](const Label_2D& other) {
+                        return !gives_way_(other, family);
+                    }))
+                    part.taken.push_back(fraction);
+            }
         }
         return part;
     }

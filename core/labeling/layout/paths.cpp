@@ -195,34 +195,49 @@ Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape) {
     return ring;
 }
 
-Stretch stretch_within(const Points& path, std::span<const Point_2D> shape, double wrap_width) {
+std::vector<Stretch> stretches_within(const Points& path, std::span<const Point_2D> shape,
+                                      double wrap_width) {
     constexpr double most_copies = 100; // nobody goes round the world more often
     const double turn = clockwise_area_2(shape) > 0 ? -1 : 1;
+    const Envelope_2D& bounds = box_of(path);
+    const auto holds = [&](Point_2D point) {
+        return stretch_within(point, point, shape, turn).to > 0;
+    };
+    if (holds({bounds.xmin, bounds.ymin}) && holds({bounds.xmax, bounds.ymax}) &&
+        holds({bounds.xmin, bounds.ymax}) && holds({bounds.xmax, bounds.ymin}))
+        return {{0, 1}};
+
     const double world = std::max(wrap_width, 0.0);
     Envelope_2D box;
     box.set_from_points(shape);
     const Vertices& points = path.points();
     const std::vector<double>& lengths = path.calc_cum_lengths();
-    Stretch result;
+    std::vector<Stretch> found;
     for (std::size_t i = 1; i < points.size(); ++i) {
         const auto [west, east] = std::minmax(points[i - 1].x, points[i].x);
         const double first = world > 0 ? std::ceil((west - box.xmax) / world) : 0;
         const double last = world > 0 ? std::floor((east - box.xmin) / world) : 0;
         if (last - first > most_copies)
-            return {0, 1};
+            return {{0, 1}};
+        const auto fraction_at = [&](double part) {
+            return std::lerp(lengths[i - 1], lengths[i], part) / lengths.back();
+        };
         for (double copy = first; copy <= last; ++copy) {
             const Point_2D shift{copy * world, 0};
             const Stretch inside =
                 stretch_within(points[i - 1] - shift, points[i] - shift, shape, turn);
-            if (inside.from > inside.to)
-                continue;
-            const double length = lengths[i] - lengths[i - 1];
-            result.from =
-                std::min(result.from, (lengths[i - 1] + inside.from * length) / lengths.back());
-            result.to = std::max(result.to, (lengths[i - 1] + inside.to * length) / lengths.back());
+            if (inside.from <= inside.to)
+                found.push_back({fraction_at(inside.from), fraction_at(inside.to)});
         }
     }
-    return result;
+    std::ranges::sort(found, {}, &Stretch::from);
+    std::vector<Stretch> joined;
+    for (const Stretch& next : found)
+        if (!joined.empty() && next.from <= joined.back().to)
+            joined.back().to = std::max(joined.back().to, next.to);
+        else
+            joined.push_back(next);
+    return joined;
 }
 
 void connect_paths(std::vector<Points>& paths) {

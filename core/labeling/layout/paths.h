@@ -36,9 +36,10 @@ struct Stretch {
     double to = 0;
 };
 
-// From the first to the last place of a path that lies within a convex shape, or in one of its
-// copies in a world that wraps around.
-Stretch stretch_within(const Points& path, std::span<const Point_2D> shape, double wrap_width);
+// What of a path lies within a convex shape, or in its copies in a world that wraps around, from
+// the path's start to its end.
+std::vector<Stretch> stretches_within(const Points& path, std::span<const Point_2D> shape,
+                                      double wrap_width);
 
 // By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it
 // does.

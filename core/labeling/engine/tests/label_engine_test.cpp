@@ -226,6 +226,11 @@ TEST_F(Label_engine_test, a_line_round_the_world_is_named_wherever_the_view_is) 
         const double x = layer.graphics.begin()->second.position.feature_anchor.x;
         EXPECT_TRUE(x > west && x < west + 400) << west;
     }
+
+    // Of this one the view shows either end.
+    source->rows = {{2, {"Bow", {{1000, 50}, {1300, 50}, {2e7, 3e7}, {1300, -50}, {1000, -50}}}}};
+    show({1000, -200, 1400, 200});
+    EXPECT_TRUE(std::ranges::any_of(shown(), [](auto& text) { return text.starts_with("Bow@1"); }));
 }
 
 TEST_F(Label_engine_test, a_name_that_has_to_move_along_its_line_prefers_a_stretch_without_a_jog) {
