@@ -202,6 +202,20 @@ MapTestCase {
         compare(rolesOf(map.legendModel, "layerName", "label"), [["Notes", "Notes"], ["Seen", "Seen"]])
     }
 
+    function test_theLegendListsTheLayersOfGroups() {
+        const map = openTown()
+        const inGroup = title => Object.assign({}, map.findOperationalLayer("seen"), { title })
+        map.loadOperationalLayers({ operationalLayers: [inGroup("Lower"), inGroup("Upper")] }, true)
+        const shownAfter = change => {
+            change(map.layers[map.layers.length - 1])
+            map.updateLegendModel()
+            return rolesOf(map.legendModel, "layerName").join()
+        }
+        eventually(() => shownAfter(() => {}), "Upper,Lower,Notes,Seen")
+        compare(shownAfter(group => group.layerByIndex(1).visible = false), "Lower,Notes,Seen")
+        compare(shownAfter(group => group.visible = false), "Notes,Seen")
+    }
+
     function test_opensAcrossTheDateLine() {
         offer("fiji", { baseMap: tiles("white") })
         server.answer("*/items/fiji", { json: { id: "fiji", thumbnail: "t.png", extent: [[179.5, -17.5], [-179.5, -16.5]] } })

@@ -235,7 +235,7 @@ Map {
     function updateLegendModel() {
         legendModel.clear()
         const own = internal.legends = []
-        for (const layer of Array.from(layers).reverse().filter(internal.hasLegendNow)) {
+        for (const layer of internal.layersInLegend(layers)) {
             // A service is waited for in an event loop, in which the map may become another.
             const entries = layer.customLegends || internal.serviceLegendOf(layer)
             if (internal.legends !== own)
@@ -493,6 +493,17 @@ Map {
             for (const subLayer of Array.from(layer.layers))
                 subLayer.visible = isListed[subLayer.layerId] === true
             layer.refresh()
+        }
+
+        // The topmost first. In place of a group come its layers.
+        function layersInLegend(layers) {
+            const found = []
+            for (const layer of Array.from(layers).reverse())
+                if (layer.layerType === Enums.LayerTypeGroup)
+                    found.push(...(layer.visible ? layersInLegend(layer.layers) : []))
+                else if (hasLegendNow(layer))
+                    found.push(layer)
+            return found
         }
 
         function hasLegendNow(layer) {
