@@ -70,7 +70,7 @@ Canvas_layer_ptr canvas_layer_of(const std::vector<Town_layer>& layers) {
     for (const Town_layer& layer : layers) {
         const auto line = Simple_line_symbol::create(
             color_of(layer.stroke), Symbol::pixels_to_device_points(float(layer.width)),
-            layer.dashed ? Simple_line_symbol_style::dash : Simple_line_symbol_style::solid);
+            layer.dashed ? Simple_line_symbol_style::Dash : Simple_line_symbol_style::Solid);
         const auto fill = Simple_fill_symbol::create(color_of(layer.fill));
         fill->set_outline(line);
         for (const auto& path : layer.paths) {

@@ -28,17 +28,16 @@ void FillSymbol::setOutline(const LineSymbol& outline) {
 
 SimpleFillSymbol::SimpleFillSymbol(const QColor& color, SimpleFillSymbolStyle style,
                                    const LineSymbol& outline)
-    : FillSymbol(create(
-          Simple_fill_symbol::create(to_core_color(color), Simple_fill_symbol::Style(style)))) {
+    : FillSymbol(create(Simple_fill_symbol::create(to_core_color(color), style))) {
     setOutline(outline);
 }
 
 SimpleFillSymbolStyle SimpleFillSymbol::style() const {
-    return SimpleFillSymbolStyle(get(&Simple_fill_symbol::style, Simple_fill_symbol::Style::solid));
+    return get(&Simple_fill_symbol::style, SimpleFillSymbolStyle::Solid);
 }
 
 void SimpleFillSymbol::setStyle(SimpleFillSymbolStyle style) {
-    set(&Simple_fill_symbol::set_style, Simple_fill_symbol::Style(style));
+    set(&Simple_fill_symbol::set_style, style);
 }
 
 } // namespace VorlRuntimeQt

@@ -1,19 +1,11 @@
 #pragma once
 
+#include "core/map_renderer/view/fill_styles.h"
 #include "runtime_qt/symbols/line_symbols.h"
 
 namespace VorlRuntimeQt {
 
-enum class SimpleFillSymbolStyle {
-    BackwardDiagonal,
-    Cross,
-    DiagonalCross,
-    ForwardDiagonal,
-    Horizontal,
-    Null,
-    Solid,
-    Vertical,
-};
+using SimpleFillSymbolStyle = Core_renderer::Simple_fill_symbol_style;
 
 // A fill symbol covers an area, and may draw its outline.
 class FillSymbol : public Symbol {

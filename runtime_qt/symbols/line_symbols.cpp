@@ -34,11 +34,11 @@ SimpleLineSymbol::SimpleLineSymbol(const QColor& color, float width, SimpleLineS
 }
 
 SimpleLineSymbolStyle SimpleLineSymbol::style() const {
-    return SimpleLineSymbolStyle(get(&Simple_line_symbol::style, Simple_line_symbol::Style::solid));
+    return get(&Simple_line_symbol::style, SimpleLineSymbolStyle::Solid);
 }
 
 void SimpleLineSymbol::setStyle(SimpleLineSymbolStyle style) {
-    set(&Simple_line_symbol::set_style, Simple_line_symbol::Style(style));
+    set(&Simple_line_symbol::set_style, style);
 }
 
 } // namespace VorlRuntimeQt

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "core/map_renderer/view/line_styles.h"
 #include "runtime_qt/symbols/symbol.h"
 
 namespace VorlRuntimeQt {
 
-enum class SimpleLineSymbolStyle { Dash, DashDot, DashDotDot, Dot, Null, Solid };
+using SimpleLineSymbolStyle = Core_renderer::Simple_line_symbol_style;
 
 // A line symbol follows a path or an outline.
 class LineSymbol : public Symbol {

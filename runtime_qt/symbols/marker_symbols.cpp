@@ -88,17 +88,16 @@ void MarkerSymbol::setOffset(float x, float y) {
 
 SimpleMarkerSymbol::SimpleMarkerSymbol(const QColor& color, int size, SimpleMarkerSymbolStyle style,
                                        const SimpleLineSymbol& outline)
-    : MarkerSymbol(create(Simple_marker_symbol::create(Simple_marker_symbol::Style(style), size,
-                                                       to_core_color(color)))) {
+    : MarkerSymbol(create(Simple_marker_symbol::create(style, size, to_core_color(color)))) {
     setOutline(outline);
 }
 
 SimpleMarkerSymbolStyle SimpleMarkerSymbol::style() const {
-    return SimpleMarkerSymbolStyle(get(&Simple_marker_symbol::style));
+    return get(&Simple_marker_symbol::style);
 }
 
 void SimpleMarkerSymbol::setStyle(SimpleMarkerSymbolStyle style) {
-    set(&Simple_marker_symbol::set_style, Simple_marker_symbol::Style(style));
+    set(&Simple_marker_symbol::set_style, style);
 }
 
 int SimpleMarkerSymbol::size() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/map_renderer/view/marker_styles.h"
 #include "runtime_qt/symbols/line_symbols.h"
 
 namespace VorlRuntimeQt {
@@ -7,7 +8,7 @@ namespace VorlRuntimeQt {
 // What a marker's angle is measured against.
 enum class MarkerAngleAlignment { Screen, North };
 
-enum class SimpleMarkerSymbolStyle { Circle, Cross, Diamond, Square, X, Triangle };
+using SimpleMarkerSymbolStyle = Core_renderer::Simple_marker_symbol_style;
 
 // A marker symbol stands at a point. Its offsets lead to the right and upwards.
 class MarkerSymbol : public Symbol {

@@ -23,7 +23,7 @@ using Geometry::Envelope_2D;
 bool shows_outline(const Fill_symbol& fill) {
     const auto* line = dynamic_cast<const Simple_line_symbol*>(fill.outline().get());
     return line && line->width_points() > 0 && !line->color().is_transparent() &&
-           line->style() != Simple_line_symbol_style::null;
+           line->style() != Simple_line_symbol_style::Null;
 }
 
 // Whether the glow of a selection has to follow the fill, for want of an outline.
@@ -274,7 +274,7 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
     if (const auto* marker = dynamic_cast<const Marker_symbol*>(&symbol)) {
         // A dot looks the same anyway, and need not be drawn again.
         const auto* simple = dynamic_cast<const Simple_marker_symbol*>(marker);
-        const bool is_dot = simple && simple->style() == Simple_marker_symbol_style::circle &&
+        const bool is_dot = simple && simple->style() == Simple_marker_symbol_style::Circle &&
                             marker->xoffset() == 0 && marker->yoffset() == 0;
         return marker->alignment() == Marker_angle_alignment::screen && !is_dot;
     }

@@ -50,7 +50,7 @@ Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
 const std::array<Symbol_ptr, 3>& plain_symbols() {
     static const auto& symbols = *new auto([] {
         const auto outline = [] { return Simple_line_symbol::create({40, 70, 110, 255}, 1); };
-        const auto marker = Simple_marker_symbol::create(Simple_marker_symbol::Style::circle, 8,
+        const auto marker = Simple_marker_symbol::create(Simple_marker_symbol::Style::Circle, 8,
                                                          {70, 120, 180, 255});
         marker->set_outline(outline());
         const auto fill = Simple_fill_symbol::create({70, 120, 180, 100});

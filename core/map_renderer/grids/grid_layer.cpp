@@ -30,7 +30,7 @@ Grid_style overridden_by(const Grid_styles& styles, std::size_t level, Grid_styl
 
 Grid_layer::Renderers map_grid_levels(const Grid_styles& styles) {
     return {Map_grid_renderer::create(
-        "Map", overridden_by(styles, 1, {.line_style = Simple_line_symbol_style::dot}))};
+        "Map", overridden_by(styles, 1, {.line_style = Simple_line_symbol_style::Dot}))};
 }
 
 Grid_layer::Renderers lat_lon_levels(const Grid_styles& styles, int level_count) {
@@ -38,7 +38,7 @@ Grid_layer::Renderers lat_lon_levels(const Grid_styles& styles, int level_count)
     constexpr Cim_rasterizer::Color_RGBA red{255, 0, 0, 192};
     const Grid_style circles = overridden_by(styles, 0,
                                              {.line_color = yellow,
-                                              .line_style = Simple_line_symbol_style::dash,
+                                              .line_style = Simple_line_symbol_style::Dash,
                                               .line_width = 1,
                                               .text_color = yellow});
     const Grid_style graticule = overridden_by(styles, 1,

@@ -23,7 +23,7 @@ struct Grid_style {
     }
 
     Cim_rasterizer::Color_RGBA line_color{255, 255, 255, 192};
-    Simple_line_symbol_style line_style = Simple_line_symbol_style::solid;
+    Simple_line_symbol_style line_style = Simple_line_symbol_style::Solid;
     int line_width = 2; // pixels of 96 per inch
     double line_max_scale = 0;
     double line_min_scale = 0;

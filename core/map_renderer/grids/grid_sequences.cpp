@@ -146,7 +146,7 @@ Multi_sequence_ptr Grid_sequences::create_line_sequences(const Sequence_factory&
         const auto paths = std::make_shared<Geometry::Polyline>();
         for (const Line* line : group) {
             const std::span points = line->points;
-            if (line->style != Simple_line_symbol_style::solid) {
+            if (line->style != Simple_line_symbol_style::Solid) {
                 paths->add_path(points);
                 continue;
             }

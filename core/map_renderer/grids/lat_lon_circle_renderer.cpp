@@ -44,7 +44,7 @@ void Lat_lon_circle_renderer::add_circle_(const Circle& circle, const Request& r
     if (request.lines) {
         Style line_style = style();
         if (circle.is_solid)
-            line_style.line_style = Simple_line_symbol_style::solid;
+            line_style.line_style = Simple_line_symbol_style::Solid;
         request.collector.add_to_buffer(points, line_style);
     }
     if (!request.labels || circle.name.empty())

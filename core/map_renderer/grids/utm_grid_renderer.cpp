@@ -81,7 +81,7 @@ void UTM_grid_renderer::add_outline_(int zone, char band, const Envelope_2D& ext
 void UTM_grid_renderer::add_cap_(const Request& request) const {
     if (request.lines) {
         Style dashed = style();
-        dashed.line_style = Simple_line_symbol_style::dash;
+        dashed.line_style = Simple_line_symbol_style::Dash;
         request.collector.add_to_buffer(ups_grid_->get_0_180_line(*cache_), dashed);
     }
     if (request.labels) {

@@ -62,7 +62,7 @@ Location_display::Location_display(Private_key, const std::shared_ptr<Map>& map)
     const auto circle = Simple_fill_symbol::create(location_veil);
     circle->set_outline(Simple_line_symbol::create(location_blue, 1));
     const auto ring =
-        Simple_marker_symbol::create(Simple_marker_symbol::Style::circle, 125, location_veil);
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::Circle, 125, location_veil);
     ring->set_outline(Simple_line_symbol::create(location_blue, 2));
 
     accuracy_ = add_graphic_(circle, nullptr);

@@ -68,7 +68,7 @@ Cim_symbol_ptr symbol_of_marker(std::shared_ptr<Cim::Marker> marker) {
 void add_stroke_layer(Cim::Symbol& target, Color_RGBA color, double width,
                       Simple_line_symbol_style style, Cim::Cap_type cap) {
     namespace Dashes = Cim::Properties::Dashes;
-    if (color.is_transparent() || !(width > 0) || style == Simple_line_symbol_style::null)
+    if (color.is_transparent() || !(width > 0) || style == Simple_line_symbol_style::Null)
         return;
     auto layer = std::make_shared<Cim::Stroke_layer>(
         std::make_shared<Cim::Stroke>(width, color, cap, Cim::Join_type::round));
@@ -86,7 +86,7 @@ void add_stroke_layer(Cim::Symbol& target, Color_RGBA color, double width,
 void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_style style) {
     if (color.is_transparent())
         return;
-    if (style == Simple_fill_symbol_style::solid)
+    if (style == Simple_fill_symbol_style::Solid)
         return target.add_layer(
             std::make_shared<Cim::Fill_layer>(std::make_shared<Cim::Solid_pattern>(color)));
 
@@ -98,7 +98,7 @@ void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_st
     if (lines->is_empty())
         return;
     auto pen = std::make_shared<Cim::Symbol>();
-    add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::solid);
+    add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::Solid);
     auto tile = std::make_shared<Cim::Vector_marker>();
     tile->add_graphic(std::move(lines), std::move(pen));
     constexpr double half = hatch_tile / 2;
@@ -109,8 +109,8 @@ void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_st
 Cim_symbol_ptr build_fill_symbol(Color_RGBA fill_color, Color_RGBA outline_color,
                                  double outline_width) {
     auto symbol = std::make_shared<Cim::Symbol>();
-    add_fill_layer(*symbol, fill_color, Simple_fill_symbol_style::solid);
-    add_stroke_layer(*symbol, outline_color, outline_width, Simple_line_symbol_style::solid);
+    add_fill_layer(*symbol, fill_color, Simple_fill_symbol_style::Solid);
+    add_stroke_layer(*symbol, outline_color, outline_width, Simple_line_symbol_style::Solid);
     return symbol;
 }
 
@@ -130,7 +130,7 @@ Cim_symbol_ptr create_symbol_sms(const Marker_look& look, double angle, Geometry
         for (int corner = 1; style.corners && corner < shape->get_point_count(); ++corner)
             shape->set_attribute(Geometry::Semantics::ID, corner, 0, 1);
         auto paint = std::make_shared<Cim::Symbol>();
-        add_fill_layer(*paint, look.color, Simple_fill_symbol_style::solid);
+        add_fill_layer(*paint, look.color, Simple_fill_symbol_style::Solid);
         add_stroke_layer(*paint, look.outline_color,
                          std::min<double>(look.outline_width, look.size / 3.0), look.outline_style);
         marker->add_graphic(std::move(shape), std::move(paint));

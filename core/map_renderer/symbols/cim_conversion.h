@@ -33,7 +33,7 @@ struct Marker_look {
     Simple_marker_symbol_style style;
     float size;
     Color_RGBA color;
-    Simple_line_symbol_style outline_style = Simple_line_symbol_style::null;
+    Simple_line_symbol_style outline_style = Simple_line_symbol_style::Null;
     float outline_width = 0; // drawn at most a third of the size wide
     Color_RGBA outline_color{};
 };

@@ -219,7 +219,7 @@ private:
 
     void draw_solid_fill(const Multi_path& path, Color_RGBA color) override {
         add_area_(
-            path, [&] { return textures_.get_fill_glyph(Simple_fill_symbol_style::solid); }, color,
+            path, [&] { return textures_.get_fill_glyph(Simple_fill_symbol_style::Solid); }, color,
             0, true);
         result_->add(create_soft_edge(textures_, in_world_(path), next_setting_(), color,
                                       factory_.resolution(), Line_connector_mode(has_glow_)));
@@ -236,7 +236,7 @@ private:
     void draw_stroke(const Multi_path& path, double width, Cim_rasterizer::Cap_type cap,
                      Cim_rasterizer::Join_type join, Color_RGBA color) override {
         const double pixels = std::max(width * pixels_per_point(), 1.0);
-        add_line_(path, textures_.get_line_glyph(Simple_line_symbol_style::solid, float(pixels)),
+        add_line_(path, textures_.get_line_glyph(Simple_line_symbol_style::Solid, float(pixels)),
                   color, {.width = pixels, .cap = cap, .join = join, .has_glow = has_glow_});
     }
 

@@ -214,7 +214,7 @@ void Picture_fill_symbol::set_angle(double angle) {
 Cim_symbol_ptr Picture_fill_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
     auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
     if (use_case == Internal_symbol_use_case::hit_testing) {
-        add_fill_layer(*symbol, Color_RGBA::white(), Simple_fill_symbol_style::solid);
+        add_fill_layer(*symbol, Color_RGBA::white(), Simple_fill_symbol_style::Solid);
     } else {
         const std::lock_guard lock(image_mutex_);
         add_picture_fill_layer(*symbol, create_picture_marker(image_, {width_, height_, opacity()}),

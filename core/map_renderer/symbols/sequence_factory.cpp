@@ -34,7 +34,7 @@ struct Sequence_factory::Request {
 struct Sequence_factory::Stroke {
     static Stroke of(const Line_symbol& symbol) {
         const auto* simple = dynamic_cast<const Simple_line_symbol*>(&symbol);
-        return {simple ? simple->style() : Simple_line_symbol_style::solid, symbol.width_points(),
+        return {simple ? simple->style() : Simple_line_symbol_style::Solid, symbol.width_points(),
                 symbol.color()};
     }
 
@@ -175,7 +175,7 @@ std::shared_ptr<Line_sequence> create_soft_edge(Textures_manager& textures,
                                                 const Sequence::Setting& setting,
                                                 Cim_rasterizer::Color_RGBA color, double resolution,
                                                 Line_connector_mode connectors) {
-    const auto glyph = textures.get_line_glyph(Simple_line_symbol_style::solid, 1);
+    const auto glyph = textures.get_line_glyph(Simple_line_symbol_style::Solid, 1);
     if (!glyph)
         return nullptr;
     const auto edge = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
@@ -332,8 +332,8 @@ Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& req
         return nullptr;
 
     const auto line = std::make_shared<Line_sequence>(glyph->atlas, request.setting, stroke.color);
-    const bool has_gaps = stroke.style != Simple_line_symbol_style::solid &&
-                          stroke.style != Simple_line_symbol_style::null;
+    const bool has_gaps = stroke.style != Simple_line_symbol_style::Solid &&
+                          stroke.style != Simple_line_symbol_style::Null;
     line->set_scale_dependent(has_gaps || has_turns(geometry));
     line->add_lines_with_connectors(
         *glyph, geometry, stroke.color, resolution_,
@@ -355,11 +355,11 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
     std::optional<Stroke> outline;
     if (symbol.outline())
         outline = Stroke::of(*symbol.outline());
-    if (outline && (outline->style == Simple_line_symbol_style::null || !(outline->points > 0)))
+    if (outline && (outline->style == Simple_line_symbol_style::Null || !(outline->points > 0)))
         outline = std::nullopt;
 
     // An opaque outline hides the steps of an edge.
-    const bool has_soft_edge = simple && simple->style() == Simple_fill_symbol_style::solid &&
+    const bool has_soft_edge = simple && simple->style() == Simple_fill_symbol_style::Solid &&
                                (!outline || outline->color.alpha < 255);
     if (mode_ == Sequence_factory_mode::all_sequences) {
         result->add(
@@ -379,7 +379,7 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
 
     // The glow of selection needs a line to carry it.
     if (!outline && !has_soft_edge && request.connectors == connectors_always)
-        outline = Stroke{Simple_line_symbol_style::null, 1, symbol.color()};
+        outline = Stroke{Simple_line_symbol_style::Null, 1, symbol.color()};
     if (outline) {
         request.setting.z_order.raise_sub_z();
         result->add(create_line_sequence_(*outline, request));

@@ -48,7 +48,7 @@ Simple_line_symbol::Simple_line_symbol(Private_key, Color_RGBA color, float widt
 
 void Simple_line_symbol::set_style(Style style) {
     if (style != style_)
-        set_scale_dependent(style != Style::null);
+        set_scale_dependent(style != Style::Null);
     change_(style_, style);
 }
 
@@ -73,10 +73,10 @@ void Simple_line_symbol::read_JSON_(Common::JSON_parser& parser) {
 Cim_symbol_ptr Simple_line_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
     auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
     if (use_case == Internal_symbol_use_case::hit_testing) {
-        add_stroke_layer(*symbol, color().with_alpha(255), width_points(), Style::solid,
+        add_stroke_layer(*symbol, color().with_alpha(255), width_points(), Style::Solid,
                          Cim_rasterizer::Cap_type::butt);
-    } else if (style_ == Style::null) {
-        add_stroke_layer(*symbol, color(), width_points(), Style::solid);
+    } else if (style_ == Style::Null) {
+        add_stroke_layer(*symbol, color(), width_points(), Style::Solid);
         symbol->name_ = null_line_name;
     } else {
         add_stroke_layer(*symbol, color(), width_points(), style_);
@@ -140,7 +140,7 @@ Cim_symbol_ptr Simple_marker_symbol::build_internal_symbol(Internal_symbol_use_c
 // depend on them, or names beside it would change with the screen.
 Geometry::Envelope_2D Simple_marker_symbol::measure_reach_() const {
     Geometry::Envelope_2D reach = Marker_symbol::measure_reach_();
-    if (const Marker_look drawn = look(); drawn.style == Style::circle && drawn.size > 0) {
+    if (const Marker_look drawn = look(); drawn.style == Style::Circle && drawn.size > 0) {
         const double radius =
             (drawn.size + std::min<double>(drawn.outline_width, drawn.size / 3.0)) / 2;
         reach.merge(Geometry::Envelope_2D{xoffset() - radius, yoffset() - radius,
@@ -175,7 +175,7 @@ void Simple_fill_symbol::read_JSON_(Common::JSON_parser& parser) {
 Cim_symbol_ptr Simple_fill_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
     auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
     if (use_case == Internal_symbol_use_case::hit_testing)
-        add_fill_layer(*symbol, color().with_alpha(255), Style::solid);
+        add_fill_layer(*symbol, color().with_alpha(255), Style::Solid);
     else
         add_fill_layer(*symbol, color(), style_);
     add_outline_layers_(*symbol, use_case);

@@ -14,7 +14,7 @@ public:
     using Style = Simple_line_symbol_style;
 
     static std::shared_ptr<Simple_line_symbol> create(Color_RGBA color = {255, 0, 0, 255},
-                                                      float width = 1, Style style = Style::solid);
+                                                      float width = 1, Style style = Style::Solid);
     Simple_line_symbol(Private_key, Color_RGBA color, float width, Style style);
 
     Symbol_ptr clone() const override { return std::make_shared<Simple_line_symbol>(*this); }
@@ -37,7 +37,7 @@ class Simple_marker_symbol final : public Marker_symbol {
 public:
     using Style = Simple_marker_symbol_style;
 
-    static std::shared_ptr<Simple_marker_symbol> create(Style style = Style::circle, int size = 8,
+    static std::shared_ptr<Simple_marker_symbol> create(Style style = Style::Circle, int size = 8,
                                                         Color_RGBA color = {255, 0, 0, 255});
     Simple_marker_symbol(Private_key, Style style, int size, Color_RGBA color)
         : Marker_symbol(Symbol_type::simple_marker, color, size), style_(style) {}
@@ -71,7 +71,7 @@ public:
     using Style = Simple_fill_symbol_style;
 
     static std::shared_ptr<Simple_fill_symbol> create(Color_RGBA color = {},
-                                                      Style style = Style::solid);
+                                                      Style style = Style::Solid);
     Simple_fill_symbol(Private_key, Color_RGBA color, Style style)
         : Fill_symbol(Symbol_type::simple_fill, color), style_(style) {}
 

@@ -119,11 +119,11 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
     if (width > widest_line)
         return {};
     if (!(width > 0))
-        style = Simple_line_symbol_style::null;
+        style = Simple_line_symbol_style::Null;
     if (const std::vector<Line_dash> dashes = dashes_of_line(width, style); !dashes.empty())
         return create_dashed_image(width, pattern_of(style).period * pattern_unit(width), dashes,
                                    simple_line_cap, halo_size);
-    const bool is_null = style == Simple_line_symbol_style::null;
+    const bool is_null = style == Simple_line_symbol_style::Null;
     return create_tiles(2, std::max(double(width), 1.0), halo_size, 1, simple_line_cap,
                         [=](int, double) { return is_null ? INFINITY : -INFINITY; });
 }
@@ -157,11 +157,11 @@ Glyph_image create_fill_image(Simple_fill_symbol_style style, int hatch_side) {
     const Fill_style row = fill_style_of(style);
     if (row.name.empty())
         return {};
-    const int side = style == null ? 2 : style == solid ? 16 : hatch_side;
+    const int side = style == Null ? 2 : style == Solid ? 16 : hatch_side;
     const auto bitmap = Raster::Bitmap::create(side, side);
     for (int y = 0; bitmap && y < side; ++y)
         for (int x = 0; x < side; ++x) {
-            unsigned alpha = style == solid ? 255 : 0;
+            unsigned alpha = style == Solid ? 255 : 0;
             for (const Hatch_lines& hatch : row.hatch)
                 alpha = std::max(alpha, hatch_alpha(hatch, x, y, side));
             bitmap->row(y)[x] = alpha * 0x01010101;

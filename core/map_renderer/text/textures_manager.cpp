@@ -114,11 +114,11 @@ std::optional<Texture_glyph> Textures_manager::get_line_glyph(Simple_line_symbol
     // The width of the key, so that it does not matter who asked first.
     width = width > 0 ? float(std::max(tenths_of(width), 1u)) / 10 : 0;
     if (width == 0)
-        style = Simple_line_symbol_style::null;
+        style = Simple_line_symbol_style::Null;
     return get_glyph_(
         glyph_id(style, width),
         [=](int halo_size) { return create_line_image(width, style, halo_size); },
-        style == Simple_line_symbol_style::null ? glow_as_if_opaque : glow_beside_line,
+        style == Simple_line_symbol_style::Null ? glow_as_if_opaque : glow_beside_line,
         Storage_hint::own_texture);
 }
 

@@ -5,18 +5,19 @@
 #include <string_view>
 
 // How simple fill symbols cover an area, on canvases and on the GPU alike. A new hatching is a
-// style and its row here, and its name for apps in `SimpleFillSymbolStyle` and `QmlEnums`.
+// style and its row here, and its name for apps in `QmlEnums`.
 namespace Vorl_runtimecore::Map_renderer {
 
+// The runtime's `SimpleFillSymbolStyle` is this type, hence the capitals.
 enum class Simple_fill_symbol_style : std::int32_t {
-    backward_diagonal, // like "/"
-    cross,
-    diagonal_cross,
-    forward_diagonal,
-    horizontal,
-    null,
-    solid,
-    vertical,
+    BackwardDiagonal, // like "/"
+    Cross,
+    DiagonalCross,
+    ForwardDiagonal,
+    Horizontal,
+    Null,
+    Solid,
+    Vertical,
 };
 
 // Parallel lines, a point wide, in a square tile that repeats every 7.5 points. One of them goes
@@ -37,21 +38,21 @@ struct Fill_style {
 constexpr Fill_style fill_style_of(Simple_fill_symbol_style style) {
     switch (style) {
         using enum Simple_fill_symbol_style;
-    case backward_diagonal:
+    case BackwardDiagonal:
         return {"vorlSFSBackwardDiagonal", {{{1, -1}}}};
-    case cross:
+    case Cross:
         return {"vorlSFSCross", {{{0, 1}, {1, 0}}}};
-    case diagonal_cross:
+    case DiagonalCross:
         return {"vorlSFSDiagonalCross", {{{1, 1}, {1, -1}}}};
-    case forward_diagonal:
+    case ForwardDiagonal:
         return {"vorlSFSForwardDiagonal", {{{1, 1}}}};
-    case horizontal:
+    case Horizontal:
         return {"vorlSFSHorizontal", {{{0, 1}}}};
-    case null:
+    case Null:
         return {"vorlSFSNull"};
-    case solid:
+    case Solid:
         return {"vorlSFSSolid"};
-    case vertical:
+    case Vertical:
         return {"vorlSFSVertical", {{{1, 0}}}};
     }
     return {};

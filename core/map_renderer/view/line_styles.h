@@ -6,17 +6,11 @@
 #include <string_view>
 
 // How simple line symbols follow a path, on canvases and on the GPU alike. A new one is a style and
-// its row here, and its name for apps in `SimpleLineSymbolStyle` and `QmlEnums`.
+// its row here, and its name for apps in `QmlEnums`.
 namespace Vorl_runtimecore::Map_renderer {
 
-enum class Simple_line_symbol_style : std::int32_t {
-    dash,
-    dash_dot,
-    dash_dot_dot,
-    dot,
-    null,
-    solid
-};
+// The runtime's `SimpleLineSymbolStyle` is this type, hence the capitals.
+enum class Simple_line_symbol_style : std::int32_t { Dash, DashDot, DashDotDot, Dot, Null, Solid };
 
 // How they and their dashes end. A dot is nothing else.
 constexpr Cim_rasterizer::Cap_type simple_line_cap = Cim_rasterizer::Cap_type::round;
@@ -31,17 +25,17 @@ struct Line_style {
 constexpr Line_style line_style_of(Simple_line_symbol_style style) {
     switch (style) {
         using enum Simple_line_symbol_style;
-    case dash:
+    case Dash:
         return {"vorlSLSDash", "-"};
-    case dash_dot:
+    case DashDot:
         return {"vorlSLSDashDot", "-."};
-    case dash_dot_dot:
+    case DashDotDot:
         return {"vorlSLSDashDotDot", "-.."};
-    case dot:
+    case Dot:
         return {"vorlSLSDot", "."};
-    case null:
+    case Null:
         return {"vorlSLSNull"};
-    case solid:
+    case Solid:
         return {"vorlSLSSolid"};
     }
     return {};

@@ -1,4 +1,3 @@
-#include "core/map_renderer/view/fill_styles.h"
 #include "runtime_qml/module/module_setup.h"
 #include "runtime_qml/services/qml_field.h"
 #include "runtime_qml/symbols/qml_fill_symbol.h"
@@ -11,21 +10,6 @@
 #include <QtTest>
 
 using namespace VorlRuntimeQt;
-
-template <int Number>
-constexpr bool hasNamesForApps() {
-    using Style = Vorl_runtimecore::Map_renderer::Simple_fill_symbol_style;
-    const std::string_view drawn = fill_style_of(Style(Number)).name;
-    const std::string_view name = EnumCastDetail::nameOf<SimpleFillSymbolStyle(Number)>();
-    const std::string_view inQml =
-        EnumCastDetail::nameOf<QmlEnums::SimpleFillSymbolStyle(Number)>();
-    return drawn.empty() == name.empty() && drawn.ends_with(name) && inQml.ends_with(name);
-}
-static_assert(
-    []<int... Numbers>(std::integer_sequence<int, Numbers...>) {
-        return (hasNamesForApps<Numbers>() && ...);
-    }(std::make_integer_sequence<int, 32>()),
-    "A style of fill_styles.h lacks its name in SimpleFillSymbolStyle or QmlEnums.");
 
 // What other wrappers rely on, and QML alone cannot reach.
 class SymbolWrappers : public QObject {

@@ -230,7 +230,7 @@ TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
         return symbol;
     };
     const auto marker = [&](Marker_angle_alignment alignment) {
-        return placed(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 12, red),
+        return placed(Simple_marker_symbol::create(Simple_marker_symbol_style::Square, 12, red),
                       alignment);
     };
     const auto text = Text_symbol::create("M M", {}, {.background_color = red});
@@ -301,7 +301,7 @@ TEST_F(Canvas_map, turns_hatches_with_the_map_and_keeps_patterns_of_markers_upri
         bool turns;
     } cases[] = {
         {"simple",
-         Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::horizontal), true},
+         Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::Horizontal), true},
         {"hatch", cim_fill(R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern",
             "separation":18,"lineSymbol":{"type":"CIMLineSymbol","symbolLayers":[{
                 "type":"CIMSolidStroke","width":6,"color":[255,0,0,255]}]}}})"),

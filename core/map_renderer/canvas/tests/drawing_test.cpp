@@ -127,32 +127,32 @@ TEST(Canvas_drawing, agrees_with_the_same_drawing_as_SVG) {
     };
     const Shape_ptr origin = point_at(0, 0);
     const Case cases[] = {
-        dashed(Line_style::dash, "4 4", 2),
+        dashed(Line_style::Dash, "4 4", 2),
         {Simple_line_symbol::create(ink, 0.25), path_through({{-20, -20}, {25, 10}}),
          R"(<path d="M-20-20L25 10" stroke-width="0.25"/>)"},
-        dashed(Line_style::dash_dot, "4 4 0.01 3.99", 2),
-        dashed(Line_style::dash_dot_dot, "4 4 0.01 3.99 0.01 3.99", 2),
-        dashed(Line_style::dot, "0.01 3.99", 0),
+        dashed(Line_style::DashDot, "4 4 0.01 3.99", 2),
+        dashed(Line_style::DashDotDot, "4 4 0.01 3.99 0.01 3.99", 2),
+        dashed(Line_style::Dot, "0.01 3.99", 0),
         cornered(Cim::Cap_type::round, Cim::Join_type::round, ""),
         cornered(Cim::Cap_type::butt, Cim::Join_type::miter,
                  R"(stroke-linecap="butt" stroke-linejoin="miter")"),
         cornered(Cim::Cap_type::square, Cim::Join_type::bevel,
                  R"(stroke-linecap="square" stroke-linejoin="bevel")"),
-        hatched(Fill_style::horizontal, svg_hatch({{1, 0}}, 3.75)),
-        hatched(Fill_style::vertical, svg_hatch({{0, 1}}, 3.75)),
-        hatched(Fill_style::cross, svg_hatch({{1, 0}, {0, 1}}, 3.75)),
-        hatched(Fill_style::backward_diagonal, svg_hatch({{1, 1}}, 0)),
-        hatched(Fill_style::forward_diagonal, svg_hatch({{1, -1}}, 0)),
-        hatched(Fill_style::diagonal_cross, svg_hatch({{1, 1}, {1, -1}}, 0)),
-        {outlined_marker(Marker_style::square, 30, 5), origin,
+        hatched(Fill_style::Horizontal, svg_hatch({{1, 0}}, 3.75)),
+        hatched(Fill_style::Vertical, svg_hatch({{0, 1}}, 3.75)),
+        hatched(Fill_style::Cross, svg_hatch({{1, 0}, {0, 1}}, 3.75)),
+        hatched(Fill_style::BackwardDiagonal, svg_hatch({{1, 1}}, 0)),
+        hatched(Fill_style::ForwardDiagonal, svg_hatch({{1, -1}}, 0)),
+        hatched(Fill_style::DiagonalCross, svg_hatch({{1, 1}, {1, -1}}, 0)),
+        {outlined_marker(Marker_style::Square, 30, 5), origin,
          svg_marker(R"svg(path d="M-15-15h30v30h-30z" transform="translate(5) rotate(-30)")svg")},
-        {outlined_marker(Marker_style::diamond), origin,
+        {outlined_marker(Marker_style::Diamond), origin,
          svg_marker(R"(path d="M-15 0L0 15 15 0 0-15z")")},
-        {outlined_marker(Marker_style::triangle), origin,
+        {outlined_marker(Marker_style::Triangle), origin,
          svg_marker(R"(path d="M-17.32-10L0 20 17.32-10z")")},
-        {outlined_marker(Marker_style::cross), origin,
+        {outlined_marker(Marker_style::Cross), origin,
          svg_marker(R"(path d="M3 15V3H15V-3H3V-15H-3V-3H-15V3H-3V15z")")},
-        {outlined_marker(Marker_style::circle), origin, svg_marker(R"(circle r="14.97")")}};
+        {outlined_marker(Marker_style::Circle), origin, svg_marker(R"(circle r="14.97")")}};
 
     // The circle is a polygon that keeps within a third of a pixel.
     const float usual_density = pixels_per_inch();
@@ -183,8 +183,8 @@ TEST(Canvas_drawing, is_the_same_whichever_window_it_is_seen_through) {
     for (int i = 0; i < 90; ++i)
         points.push_back(center + Geometry::Point_2D{near(random), near(random)} *
                                       (i % 10 < 6 ? 1 : i % 10 * 2000.0));
-    const auto hatch = Simple_fill_symbol::create(red_ink, Fill_style::diagonal_cross);
-    hatch->set_outline(Simple_line_symbol::create(ink, 3, Line_style::dash_dot));
+    const auto hatch = Simple_fill_symbol::create(red_ink, Fill_style::DiagonalCross);
+    hatch->set_outline(Simple_line_symbol::create(ink, 3, Line_style::DashDot));
     const auto draw = [&](Sheet& sheet) -> const Raster::Bitmap& {
         return sheet.draw(hatch, path_through<Geometry::Polygon>(points))
             .draw(Text_symbol::create("Across the seam"), point_at(center.x + 30, center.y + 20))
@@ -213,7 +213,7 @@ TEST(Canvas_drawing, fills_areas_thinner_than_a_pixel_evenly) {
             area->add_path(ring);
         Sheet sheet(128, 1);
         const Raster::Bitmap& drawn =
-            sheet.draw(Simple_fill_symbol::create(ink, Fill_style::solid), area).finish();
+            sheet.draw(Simple_fill_symbol::create(ink, Fill_style::Solid), area).finish();
         Ink found;
         for (int y = 0; y < drawn.height(); ++y)
             for (int x = 0; x < drawn.width(); ++x) {
@@ -253,7 +253,7 @@ TEST(Canvas_drawing, sizes_turns_and_shifts_markers_alike_with_and_without_a_ref
     const auto picture = Picture_marker_symbol::create(image);
     picture->set_width(20);
     picture->set_height(10);
-    const auto square = Simple_marker_symbol::create(Marker_style::square, 10, ink);
+    const auto square = Simple_marker_symbol::create(Marker_style::Square, 10, ink);
     const auto text = Text_symbol::create("\u2588\u2588", {"DejaVu Sans", 12});
     for (const std::shared_ptr<Marker_symbol>& marker :
          std::initializer_list<std::shared_ptr<Marker_symbol>>{picture, square, text}) {
@@ -391,12 +391,12 @@ TEST(Canvas_drawing, paints_crossing_dashes_of_a_translucent_line_once) {
         EXPECT_EQ(darkest, 128u);
         return sheet.bitmap;
     };
-    draw(Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::dash));
+    draw(Simple_line_symbol::create({255, 0, 0, 128}, 6, Line_style::Dash));
     EXPECT_EQ(count_differences(*draw(line_with(dashes, "")), *draw(line_with("", dashes)), 0), 0);
 }
 
 TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that) {
-    const auto line = Simple_line_symbol::create(ink, 4, Line_style::null);
+    const auto line = Simple_line_symbol::create(ink, 4, Line_style::Null);
     const auto fill = Simple_fill_symbol::create();
     fill->set_outline(line);
     for (const bool selected : {false, true}) {
@@ -413,7 +413,7 @@ TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that)
 
 TEST(Canvas_drawing, lays_the_glow_of_a_selection_below_later_symbols_and_on_areas) {
     const auto square = [](Color_RGBA color) {
-        return Simple_marker_symbol::create(Marker_style::square, 10, color);
+        return Simple_marker_symbol::create(Marker_style::Square, 10, color);
     };
     Sheet sheet(80, 1);
     sheet.helper.set_highlight(red_ink, 6);
@@ -430,7 +430,7 @@ TEST(Canvas_drawing, lays_the_glow_of_a_selection_below_later_symbols_and_on_are
 
 TEST(Legend_swatch, fits_the_symbol_into_the_picture) {
     using Geometry::Geometry;
-    const auto marker = Simple_marker_symbol::create(Marker_style::square, 12, ink);
+    const auto marker = Simple_marker_symbol::create(Marker_style::Square, 12, ink);
     marker->set_offset(30, -9);
     EXPECT_EQ(painted_box(*marker->get_legend_swatch(Geometry::GEOMETRY_POINT, 40, 20, {}, 0)),
               (Cim::Envelope_2D{12, 2, 28, 18}));
@@ -473,7 +473,7 @@ TEST(Pick_helper, hits_what_would_be_drawn_in_the_area_and_nothing_else) {
     display->set_world_width(360);
     display->set_is_wrap_around(true);
     Pick_helper picker(diamond_around(100, 100), display, 1, true, Mode::none);
-    const auto faint = Simple_line_symbol::create({}, 1, Line_style::dot);
+    const auto faint = Simple_line_symbol::create({}, 1, Line_style::Dot);
     EXPECT_TRUE(picker.test(path_through({{175, 0}, {175, 1}}), faint, 0));
     EXPECT_FALSE(picker.test(path_through({{171, 7}, {173, 9}}), faint, 0)); // in its box only
     EXPECT_TRUE(picker.test(path_through({{-175, -1e7}, {-175, 1e7}}), faint, 0));

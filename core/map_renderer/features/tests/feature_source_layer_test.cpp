@@ -271,7 +271,7 @@ TEST_F(Polar_feature_source_layer_test, markers_that_turn_with_the_map_count_fro
          {std::tuple("[Turn]", Marker_angle_alignment::screen, true),
           {"", Marker_angle_alignment::map, true},
           {"", Marker_angle_alignment::screen, false}}) {
-        const auto arrow = Simple_marker_symbol::create(Simple_marker_symbol::Style::triangle, 30,
+        const auto arrow = Simple_marker_symbol::create(Simple_marker_symbol::Style::Triangle, 30,
                                                         {255, 0, 0, 255});
         arrow->set_alignment(alignment);
         const auto renderer = Simple_renderer::create(arrow);

@@ -335,7 +335,7 @@ TEST_P(Graphics_in, show_a_picture_in_its_own_colors) {
 TEST_P(Graphics_in, show_at_half_opacity_wherever_they_are) {
     layer->set_opacity(0.5);
     const auto square =
-        Simple_marker_symbol::create(Simple_marker_symbol::Style::square, 6, red_ink);
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::Square, 6, red_ink);
     for (const int y : {-40, -24, -8, 8, 24}) {
         const int id = add(point_at(0, y), square);
         EXPECT_NE(at(0, y), no_pixel) << y;
@@ -378,7 +378,7 @@ INSTANTIATE_TEST_SUITE_P(canvas_and_gpu, Polar_graphics_in, testing::Bool());
 // Around the South Pole north is away from it: up the map on one side, and down on the other.
 TEST_P(Polar_graphics_in, point_to_true_north_unless_they_are_aligned_to_the_screen) {
     const auto arrow =
-        Simple_marker_symbol::create(Simple_marker_symbol::Style::triangle, 30, red_ink);
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::Triangle, 30, red_ink);
     const auto text = Text_symbol::create("I", {"DejaVu Sans", 60});
     text->set_text_color(red_ink);
     text->set_vertical_alignment(Text_symbol::Text_info::Vertical_alignment::bottom);
@@ -491,7 +491,7 @@ TEST_F(Gpu_graphics, keep_their_colors_when_they_are_selected) {
     const Shape_ptr path = path_through({{-90, 0}, {90, 0}});
     const std::pair<Shape_ptr, Symbol_ptr> graphics[] = {
         {path, Simple_line_symbol::create(pale, 15)},
-        {path, Simple_line_symbol::create(pale, 15, Simple_line_symbol_style::dash)},
+        {path, Simple_line_symbol::create(pale, 15, Simple_line_symbol_style::Dash)},
         {point_at(0, 0), square_in(pale)},
         {point_at(0, 0),
          Texture_font_symbol::create("MMM", {.family_name = "DejaVu Sans", .size = 30},
@@ -576,7 +576,7 @@ TEST_F(Gpu_graphics, keep_nobody_waiting_while_one_is_built) {
 TEST_F(Gpu_graphics, leave_full_atlases_in_which_little_is_in_use) {
     const auto marker = [](int number) {
         const Color_RGBA color{255, std::uint8_t(number), std::uint8_t(number / 256), 255};
-        return Simple_marker_symbol::create(Simple_marker_symbol::Style::square, 90, color);
+        return Simple_marker_symbol::create(Simple_marker_symbol::Style::Square, 90, color);
     };
     std::vector<int> changing;
     for (int i = 0; i < 20; ++i)

@@ -19,7 +19,7 @@ inline constexpr Raster::Pixel blue_pixel = 0xff0000ff;
 
 // 20 pixels wide.
 inline std::shared_ptr<Simple_marker_symbol> square_in(Color_RGBA color) {
-    return Simple_marker_symbol::create(Simple_marker_symbol::Style::square, 15, color);
+    return Simple_marker_symbol::create(Simple_marker_symbol::Style::Square, 15, color);
 }
 
 // This scene is a map with one layer of graphics: one map unit to the pixel, the origin in the

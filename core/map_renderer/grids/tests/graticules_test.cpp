@@ -121,7 +121,7 @@ TEST(Graticules, a_circle_is_named_once_across_the_antimeridian) {
     EXPECT_EQ(Grid_scene::texts_of(built),
               (std::multiset<std::string>{"Equator", "Tropic of Cancer"}));
     for (const auto& line : built.lines())
-        EXPECT_EQ(line.style == Simple_line_symbol_style::solid, std::abs(line.points[0].y) < 1);
+        EXPECT_EQ(line.style == Simple_line_symbol_style::Solid, std::abs(line.points[0].y) < 1);
 }
 
 TEST(Graticules, the_maps_own_grid_covers_a_wide_view) {

@@ -327,7 +327,7 @@ TEST(Labels, are_the_same_on_screens_of_any_density) {
             const bool is_point = i % 4 == 0;
             const auto graphic = Graphic_2D::create(
                 is_point ? Symbol_ptr(Simple_marker_symbol::create(
-                               Simple_marker_symbol::Style::circle, 5, red_ink))
+                               Simple_marker_symbol::Style::Circle, 5, red_ink))
                          : Simple_line_symbol::create(red_ink, 1),
                 is_point ? point_at(start.x, start.y)
                          : path_through({start, start + way, start + way * 2.2}));

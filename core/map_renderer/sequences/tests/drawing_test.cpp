@@ -110,8 +110,8 @@ TEST(Sequence_drawing,
         for (const double zoom : {1.0, 0.6, 2.0}) {
             Vector_scene scene(200, 120, programs);
             const Sequence_maker make{scene.buffer};
-            make.line(path, 16, 1, Simple_line_symbol_style::solid, 1, {}, red.with_alpha(128));
-            make.line({{20, 110}, {180, 110}, {180, 10}}, 8, 1, Simple_line_symbol_style::solid, 2,
+            make.line(path, 16, 1, Simple_line_symbol_style::Solid, 1, {}, red.with_alpha(128));
+            make.line({{20, 110}, {180, 110}, {180, 10}}, 8, 1, Simple_line_symbol_style::Solid, 2,
                       {}, red.with_alpha(128));
             scene.show({100, 60}, 1 / zoom);
             const auto picture = scene.draw();
@@ -138,7 +138,7 @@ TEST(Sequence_drawing, a_translucent_line_has_no_specks_in_its_bends) {
         path.push_back({20 + i * 5.0, 20 + 12 * std::sin(i * 1.9)});
     Vector_scene scene(800, 40);
     const Sequence_maker make{scene.buffer};
-    make.line(path, 8, 1, Simple_line_symbol_style::solid, 1, {}, red.with_alpha(128));
+    make.line(path, 8, 1, Simple_line_symbol_style::Solid, 1, {}, red.with_alpha(128));
     scene.show({400, 20}, 1);
     const auto picture = scene.draw();
     const auto shown = [&](int x, int y) { return int(picture->pixel(x, y) >> 16 & 255); };
@@ -156,7 +156,7 @@ TEST(Sequence_drawing, the_dashes_of_a_translucent_line_have_no_holes) {
         path.push_back({20 + i * 7.0, 30 + 12 * std::sin(i / 4.0) + (i * 37 % 14)});
     for (const Programs programs : {Programs::glsl, Programs::arb}) {
         Vector_scene scene(800, 70, programs);
-        const auto style = Simple_line_symbol_style::dot;
+        const auto style = Simple_line_symbol_style::Dot;
         Sequence_maker{scene.buffer}.line(
             path, 12, 1, style, 1, {.dashes = dashes_of_line(12, style)}, red.with_alpha(128));
         scene.show({400, 35}, 1);
@@ -226,7 +226,7 @@ TEST(Sequence_drawing, lines_look_as_on_a_canvas_at_once_at_any_scale) {
                                                  {Join_type::bevel, Paint::Join::bevel}})
             for (const float width : {1.0f, 2.7f, 10.0f}) {
                 Vector_scene scene(120, 120);
-                Sequence_maker{scene.buffer}.line(path, width, 1, Simple_line_symbol_style::solid,
+                Sequence_maker{scene.buffer}.line(path, width, 1, Simple_line_symbol_style::Solid,
                                                   1, {.cap = cap, .join = join});
                 const Paint pen{.stroke_width = width, .cap = painted_cap, .join = painted_join};
                 for (const double resolution : {1.0, 0.7, 3.0}) {
@@ -270,7 +270,7 @@ TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
         dots.push_back({{-48.0 + 8 * i, -38}, {-48.0 + 8 * i, -38}});
     }
     const std::pair<Simple_line_symbol_style, std::vector<std::vector<Point_2D>>> cases[] = {
-        {dash,
+        {Dash,
          {{{-48, 10}, {-48, 6}},
           {{-48, -2}, {-48, -10}},
           {{-48, -18}, {-48, -26}},
@@ -278,7 +278,7 @@ TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
           {{-36, -38}, {-28, -38}},
           {{-20, -38}, {-12, -38}},
           {{-4, -38}, {0, -38}}}},
-        {dot, dots}};
+        {Dot, dots}};
     for (const auto& [style, pieces] : cases) {
         Vector_scene scene(120, 120);
         scene.show({0, 0}, 1);
@@ -305,7 +305,7 @@ TEST(Sequence_drawing, dots_are_round_however_short_the_line) {
     for (const auto [width, length, side, most_difference] :
          {Line{8, 11, 120, 12}, Line{8, 21, 120, 12}, Line{8, 27, 120, 12}, Line{8, 52, 120, 12},
           Line{160, 240, 420, 500}}) {
-        constexpr auto style = Simple_line_symbol_style::dot;
+        constexpr auto style = Simple_line_symbol_style::Dot;
         Vector_scene scene(side, side);
         scene.show({0, 0}, 1);
         Sequence_maker{scene.buffer}.line(
@@ -325,7 +325,7 @@ TEST(Sequence_drawing, dots_are_round_however_short_the_line) {
 }
 
 TEST(Sequence_drawing, dashes_look_the_same_in_a_zoom_as_when_they_are_made_anew) {
-    constexpr auto style = Simple_line_symbol_style::dash;
+    constexpr auto style = Simple_line_symbol_style::Dash;
     const auto draw = [](double resolution) {
         Vector_scene scene(240, 120);
         scene.show({0, 0}, 1);
@@ -347,9 +347,9 @@ TEST(Sequence_drawing, dashes_look_the_same_in_a_zoom_as_when_they_are_made_anew
 TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {
     Vector_scene scene(160, 80);
     const Sequence_maker make{scene.buffer};
-    make.line({{-1000, 0}, {1000, 0}}, 4, 1, Simple_line_symbol_style::dash);
+    make.line({{-1000, 0}, {1000, 0}}, 4, 1, Simple_line_symbol_style::Dash);
     make.area(Geometry::Envelope(-1000, 5, 1000, 1000), green, 1,
-              Simple_fill_symbol_style::vertical);
+              Simple_fill_symbol_style::Vertical);
     for (const double resolution : {1.0, 0.25, 3.0}) {
         scene.show({0, 0}, resolution);
         const auto picture = scene.draw();
@@ -378,7 +378,7 @@ TEST(Sequence_drawing, a_hatch_runs_on_from_one_area_to_the_next) {
                 Vector_scene scene(160, 120, programs);
                 for (const Geometry::Envelope& shape : areas)
                     Sequence_maker{scene.buffer, mercator_world}.area(
-                        shape, green, 1, Simple_fill_symbol_style::backward_diagonal);
+                        shape, green, 1, Simple_fill_symbol_style::BackwardDiagonal);
                 scene.show(centre, 1, rotation, mercator_world);
                 return scene.draw();
             };
@@ -399,7 +399,7 @@ TEST(Sequence_drawing, hatches_are_as_wide_at_any_pixels_per_inch) {
     const Sequence_maker make{scene.buffer};
     for (const float ratio : {1.0f, 1.25f, 1.5f, 1.75f, 2.5f, 3.0f}) {
         set_pixels_per_inch(96 * ratio);
-        const auto glyph = make.textures().get_fill_glyph(Simple_fill_symbol_style::horizontal);
+        const auto glyph = make.textures().get_fill_glyph(Simple_fill_symbol_style::Horizontal);
         EXPECT_NEAR(glyph->nominal_size.y / ratio, 10, 0.5) << ratio;
     }
     set_pixels_per_inch(96);
@@ -410,8 +410,8 @@ TEST(Sequence_drawing, both_languages_and_all_buffers_draw_the_same) {
         Vector_scene scene(100, 100, programs, type);
         const Sequence_maker make{scene.buffer};
         make.area(Geometry::Envelope(10, 10, 90, 60), {0, 200, 90, 200}, 1,
-                  Simple_fill_symbol_style::diagonal_cross);
-        make.line({{5, 5}, {40, 80}, {95, 30}}, 3, 1, Simple_line_symbol_style::dash_dot)
+                  Simple_fill_symbol_style::DiagonalCross);
+        make.line({{5, 5}, {40, 80}, {95, 30}}, 3, 1, Simple_line_symbol_style::DashDot)
             ->set_halo_active(true);
         make.squares({{50, 50}}, 9, red)->set_halo_active(true);
         make.squares({{70, 70}}, 9, {0, 0, 255, 100})->rotate(30, {});
@@ -431,8 +431,8 @@ TEST(Sequence_picking, finds_what_is_drawn_wherever_the_view_is_anchored) {
         Vector_scene scene(200, 200, programs);
         const Sequence_maker make{scene.buffer, 3600};
         make.area(Geometry::Envelope(1750, -90, 1850, -50), green, 0x030201,
-                  Simple_fill_symbol_style::null);
-        make.line({{1700, 50}, {1900, 50}}, 2, 1, Simple_line_symbol_style::dot, 2);
+                  Simple_fill_symbol_style::Null);
+        make.line({{1700, 50}, {1900, 50}}, 2, 1, Simple_line_symbol_style::Dot, 2);
         make.squares({{-1795, 0}}, 20, red, 3);
         const auto hidden = make.squares({{1770, 0}}, 20, red, 4);
         scene.show({1800, 0}, 1, 25, 3600);

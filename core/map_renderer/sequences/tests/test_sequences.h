@@ -29,7 +29,7 @@ struct Sequence_maker {
     Textures_manager& textures() const { return buffer->pipeline()->textures_manager(); }
 
     Sequence_ptr line(std::vector<Point_2D> points, float width, double resolution = 1,
-                      Simple_line_symbol_style style = Simple_line_symbol_style::solid,
+                      Simple_line_symbol_style style = Simple_line_symbol_style::Solid,
                       std::uint32_t id = 1, Line_shape shape = {},
                       Raster::Color color = red) const {
         Geometry::Polyline path;
@@ -44,7 +44,7 @@ struct Sequence_maker {
     }
 
     Sequence_ptr area(const Geometry::Geometry& shape, Raster::Color color, std::uint32_t id = 1,
-                      Simple_fill_symbol_style style = Simple_fill_symbol_style::solid) const {
+                      Simple_fill_symbol_style style = Simple_fill_symbol_style::Solid) const {
         const auto glyph = *textures().get_fill_glyph(style);
         const auto made =
             std::make_shared<Area_sequence>(glyph.atlas, setting_for(shape, id), color);

@@ -76,9 +76,9 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
     const auto corner = std::make_shared<Geometry::Polyline>();
     corner->add_path(std::vector<Geometry::Point_2D>{{0, 0}, {9, 0}, {9, 9}});
     const auto dashed = [](float width) {
-        return Simple_line_symbol::create(orange, width, Simple_line_symbol_style::dash);
+        return Simple_line_symbol::create(orange, width, Simple_line_symbol_style::Dash);
     };
-    const auto hatched = Simple_fill_symbol::create(orange, Simple_fill_symbol_style::cross);
+    const auto hatched = Simple_fill_symbol::create(orange, Simple_fill_symbol_style::Cross);
     const auto composite = Composite_symbol::create();
     composite->add_symbol(dashed(1));
     composite->add_symbol(Simple_fill_symbol::create(orange));
@@ -240,16 +240,16 @@ TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
     text->set_text("abab");
     EXPECT_GT(ink_of(build(text, middle)).get_width(), 1.8 * ink_of(shorter).get_width());
 
-    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 15);
+    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::Square, 15);
     EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 19);
     ASSERT_TRUE(
-        copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30), marker));
+        copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::Square, 30), marker));
     EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 39);
     EXPECT_FALSE(copy_symbol(text, marker));
 }
 
 TEST_F(Sequence_factory_test, a_picture_whose_drawing_was_given_up_is_made_anew) {
-    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30);
+    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::Square, 30);
     {
         const std::atomic<bool> is_unwanted = true;
         const Cim_rasterizer::Drawing_limit limit(Cim_rasterizer::Drawing_limit::default_units,
@@ -269,7 +269,7 @@ TEST_F(Sequence_factory_test, absurd_sizes_are_refused_or_draw_nothing) {
             {marker, middle},
             {picture, middle},
             {Text_symbol::create("A", {"", size}), middle},
-            {Simple_line_symbol::create(orange, size, Simple_line_symbol_style::dash), box}};
+            {Simple_line_symbol::create(orange, size, Simple_line_symbol_style::Dash), box}};
         for (const auto& [symbol, geometry] : cases) {
             try {
                 const Multi_sequence_ptr sequences = build(symbol, geometry);
@@ -295,7 +295,7 @@ TEST_F(Sequence_factory_test, large_pictures_share_a_limit_of_memory) {
         << "an even line needs no more";
     for (int number = 0; number < 60; ++number)
         all.push_back(build(
-            Simple_marker_symbol::create(Simple_marker_symbol_style::circle, 800 + number, orange),
+            Simple_marker_symbol::create(Simple_marker_symbol_style::Circle, 800 + number, orange),
             middle));
     std::int64_t texels = 0;
     for (const Multi_sequence_ptr& sequences : all) {
@@ -306,7 +306,7 @@ TEST_F(Sequence_factory_test, large_pictures_share_a_limit_of_memory) {
 
     // Coarse, but as large as ever.
     const Geometry::Envelope_2D ink = ink_of(build(
-        Simple_marker_symbol::create(Simple_marker_symbol_style::circle, 120, orange), middle));
+        Simple_marker_symbol::create(Simple_marker_symbol_style::Circle, 120, orange), middle));
     EXPECT_NEAR(ink.get_width(), 160, 4);
     EXPECT_NEAR(ink.get_center().x, 100, 1);
     EXPECT_NEAR(ink.get_center().y, 100, 1);

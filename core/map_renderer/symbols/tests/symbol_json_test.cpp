@@ -86,7 +86,7 @@ TEST(Symbol_JSON, refuses_what_is_wrong) {
 
 TEST(Symbol, is_converted_anew_after_every_kind_of_change) {
     const auto marker = Simple_marker_symbol::create();
-    const auto other = Simple_marker_symbol::create(Simple_marker_symbol_style::x, 20, {});
+    const auto other = Simple_marker_symbol::create(Simple_marker_symbol_style::X, 20, {});
     const std::function<void()> changes[] = {
         [&] {
             marker->set_color({1, 2, 3, 4});
@@ -177,7 +177,7 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
 TEST(Composite_symbol, draws_its_members_in_order_and_never_itself) {
     const auto inner = Composite_symbol::create();
     const auto outer = Composite_symbol::create();
-    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 8);
+    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::Square, 8);
     const auto fill = Simple_fill_symbol::create();
     inner->add_symbol(marker);
     outer->add_symbol(fill);
@@ -201,7 +201,7 @@ TEST(Composite_symbol, draws_its_members_in_order_and_never_itself) {
 std::shared_ptr<CIM_symbol> symbol_of_several_parts() {
     const auto hatched = Simple_fill_symbol::create({0, 0, 0, 255});
     hatched->set_outline(
-        Simple_line_symbol::create({0, 0, 0, 255}, 3, Simple_line_symbol_style::dot));
+        Simple_line_symbol::create({0, 0, 0, 255}, 3, Simple_line_symbol_style::Dot));
     const Cim_symbol_ptr area = hatched->get_internal_symbol(for_drawing)->clone();
     area->symbol_type_ = Cim_rasterizer::Symbol::Symbol_type::polygon;
     area->insert_layer(1, Text_symbol::create("A", {"DejaVu Serif", 9})

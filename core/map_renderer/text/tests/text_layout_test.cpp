@@ -175,7 +175,7 @@ TEST(Pattern_tiles, the_thinnest_dashes_look_alike_at_every_ratio) {
         for (const float ratio : {1.0f, 1.5f, 2.0f, 3.0f}) {
             set_pixels_per_inch(usual * ratio);
             const float tenths = std::round(10 * ratio * usual / 96) / 10; // as the cache has them
-            const Line_dash dash = dashes_of_line(tenths, Simple_line_symbol_style::dash).at(0);
+            const Line_dash dash = dashes_of_line(tenths, Simple_line_symbol_style::Dash).at(0);
             EXPECT_NEAR((dash.to - dash.from) / ratio, 4 * usual / 96, 1e-5) << ratio;
         }
     }
