@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qml/base/qml_enums.h"
+#include "runtime_qt/core/qml_enums.h"
 
 // The QML type RuntimeError says why an object has refused something. The `error` signal of each
 // object carries it.

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "runtime_qml/base/declared_values.h"
-#include "runtime_qml/base/enum_cast.h"
 #include "runtime_qml/base/qml_error.h"
 #include "runtime_qml/base/qml_property.h"
 #include "runtime_qml/base/value_readers.h"
+#include "runtime_qt/core/enum_cast.h"
 
 #include <QMetaMethod>
 #include <QMetaProperty>

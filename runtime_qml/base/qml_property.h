@@ -1,7 +1,7 @@
 #pragma once
 
-#include "runtime_qml/base/enum_cast.h"
 #include "runtime_qml/base/short_decimal.h"
+#include "runtime_qt/core/enum_cast.h"
 
 #include <cmath>
 #include <type_traits>

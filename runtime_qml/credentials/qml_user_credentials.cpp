@@ -85,7 +85,7 @@ void QmlUserCredentials::setUserAccount(const QString& userName, const QString& 
 }
 
 QmlEnums::AuthenticationType QmlUserCredentials::type() const {
-    return QmlEnums::AuthenticationType(m_credentials->authentication_type());
+    return enumCast<QmlEnums::AuthenticationType>(m_credentials->authentication_type());
 }
 
 void QmlUserCredentials::setReferer(const QString& referer) {

@@ -79,7 +79,7 @@ Value QmlGeodatabase::ofReplica(Value (Geodatabase::*read)() const) {
 }
 
 QmlEnums::SyncModel QmlGeodatabase::syncModel() {
-    return enumCast<QmlEnums::SyncModel>(ofReplica(&Geodatabase::syncModel));
+    return ofReplica(&Geodatabase::syncModel);
 }
 
 QString QmlGeodatabase::serviceUrl() {

@@ -36,9 +36,7 @@ public:
         return newScriptObject<QmlFeatureEditError>(m_value.error());
     }
     // Whether something was to be added, updated or deleted.
-    QmlEnums::EditOperation editOperation() const {
-        return enumCast<QmlEnums::EditOperation>(m_value.editOperation());
-    }
+    QmlEnums::EditOperation editOperation() const { return m_value.editOperation(); }
     // `editOperation` as a text.
     QString editOperationString() const {
         return m_value.editOperationToString(m_value.editOperation());

@@ -346,7 +346,7 @@ QmlFeature* LocalTable::createNewFeature(const QVariant& attributes, const QVari
 QmlEditInfo* LocalTable::editInfo(const QVariant& feature, QmlEnums::ActionType action) {
     return newScriptObject<QmlEditInfo>(guarded(EditInfo(), [&] {
         QObject madeFromJson;
-        return table().editInfo(rtFeature(feature, &madeFromJson), enumCast<ActionType>(action));
+        return table().editInfo(rtFeature(feature, &madeFromJson), action);
     }));
 }
 

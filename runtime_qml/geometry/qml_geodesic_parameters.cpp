@@ -27,6 +27,6 @@ void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {
 void QmlGeodesicShapeParameters::setGeometryType(QmlEnums::GeometryType type) {
     if (type == geometryType())
         return;
-    shape().setGeometryType(VorlRuntimeQt::GeometryType(type));
+    shape().setGeometryType(enumCast<VorlRuntimeQt::GeometryType>(type));
     emit geometryTypeChanged();
 }

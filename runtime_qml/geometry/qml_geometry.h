@@ -49,7 +49,7 @@ public:
 
     // Which kind of geometry it is. It never changes.
     QmlEnums::GeometryType geometryType() const {
-        return QmlEnums::GeometryType(rtGeometry().geometryType());
+        return enumCast<QmlEnums::GeometryType>(rtGeometry().geometryType());
     }
     // The services' name of the kind, such as "vorlGeometryPoint".
     QString geometryTypeString() const;

@@ -48,19 +48,19 @@ QmlGeometry* QmlGeometryEngine::createGeodesicSector(QmlGeodesicSectorParameters
 }
 
 QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) const {
-    return QmlEnums::VorlUnit(VorlRuntimeQt::Unit::StringToVorlUnit(string));
+    return enumCast<QmlEnums::VorlUnit>(VorlRuntimeQt::Unit::StringToVorlUnit(string));
 }
 
 QString QmlGeometryEngine::vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const {
-    return VorlRuntimeQt::Unit::VorlUnitToString(VorlRuntimeQt::VorlUnit(vorlUnit));
+    return VorlRuntimeQt::Unit::VorlUnitToString(enumCast<VorlRuntimeQt::VorlUnit>(vorlUnit));
 }
 
 QmlEnums::MgrsConversionMode QmlGeometryEngine::intToMgrsConversionMode(int value) const {
-    return QmlEnums::MgrsConversionMode(
+    return enumCast<QmlEnums::MgrsConversionMode>(
         VorlRuntimeQt::SpatialReference::intToMgrsConversionMode(value));
 }
 
 int QmlGeometryEngine::mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const {
     return VorlRuntimeQt::SpatialReference::mgrsConversionModeToInt(
-        VorlRuntimeQt::MgrsConversionMode(mode));
+        enumCast<VorlRuntimeQt::MgrsConversionMode>(mode));
 }

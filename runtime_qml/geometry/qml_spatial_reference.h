@@ -61,7 +61,7 @@ public:
     // Whether coordinates are degrees, lie on a map projection, or are local, as they are for an
     // empty one.
     QmlEnums::SpatialReferenceType coordinateSystemType() const {
-        return QmlEnums::SpatialReferenceType(m_reference.coordinateSystemType());
+        return enumCast<QmlEnums::SpatialReferenceType>(m_reference.coordinateSystemType());
     }
     // The geographic system underneath a projected one; empty for a local system.
     QmlSpatialReference* gcs() const {

@@ -35,7 +35,7 @@ public:
     void setWkid(int wkid);
 
     // Whether it measures lengths, angles or areas.
-    QmlEnums::UnitType unitType() const { return QmlEnums::UnitType(m_unit->unitType()); }
+    QmlEnums::UnitType unitType() const { return enumCast<QmlEnums::UnitType>(m_unit->unitType()); }
     QString name() const { return m_unit->name(); }
     QString displayName() const { return m_unit->displayName(); }
     QString pluralDisplayName() const { return m_unit->pluralDisplayName(); }

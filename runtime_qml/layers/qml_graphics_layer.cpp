@@ -79,7 +79,7 @@ void QmlGraphicsLayer::componentComplete() {
 }
 
 QmlEnums::RenderingMode QmlGraphicsLayer::renderingMode() const {
-    return QmlEnums::RenderingMode(rtGraphicsLayer()->renderingMode());
+    return enumCast<QmlEnums::RenderingMode>(rtGraphicsLayer()->renderingMode());
 }
 
 void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
@@ -90,7 +90,7 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
                                          "since it is already initialized"))
         return;
     // QML assigns declared properties in no fixed order, so none may be lost to this one.
-    GraphicsLayer* const layer = createRtLayer(RenderingMode(mode));
+    GraphicsLayer* const layer = createRtLayer(enumCast<RenderingMode>(mode));
     layer->takeSettingsOf(*former);
     layer->setRenderer(former->renderer());
     const QPointer<QmlGraphicsLayer> alive(this);
@@ -116,13 +116,13 @@ GraphicsLayer* QmlGraphicsLayer::createRtLayer(RenderingMode mode) const {
 }
 
 QmlEnums::MarkerRotationMode QmlGraphicsLayer::markerRotationMode() const {
-    return QmlEnums::MarkerRotationMode(rtGraphicsLayer()->markerRotationMode());
+    return enumCast<QmlEnums::MarkerRotationMode>(rtGraphicsLayer()->markerRotationMode());
 }
 
 void QmlGraphicsLayer::setMarkerRotationMode(QmlEnums::MarkerRotationMode mode) {
     if (mode == markerRotationMode() || !acceptEnum(mode))
         return;
-    rtGraphicsLayer()->setMarkerRotationMode(VorlRuntimeQt::MarkerRotationMode(mode));
+    rtGraphicsLayer()->setMarkerRotationMode(enumCast<VorlRuntimeQt::MarkerRotationMode>(mode));
     emit markerRotationModeChanged();
 }
 

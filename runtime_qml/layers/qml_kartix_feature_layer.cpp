@@ -204,8 +204,7 @@ QmlEditCapabilities* OnlineLayer::editCapabilities(const QVariant& graphic) {
 QmlEditInfo* OnlineLayer::editInfo(const QVariant& graphic, QmlEnums::ActionType actionType) {
     QObject madeFromJson;
     return newScriptObject<QmlEditInfo>(
-        rt()->editInfo(QmlGraphic::rtGraphic(graphic, &madeFromJson),
-                       enumCast<VorlRuntimeQt::ActionType>(actionType)));
+        rt()->editInfo(QmlGraphic::rtGraphic(graphic, &madeFromJson), actionType));
 }
 
 void OnlineLayer::selectFeatures(const QVariant& query, QmlEnums::SelectionMethod selectionMethod) {

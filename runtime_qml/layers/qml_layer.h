@@ -90,7 +90,10 @@ public:
     void joinHolder(QObject& holder);
 
     // Which kind of layer it is.
-    QmlEnums::LayerType layerType() const { return QmlEnums::LayerType(m_layer->layerType()); }
+    QmlEnums::LayerType layerType() const {
+        using VorlRuntimeQt::LayerType;
+        return enumCast<QmlEnums::LayerType, LayerType::MessageGroup>(m_layer->layerType());
+    }
     // The name of the `layerType`, such as "LayerTypeGraphics".
     QString layerTypeString() const;
     bool isLayerType(VorlRuntimeQt::LayerType type) const { return m_layer->layerType() == type; }
@@ -103,7 +106,9 @@ public:
     // the outcome. The map does this for its layers. One that has failed is tried again.
     Q_INVOKABLE void initialize();
     // A layer that leaves its map is uninitialized again, and can be added anew.
-    QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
+    QmlEnums::LayerStatus status() const {
+        return enumCast<QmlEnums::LayerStatus>(m_layer->status());
+    }
     // The name of the `status`, such as "LayerStatusInitialized".
     QString statusString() const;
     QString errorText() const { return m_error; }

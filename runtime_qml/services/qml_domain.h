@@ -41,9 +41,7 @@ public:
     QString toJsonString() const override { return m_domain->toJson(); }
     void setJson(const QVariantMap& json) override;
 
-    QmlEnums::DomainType domainType() const {
-        return enumCast<QmlEnums::DomainType>(m_domain->domainType());
-    }
+    QmlEnums::DomainType domainType() const { return m_domain->domainType(); }
 
 protected:
     template <class Kind>

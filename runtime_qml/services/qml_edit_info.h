@@ -62,10 +62,8 @@ class QmlEditInfo : public QmlValue<VorlRuntimeQt::EditInfo> {
 public:
     using QmlValue::QmlValue;
 
-    QmlEnums::ActionType action() const { return enumCast<QmlEnums::ActionType>(m_value.action()); }
-    QmlEnums::DateDisplayPattern displayPattern() const {
-        return enumCast<QmlEnums::DateDisplayPattern>(m_value.displayPattern());
-    }
+    QmlEnums::ActionType action() const { return m_value.action(); }
+    QmlEnums::DateDisplayPattern displayPattern() const { return m_value.displayPattern(); }
     QString userId() const { return m_value.userId(); }
     QString dateValue() const { return QString::number(m_value.dateValue()); }
 };

@@ -24,9 +24,7 @@ public:
 
     QString name() const { return m_value.name(); }
     QString description() const { return m_value.description(); }
-    QmlEnums::DrawingTool drawingTool() const {
-        return enumCast<QmlEnums::DrawingTool>(m_value.drawingTool());
-    }
+    QmlEnums::DrawingTool drawingTool() const { return m_value.drawingTool(); }
     QVariantMap prototype() const { return m_value.prototype(); }
 
     static VorlRuntimeQt::FeatureTemplate fromVariantMap(const QVariantMap& json) {

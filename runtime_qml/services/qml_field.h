@@ -27,9 +27,7 @@ public:
     using Field = VorlRuntimeQt::Field;
     using QmlValue::QmlValue;
 
-    QmlEnums::FieldType fieldType() const {
-        return enumCast<QmlEnums::FieldType>(m_value.fieldType());
-    }
+    QmlEnums::FieldType fieldType() const { return m_value.fieldType(); }
     QString fieldTypeString() const { return Field::toVorlFieldType(m_value.fieldType()); }
     QString name() const { return m_value.name(); }
     QString alias() const { return m_value.alias(); }

@@ -15,9 +15,7 @@ public:
     using QmlJsonObject::QmlJsonObject;
 
     VorlRuntimeQt::DataSource* rtDataSource() const { return rtObject(); }
-    QmlEnums::DataSourceType dataSourceType() const {
-        return enumCast<QmlEnums::DataSourceType>(m_object->dataSourceType());
-    }
+    QmlEnums::DataSourceType dataSourceType() const { return m_object->dataSourceType(); }
 };
 
 // The QML type TableDataSource names a table or feature class.
@@ -76,9 +74,7 @@ public:
     using QmlJsonObject::QmlJsonObject;
 
     VorlRuntimeQt::LayerSource* rtLayerSource() const { return rtObject(); }
-    QmlEnums::LayerSourceType layerSourceType() const {
-        return enumCast<QmlEnums::LayerSourceType>(m_object->layerSourceType());
-    }
+    QmlEnums::LayerSourceType layerSourceType() const { return m_object->layerSourceType(); }
 };
 
 // The QML type LayerMapSource names a layer that the map service has already.

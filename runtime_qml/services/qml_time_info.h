@@ -66,9 +66,7 @@ public:
     QString endTimeField() const { return m_info->endTimeField(); }
     QString trackIdField() const { return m_info->trackIdField(); }
     int timeInterval() const { return m_info->timeInterval(); }
-    QmlEnums::TimeOptionsUnits timeIntervalUnits() const {
-        return enumCast<QmlEnums::TimeOptionsUnits>(m_info->timeIntervalUnits());
-    }
+    QmlEnums::TimeOptionsUnits timeIntervalUnits() const { return m_info->timeIntervalUnits(); }
     QmlTimeReference* timeReference() const;
     // Null where the service gives none.
     QmlTimeExtent* timeExtent() const;

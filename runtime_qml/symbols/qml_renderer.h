@@ -39,7 +39,9 @@ public:
 
     // Which kind of renderer it is.
     QmlEnums::RendererType rendererType() const {
-        return enumCast<QmlEnums::RendererType>(m_renderer->rendererType());
+        using VorlRuntimeQt::RendererType;
+        return enumCast<QmlEnums::RendererType, RendererType::Dictionary>(
+            m_renderer->rendererType());
     }
 
     // A copy of the symbol that the feature is drawn with. For null it is the default one.

@@ -49,7 +49,9 @@ public:
 
     // Which kind of symbol it is.
     QmlEnums::SymbolType symbolType() const {
-        return enumCast<QmlEnums::SymbolType>(rtSymbol().symbolType());
+        using VorlRuntimeQt::SymbolType;
+        return enumCast<QmlEnums::SymbolType, SymbolType::Kind2048, SymbolType::MultiLayerSymbol>(
+            rtSymbol().symbolType());
     }
     // The name of the `symbolType`, such as "SymbolTypeTextSymbol".
     QString symbolTypeString() const;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <string_view>
 #include <utility>
 
@@ -15,40 +14,43 @@ constexpr std::string_view nameOf() {
     return text.starts_with('(') ? std::string_view() : text.substr(text.rfind(':') + 1);
 }
 
-// Whether one ends with the other, whatever their case: LayerStatusErrored and Errored.
+// Whether one ends with the other, apart from case and underscores: LineStyleDashDot and dash_dot.
 constexpr bool areAlike(std::string_view a, std::string_view b) {
-    const std::size_t length = std::min(a.size(), b.size());
-    return std::equal(a.end() - length, a.end(), b.end() - length,
-                      [](char x, char y) { return (x | 0x20) == (y | 0x20); });
-}
-
-template <class A, class B, int... Numbers>
-constexpr bool numbersAgree(std::integer_sequence<int, Numbers...>) {
-    constexpr std::string_view a[] = {nameOf<A(Numbers)>()...};
-    constexpr std::string_view b[] = {nameOf<B(Numbers)>()...};
-    for (std::size_t i = 0; i < sizeof...(Numbers); ++i) {
-        const bool inBoth = !a[i].empty() && !b[i].empty();
-        if (inBoth && !areAlike(a[i], b[i]))
+    if (a.empty() || b.empty())
+        return a.empty() && b.empty();
+    while (!a.empty() && !b.empty()) {
+        if (a.back() == '_') {
+            a.remove_suffix(1);
+        } else if (b.back() == '_') {
+            b.remove_suffix(1);
+        } else if ((a.back() | 0x20) == (b.back() | 0x20)) {
+            a.remove_suffix(1);
+            b.remove_suffix(1);
+        } else {
             return false;
-        if (inBoth || (a[i].empty() && b[i].empty()))
-            continue;
-        // One side may lack an enumerator, but not have it under another number.
-        for (std::size_t j = 0; j < sizeof...(Numbers); ++j) {
-            const std::string_view other = a[i].empty() ? a[j] : b[j];
-            if (!other.empty() && areAlike(a[i].empty() ? b[i] : a[i], other))
-                return false;
         }
     }
     return true;
 }
 
+template <class A, class B, auto... Apart>
+constexpr bool agree = []<int... Numbers>(std::integer_sequence<int, Numbers...>) {
+    constexpr auto isApart = [](int number) { return ((number == int(Apart)) || ...); };
+    return ((isApart(Numbers) || areAlike(nameOf<A(Numbers)>(), nameOf<B(Numbers)>())) && ...);
+}
+(std::make_integer_sequence<int, 64>());
+
 } // namespace EnumCastDetail
 
-// Casts between one of the QmlEnums and the runtime's own enumeration. It compiles only if the two
-// give like names to the numbers from 0 to 63. Where they are named apart, assert pair by pair.
-template <class To, class From>
+// Casts between an enumeration and its twin in another layer. It compiles only if both have the
+// same values from 0 to 63, under like names. `Apart` are those that only one has, or that the two
+// call differently:
+//
+//     enumCast<QmlEnums::RendererType, RendererType::Dictionary>(renderer.rendererType())
+template <class To, auto... Apart, class From>
 constexpr To enumCast(From value) {
-    static_assert(EnumCastDetail::numbersAgree<To, From>(std::make_integer_sequence<int, 64>()),
-                  "The two enumerations number their values differently.");
+    static_assert(
+        EnumCastDetail::agree<To, From, Apart...>,
+        "One of these enumerations lacks a value of the other, or numbers it differently.");
     return static_cast<To>(value);
 }

@@ -1,4 +1,4 @@
-#include "runtime_qml/base/qml_enums.h"
+#include "runtime_qt/core/qml_enums.h"
 
 #include <QMetaEnum>
 

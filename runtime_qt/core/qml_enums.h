@@ -6,14 +6,17 @@
 
 // Every enumeration of the module; QML reads them as `Enums.MapStatusReady`.
 //
-// The numbers are part of the interface: apps store them, and wrappers cast between these and the
-// runtime's own enumerations.
+// Their numbers never change, so apps can store them.
 class QmlEnums {
     Q_GADGET
 
 public:
     // Lets all of them be arguments and results of invokables, and travel in queued signals.
     static void registerMetaTypes();
+
+    // The runtime's classes take these over by `using`. Where they call the values otherwise, such
+    // as `GridType::Utm`, a new one is needed there too: enumCast compiles only then. Apps use
+    // the misspelt names as well, so they stay.
 
     // clang-format off
     enum ActionType : int { ActionTypeCreation, ActionTypeEdit };

@@ -3,6 +3,7 @@
 #include "core/geometry/references/exchanged_text.h"
 #include "core/geometry/references/heights.h"
 #include "core/geometry/references/spatial_reference.h"
+#include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/envelope.h"
 
@@ -55,7 +56,7 @@ private:
         const auto& unit = core->get_unit();
         if (!unit)
             return nullptr;
-        const auto type = static_cast<UnitType>(unit->get_unit_type());
+        const auto type = enumCast<UnitType, UnitType::NoType>(unit->get_unit_type());
         if (unit->get_ID() <= 0) {
             if (auto known = unit_of_size(type, unit->get_unit_to_base_factor()))
                 return known;

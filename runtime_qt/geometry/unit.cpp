@@ -1,30 +1,22 @@
 #include "runtime_qt/geometry/unit.h"
 
 #include "core/geometry/references/unit.h"
+#include "runtime_qt/core/enum_cast.h"
+#include "runtime_qt/core/qml_enums.h"
+
+#include <QMetaEnum>
 
 #include <algorithm>
 #include <array>
-#include <span>
 
 namespace VorlRuntimeQt {
 
 namespace {
 
-struct Wkid_range {
-    int first;
-    int last;
-};
-
-constexpr Wkid_range angular_wkids[] = {{9101, 9106}, {9109, 9109}, {9112, 9114}};
-constexpr Wkid_range linear_wkids[] = {
-    {9001, 9003}, {9005, 9005},     {9014, 9014},     {9030, 9031},    {9033, 9043},
-    {9050, 9053}, {9060, 9063},     {9070, 9070},     {9080, 9087},    {9093, 9099},
-    {9300, 9302}, {109002, 109002}, {109005, 109013}, {109030, 109031}};
-constexpr Wkid_range area_wkids[] = {{109401, 109461}};
-
-bool is_listed(std::span<const Wkid_range> ranges, int wkid) {
-    return std::ranges::any_of(
-        ranges, [wkid](Wkid_range range) { return range.first <= wkid && wkid <= range.last; });
+// Apps can use the units that have a name for them.
+template <class Codes>
+bool is_listed(int wkid) {
+    return QMetaEnum::fromType<Codes>().valueToKey(wkid) != nullptr;
 }
 
 constexpr std::array service_unit_names = {
@@ -44,11 +36,11 @@ Unit::Unit(std::shared_ptr<Core_geometry::Unit> core, QObject* parent)
     : Object(parent), core_(std::move(core)), wkid_(std::max(core_->get_ID(), 0)) {}
 
 Unit* Unit::create(int wkid, QObject* parent) {
-    if (is_listed(angular_wkids, wkid))
+    if (is_listed<QmlEnums::AngularUnitCode>(wkid))
         return new AngularUnit(wkid, parent);
-    if (is_listed(linear_wkids, wkid))
+    if (is_listed<QmlEnums::LinearUnitCode>(wkid))
         return new LinearUnit(wkid, parent);
-    if (is_listed(area_wkids, wkid))
+    if (is_listed<QmlEnums::AreaUnitCode>(wkid))
         return new AreaUnit(wkid, parent);
     return nullptr;
 }
@@ -71,7 +63,7 @@ bool Unit::operator==(const Unit& other) const {
 }
 
 UnitType Unit::unitType() const {
-    return static_cast<UnitType>(core_->get_unit_type());
+    return enumCast<UnitType, UnitType::NoType>(core_->get_unit_type());
 }
 double Unit::unitToBaseFactor() const {
     return core_->get_unit_to_base_factor();

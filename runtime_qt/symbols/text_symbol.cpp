@@ -1,6 +1,7 @@
 #include "runtime_qt/symbols/text_symbol.h"
 
 #include "core/map_renderer/symbols/text_symbol.h"
+#include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
@@ -126,19 +127,20 @@ void TextSymbol::setRightToLeft(bool on) {
 }
 
 HorizontalAlignment TextSymbol::horizontalAlignment() const {
-    return HorizontalAlignment(get(&Text_symbol::text_info).horizontal_alignment);
+    return enumCast<HorizontalAlignment>(get(&Text_symbol::text_info).horizontal_alignment);
 }
 
 void TextSymbol::setHorizontalAlignment(HorizontalAlignment alignment) {
-    set(&Text_symbol::set_horizontal_alignment, Text_info::Horizontal_alignment(alignment));
+    set(&Text_symbol::set_horizontal_alignment,
+        enumCast<Text_info::Horizontal_alignment>(alignment));
 }
 
 VerticalAlignment TextSymbol::verticalAlignment() const {
-    return VerticalAlignment(get(&Text_symbol::text_info).vertical_alignment);
+    return enumCast<VerticalAlignment>(get(&Text_symbol::text_info).vertical_alignment);
 }
 
 void TextSymbol::setVerticalAlignment(VerticalAlignment alignment) {
-    set(&Text_symbol::set_vertical_alignment, Text_info::Vertical_alignment(alignment));
+    set(&Text_symbol::set_vertical_alignment, enumCast<Text_info::Vertical_alignment>(alignment));
 }
 
 } // namespace VorlRuntimeQt

@@ -7,13 +7,13 @@ using VorlRuntimeQt::ServiceError;
 namespace {
 
 enum class Sky { Clear, Cloudy, Dark };
-enum Same { SkyClear, SkyCloudy };
-enum class Swapped { Cloudy, Clear };
-enum class Shifted { Cloudy = 5 };
+enum Same : int { SkyClear, SkyCloudy, SkyDark };
+enum class Fewer { Clear, Cloudy };
+enum class Swapped { Clear, Dark, Cloudy };
 
-template <class A, class B>
-constexpr bool agree = EnumCastDetail::numbersAgree<A, B>(std::make_integer_sequence<int, 8>());
-static_assert(agree<Sky, Same> && !agree<Sky, Swapped> && !agree<Sky, Shifted>);
+using EnumCastDetail::agree;
+static_assert(agree<Sky, Same> && !agree<Sky, Fewer> && agree<Sky, Fewer, Sky::Dark>);
+static_assert(!agree<Sky, Swapped>);
 
 } // namespace
 

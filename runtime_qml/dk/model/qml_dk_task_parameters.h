@@ -73,9 +73,7 @@ public:
     }
     // Where the vehicle may turn round. With a local solve it may do so at most at dead ends and
     // intersections.
-    QmlEnums::UTurnRestriction restrictUTurns() const {
-        return enumCast<QmlEnums::UTurnRestriction>(m_parameters->restrictUTurns());
-    }
+    QmlEnums::UTurnRestriction restrictUTurns() const { return m_parameters->restrictUTurns(); }
     void setRestrictUTurns(QmlEnums::UTurnRestriction value);
     // `restrictUTurns` as services call it.
     QString restrictUTurnsString() const {
@@ -98,9 +96,7 @@ public:
     void setAccumulateAttributeNames(const QStringList& value);
     // Whether routes come with no lines, with straight ones between the stops, or along the
     // streets. A ClosestFacilityTask leaves it to the service.
-    QmlEnums::DKOutputLine outputLines() const {
-        return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines());
-    }
+    QmlEnums::DKOutputLine outputLines() const { return m_parameters->outputLines(); }
     void setOutputLines(QmlEnums::DKOutputLine value);
     // `outputLines` as services call it.
     QString outputLinesString() const {

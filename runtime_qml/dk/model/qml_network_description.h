@@ -34,9 +34,7 @@ public:
     // The name by which parameters refer to it, such as "TravelTime".
     QString name() const { return m_value.name(); }
     // The unit in which it counts.
-    QmlEnums::AttributeUnits units() const {
-        return enumCast<QmlEnums::AttributeUnits>(m_value.units());
-    }
+    QmlEnums::AttributeUnits units() const { return m_value.units(); }
     // `units` as services call it.
     QString unitsString() const {
         return VorlRuntimeQt::AttributeUnitsUtils::toString(m_value.units());

@@ -21,9 +21,7 @@ public:
     using QmlValue::QmlValue;
 
     // What the text tells: a street's name, a length, a time and so on.
-    QmlEnums::DirectionsStringType directionsStringType() const {
-        return enumCast<QmlEnums::DirectionsStringType>(m_value.type());
-    }
+    QmlEnums::DirectionsStringType directionsStringType() const { return m_value.type(); }
     // `directionsStringType` as a text.
     QString typeString() const { return m_value.DirectionsStringTypeToQString(m_value.type()); }
     // The text itself.
@@ -89,9 +87,7 @@ public:
         return keptPart(this, QmlGeometryFactory::create(m_value.geometry()));
     }
     // What the driver does at the start of the stretch.
-    QmlEnums::RoutingManeuver maneuver() const {
-        return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver());
-    }
+    QmlEnums::RoutingManeuver maneuver() const { return m_value.maneuver(); }
     // `maneuver` as services call it.
     QString maneuverString() const { return m_value.RoutingManeuverToString(m_value.maneuver()); }
     // The parts of `text` and more, such as the street's name.

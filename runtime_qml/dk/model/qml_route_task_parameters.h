@@ -85,8 +85,7 @@ public:
     // The unit of the lengths in the directions. A local solve knows feet, miles, metres and
     // kilometres: writing others changes nothing.
     QmlEnums::DirectionsLengthUnit directionsLengthUnit() const {
-        return enumCast<QmlEnums::DirectionsLengthUnit>(
-            rtRouteTaskParameters()->directionsLengthUnit());
+        return rtRouteTaskParameters()->directionsLengthUnit();
     }
     void setDirectionsLengthUnit(QmlEnums::DirectionsLengthUnit value);
     // `directionsLengthUnit` as services call it.

@@ -21,9 +21,7 @@ public:
     QObject* rtObject() const override { return m_condition.get(); }
 
     // What kind of problem it is.
-    QmlEnums::SolveCode solveCode() const {
-        return enumCast<QmlEnums::SolveCode>(m_condition->solveCode());
-    }
+    QmlEnums::SolveCode solveCode() const { return m_condition->solveCode(); }
     // The positions of what it concerns in the parameters' list of that kind.
     QList<int> details() const { return m_condition->details(); }
 

@@ -11,7 +11,7 @@ void QmlGenerateGeodatabaseParameters::initialize(QmlFeatureServiceInfo* feature
     m_value.setExtent(whole.extent());
     emit extentChanged();
     if (whole.isSyncModelSet())
-        setSyncModel(enumCast<QmlEnums::SyncModel>(whole.syncModel()));
+        setSyncModel(whole.syncModel());
     qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << m_value.toJson();
 }
 
@@ -65,7 +65,7 @@ void QmlGenerateGeodatabaseParameters::setSyncModel(QmlEnums::SyncModel model) {
     if (!acceptEnum(model))
         return;
     const bool isOther = model != syncModel();
-    m_value.setSyncModel(enumCast<VorlRuntimeQt::SyncModel>(model));
+    m_value.setSyncModel(model);
     if (isOther)
         emit syncModelChanged();
 }

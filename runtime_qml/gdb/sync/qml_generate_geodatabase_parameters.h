@@ -30,9 +30,7 @@ public:
     }
     // Whether to take all features, as at first, none, or those that `where` and `useGeometry`
     // select.
-    QmlEnums::QueryOption queryOption() const {
-        return enumCast<QmlEnums::QueryOption>(m_value.queryOption());
-    }
+    QmlEnums::QueryOption queryOption() const { return m_value.queryOption(); }
     void setQueryOption(QmlEnums::QueryOption option) {
         change(m_value, &Value::queryOption, &Value::setQueryOption, option,
                &QmlLayerQuery::queryOptionChanged);
@@ -114,9 +112,7 @@ public:
     }
     // Whether the geodatabase is to be synced as a whole or layer by layer. Until it is written or
     // `initialize` is called, the service chooses.
-    QmlEnums::SyncModel syncModel() const {
-        return enumCast<QmlEnums::SyncModel>(m_value.syncModel());
-    }
+    QmlEnums::SyncModel syncModel() const { return m_value.syncModel(); }
     void setSyncModel(QmlEnums::SyncModel model);
 
 signals:

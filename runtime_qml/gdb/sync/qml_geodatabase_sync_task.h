@@ -49,13 +49,9 @@ public:
     // Where the service is asked for the job's state.
     QString updateUrl() const { return m_value.updateUrl(); }
     // How far the job is.
-    QmlEnums::GeodatabaseStatus status() const {
-        return enumCast<QmlEnums::GeodatabaseStatus>(m_value.status());
-    }
+    QmlEnums::GeodatabaseStatus status() const { return m_value.status(); }
     // What the result consists of: a whole geodatabase, information, edits, or no edits.
-    QmlEnums::GeodatabaseResponseType responseType() const {
-        return enumCast<QmlEnums::GeodatabaseResponseType>(m_value.responseType());
-    }
+    QmlEnums::GeodatabaseResponseType responseType() const { return m_value.responseType(); }
     // How many bytes of edits are uploaded before a sync.
     QString deltaSize() const { return QString::number(m_value.deltaSize()); }
     // How many of `deltaSize` bytes have been sent.

@@ -23,9 +23,7 @@ public:
         change(m_value, &Value::layerId, &Value::setLayerId, id, &QmlLayerSyncInfo::layerIdChanged);
     }
     // Whether to fetch the service's edits, to send those made here, or both, as at first.
-    QmlEnums::SyncDirection syncDirection() const {
-        return enumCast<QmlEnums::SyncDirection>(m_value.syncDirection());
-    }
+    QmlEnums::SyncDirection syncDirection() const { return m_value.syncDirection(); }
     void setSyncDirection(QmlEnums::SyncDirection direction) {
         change(m_value, &Value::syncDirection, &Value::setSyncDirection, direction,
                &QmlLayerSyncInfo::syncDirectionChanged);
@@ -56,9 +54,7 @@ public:
 
     // Whether to fetch the service's edits, to send those made here, or both, as at first. The
     // layers' own directions can only narrow that.
-    QmlEnums::SyncDirection syncDirection() const {
-        return enumCast<QmlEnums::SyncDirection>(m_value.syncDirection());
-    }
+    QmlEnums::SyncDirection syncDirection() const { return m_value.syncDirection(); }
     void setSyncDirection(QmlEnums::SyncDirection direction) {
         change(m_value, &Value::syncDirection, &Value::setSyncDirection, direction,
                &Self::syncDirectionChanged);

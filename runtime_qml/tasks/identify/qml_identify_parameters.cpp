@@ -37,7 +37,7 @@ void QmlIdentifyParameters::setLayerMode(QmlEnums::LayerMode mode) {
     if (!acceptEnum(mode))
         return;
     const auto former = m_value.layerMode();
-    m_value.setLayerMode(enumCast<LayerMode>(mode));
+    m_value.setLayerMode(mode);
     tellIfOther(former, m_value.layerMode(), &QmlIdentifyParameters::layerModeChanged);
 }
 

@@ -67,9 +67,7 @@ public:
 
     // Whether to look in all layers, as at first, in those that show, or for the topmost one that
     // has something there.
-    QmlEnums::LayerMode layerMode() const {
-        return enumCast<QmlEnums::LayerMode>(m_value.layerMode());
-    }
+    QmlEnums::LayerMode layerMode() const { return m_value.layerMode(); }
     void setLayerMode(QmlEnums::LayerMode mode);
     // The ids of the layers to look in. Empty for all.
     QList<int> layers() const { return m_value.layers(); }

@@ -1,5 +1,6 @@
 #include "runtime_qt/dk/local/local_solve.h"
 
+#include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/dk/model/core_texts.h"
@@ -13,12 +14,6 @@ namespace VorlRuntimeQt {
 namespace Dromik = Vorl_runtimecore::Dromik;
 
 namespace {
-
-static_assert(int(Dromik::Solve_code::stops_time_window_inverted) ==
-              SolveCodeStopsTimeWindowInverted);
-static_assert(int(Dromik::Route_result::Direction_string_type::exit) == DirectionsStringTypeExit);
-static_assert(int(Dromik::Route_result::Direction_maneuver_type::passage) ==
-              RoutingManeuverDoorPassage);
 
 Dromik::Backtrack_policy backtrack_policy_of(UTurnRestriction restriction) {
     switch (restriction) {
@@ -45,14 +40,15 @@ Dromik::Route_shape_type shape_type_of(DKOutputLine lines) {
 QList<DirectionsString> public_strings(const Dromik::Route_result::Direction_strings& strings) {
     QList<DirectionsString> converted;
     for (const auto& [text, type] : strings)
-        converted.append({DirectionsStringType(type), QString::fromStdString(text)});
+        converted.append({enumCast<DirectionsStringType, DirectionsStringTypeAltName>(type),
+                          QString::fromStdString(text)});
     return converted;
 }
 
 RoutingDirection public_direction(const Dromik::Route_result::Direction_maneuver& maneuver,
                                   const SpatialReference& reference) {
     RoutingDirection direction;
-    direction.set_maneuver(RoutingManeuver(maneuver.type));
+    direction.set_maneuver(enumCast<RoutingManeuver>(maneuver.type));
     direction.set_time(maneuver.time);
     direction.set_length(maneuver.length);
     direction.set_eta(maneuver.utc_arrival.to_unix_milliseconds());
@@ -137,7 +133,7 @@ QStringList unheeded_choices_of(const char* property, const DKFeatures* features
 } // namespace
 
 // A further unit begins with a case here. It also needs:
-// - if apps cannot name it yet, an enumerator in dk_enums.h and qml_enums.h, behind the last one
+// - if apps cannot name it yet, an enumerator in qml_enums.h, behind the last one
 //   since apps see the numbers, and its text in dk_task_parameters.cpp;
 // - a value at the end of Distance_units and, with its size, of Attribute_units; the compiler then
 //   asks for the case that joins the two;
@@ -346,7 +342,10 @@ QStringList Local_solve::messages_of_(const Dromik::Solve_conditions& conditions
     QStringList messages;
     std::vector<std::pair<int, int>> unconnected;
     for (const Dromik::Solve_condition& condition : conditions) {
-        const auto code = SolveCode(condition.code);
+        const auto code =
+            enumCast<SolveCode, SolveCodeNuetralAttributeParametersRestrictionUsageValue,
+                     SolveCodeUndefinedOuputSpatialReference, SolveCodeUnknownError>(
+                condition.code);
         if (code == SolveCodeNoPathFoundBetweenStops && condition.indexes.size() == 2) {
             if (unconnected.empty())
                 messages += texts_.messages(code, {});

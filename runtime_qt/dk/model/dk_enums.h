@@ -1,61 +1,30 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
+
 // The choices that the parameters of network analysis offer. A server default is never sent.
 namespace VorlRuntimeQt {
 
-enum DKOutputLine : int {
-    DKOutputLineNoLine,
-    DKOutputLineStraight,
-    DKOutputLineTrueShape,
-    DKOutputLineTrueShapeWithMeasure,
-    DKOutputLineServerDefault,
-};
+using DKOutputLine = QmlEnums::DKOutputLine;
+using enum QmlEnums::DKOutputLine;
 
-enum UTurnRestriction : int {
-    UTurnRestrictionAllowBacktrack,
-    UTurnRestrictionAtDeadEndsOnly,
-    UTurnRestrictionNoBackTrack,
-    UTurnRestrictionAtDeadEndsAndIntersections,
-    UTurnRestrictionServerDefault,
-};
+using UTurnRestriction = QmlEnums::UTurnRestriction;
+using enum QmlEnums::UTurnRestriction;
 
-enum DKOutputPolygon : int {
-    DKOutputPolygonNoOutput,
-    DKOutputPolygonSimplified,
-    DKOutputPolygonDetailed,
-    DKOutputPolygonServerDefault,
-};
+using DKOutputPolygon = QmlEnums::DKOutputPolygon;
+using enum QmlEnums::DKOutputPolygon;
 
-enum DKTravelDirection : int {
-    DKTravelDirectionFromFacility,
-    DKTravelDirectionToFacility,
-    DKTravelDirectionServerDefault,
-};
+using DKTravelDirection = QmlEnums::DKTravelDirection;
+using enum QmlEnums::DKTravelDirection;
 
-enum DirectionsOutputType : int {
-    DirectionsOutputTypeComplete,
-    DirectionsOutputTypeCompleteNoEvents,
-    DirectionsOutputTypeInstructionsOnly,
-    DirectionsOutputTypeStandard,
-    DirectionsOutputTypeSummaryOnly,
-};
+using DirectionsOutputType = QmlEnums::DirectionsOutputType;
+using enum QmlEnums::DirectionsOutputType;
 
 // Numbered unlike AttributeUnits and the solver's units: never cast between them.
-enum DirectionsLengthUnit : int {
-    DirectionsLengthUnitFeet,
-    DirectionsLengthUnitKilometers,
-    DirectionsLengthUnitMeters,
-    DirectionsLengthUnitMiles,
-    DirectionsLengthUnitNauticalMiles,
-    DirectionsLengthUnitYards,
-    DirectionsLengthUnitServerDefault,
-};
+using DirectionsLengthUnit = QmlEnums::DirectionsLengthUnit;
+using enum QmlEnums::DirectionsLengthUnit;
 
-enum DKTimeOfDayUsage : int {
-    DKTimeOfDayUsageStartTime,
-    DKTimeOfDayUsageEndTime,
-    DKTimeOfDayUsageNotUsed,
-    DKTimeOfDayUsageServerDefault,
-};
+using DKTimeOfDayUsage = QmlEnums::DKTimeOfDayUsage;
+using enum QmlEnums::DKTimeOfDayUsage;
 
 } // namespace VorlRuntimeQt

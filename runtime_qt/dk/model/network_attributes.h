@@ -1,23 +1,15 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 
 #include <QVariantMap>
 
 namespace VorlRuntimeQt {
 
 // Numbered like the units of the core's networks.
-enum AttributeUnits : int {
-    AttributeUnitsUnknown,
-    AttributeUnitsFeet,
-    AttributeUnitsMiles,
-    AttributeUnitsMeters,
-    AttributeUnitsKilometers,
-    AttributeUnitsNauticalMiles,
-    AttributeUnitsDecimalDegrees,
-    AttributeUnitsMinutes,
-    AttributeUnitsHours,
-};
+using AttributeUnits = QmlEnums::AttributeUnits;
+using enum QmlEnums::AttributeUnits;
 
 // These functions convert between units and the texts that services have for them.
 struct AttributeUnitsUtils {

@@ -1,6 +1,7 @@
 #include "runtime_qt/dk/model/network_description.h"
 
 #include "core/dromik/task/route_task_attribute_helper.h"
+#include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/dk/model/core_texts.h"
 #include "runtime_qt/services/base/service_json.h"
 
@@ -77,7 +78,7 @@ Solve_attributes NetworkDescription::augment_attributes(const QString& impedance
     std::vector<Dromik::Attribute_units> units;
     for (const CostAttribute& cost : costs_) {
         names.push_back(cost.name().toStdString());
-        units.push_back(Dromik::Attribute_units(cost.units()));
+        units.push_back(enumCast<Dromik::Attribute_units>(cost.units()));
     }
     const Dromik::Route_task_attribute_helper helper(names, units, default_impedance_.toStdString(),
                                                      to_core_texts(default_accumulates_),

@@ -1,65 +1,16 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/geometry/geometry.h"
 
 namespace VorlRuntimeQt {
 
 // These two are numbered like the solver's.
-enum RoutingManeuver : int {
-    RoutingManeuverUnknown,
-    RoutingManeuverStop,
-    RoutingManeuverStraight,
-    RoutingManeuverBearLeft,
-    RoutingManeuverBearRight,
-    RoutingManeuverTurnLeft,
-    RoutingManeuverTurnRight,
-    RoutingManeuverSharpLeft,
-    RoutingManeuverSharpRight,
-    RoutingManeuverUTurn,
-    RoutingManeuverFerry,
-    RoutingManeuverRoundabout,
-    RoutingManeuverHighwayMerge,
-    RoutingManeuverHighwayExit,
-    RoutingManeuverHighwayChange,
-    RoutingManeuverForkCenter,
-    RoutingManeuverForkLeft,
-    RoutingManeuverForkRight,
-    RoutingManeuverDepart,
-    RoutingManeuverTripItem,
-    RoutingManeuverEndOfFerry,
-    RoutingManeuverRampRight,
-    RoutingManeuverRampLeft,
-    RoutingManeuverTurnLeftRight,
-    RoutingManeuverTurnRightLeft,
-    RoutingManeuverTurnRightRight,
-    RoutingManeuverTurnLeftLeft,
-    RoutingManeuverPedestrianRamp,
-    RoutingManeuverElevator,
-    RoutingManeuverEscalator,
-    RoutingManeuverStairs,
-    RoutingManeuverDoorPassage,
-};
+using RoutingManeuver = QmlEnums::RoutingManeuver;
+using enum QmlEnums::RoutingManeuver;
 
-enum DirectionsStringType : int {
-    DirectionsStringTypeGeneral,
-    DirectionsStringTypeDepart,
-    DirectionsStringTypeArrive,
-    DirectionsStringTypeLength,
-    DirectionsStringTypeTime,
-    DirectionsStringTypeSummary,
-    DirectionsStringTypeTimeWindow,
-    DirectionsStringTypeViolationTime,
-    DirectionsStringTypeWaitTime,
-    DirectionsStringTypeServiceTime,
-    DirectionsStringTypeEstimatedArrivalTime,
-    DirectionsStringTypeCumulativeLength,
-    DirectionsStringTypeStreetName,
-    DirectionsStringTypeAltName,
-    DirectionsStringTypeBranch,
-    DirectionsStringTypeToward,
-    DirectionsStringTypeCrossStreet,
-    DirectionsStringTypeExit,
-};
+using DirectionsStringType = QmlEnums::DirectionsStringType;
+using enum QmlEnums::DirectionsStringType;
 
 // A directions string is one text of a maneuver or an event, with what kind of text it is.
 class DirectionsString {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 
 #include <QStringList>
 
@@ -10,44 +11,9 @@ namespace VorlRuntimeQt {
 
 class RouteTaskParameters;
 
-// Numbered like the solver's, which lacks the last. Apps rely on the two misspelt names.
-enum SolveCode : int {
-    SolveCodeInsufficientNumberOfStops,
-    SolveCodeStopUnlocated,
-    SolveCodeStopLocatedOnNonTraversableElement,
-    SolveCodeStopLocatedOnSoftRestrictedElement,
-    SolveCodePointBarrierUnlocated,
-    SolveCodePointBarrierInvalidAddedCostAttributeName,
-    SolveCodeLineBarrierInvalidScaledCostAttributeName,
-    SolveCodeLineBarrierDoesNotCoverAnyNetworkElements,
-    SolveCodePolygonBarrierInvalidScaledCostAttributeName,
-    SolveCodePolygonBarrierDoesNotCoverAnyNetworkElements,
-    SolveCodeInvalidImpedanceAttribute,
-    SolveCodeInvalidRestrictionAttribute,
-    SolveCodeInvalidAccumulateAttribute,
-    SolveCodeInvalidDirectionsTimeAttribute,
-    SolveCodeInvalidDirectionsDistanceAttribute,
-    SolveCodeInvalidAttributeParametersAttributeName,
-    SolveCodeInvalidAttributeParametersParameterName,
-    SolveCodeInvalidAttributeParametersValueType,
-    SolveCodeInvalidAttributeParametersRestrictionUsage,
-    SolveCodeNuetralAttributeParametersRestrictionUsageValue,
-    SolveCodeTraversedSoftRestrictionElement,
-    SolveCodeNetworkHasNoHierarchyAttributes,
-    SolveCodeNoPathFoundBetweenStops,
-    SolveCodeUndefinedInputSpatialReference,
-    SolveCodeUndefinedOuputSpatialReference,
-    SolveCodeInvalidDirectionsStyle,
-    SolveCodeInvalidDirectionsLanguage,
-    SolveCodeDirectionsTimeAndImpedanceAttributeMismatch,
-    SolveCodeInvalidDirectionsRoadClassAttribute,
-    SolveCodeLocalStartTimeInvalid,
-    SolveCodeUTCStartTimeAtStopsInvalid,
-    SolveCodeStopsLocalTimeWindowInvalid,
-    SolveCodeStopsUTCTimeWindowInvalid,
-    SolveCodeStopsTimeWindowInverted,
-    SolveCodeUnknownError,
-};
+// Numbered like the solver's, which lacks the last.
+using SolveCode = QmlEnums::SolveCode;
+using enum QmlEnums::SolveCode;
 
 // Condition texts put the conditions of a solve into English. They keep the names from its
 // parameters, so any thread may use them, whatever becomes of those.

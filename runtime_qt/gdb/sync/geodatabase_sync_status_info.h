@@ -1,35 +1,17 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 
 #include <QDateTime>
 
 namespace VorlRuntimeQt {
 
-enum GeodatabaseStatus : int {
-    GeodatabaseStatusPending = 0,
-    GeodatabaseStatusInProgress = 1,
-    GeodatabaseStatusUploadingDelta = 2,
-    GeodatabaseStatusCompleted = 3,
-    GeodatabaseStatusCancelled = 4,
-    GeodatabaseStatusFailed = 5,
-    GeodatabaseStatusFailedImportChanges = 6,
-    GeodatabaseStatusExportChanges = 7,
-    GeodatabaseStatusExportingData = 8,
-    GeodatabaseStatusExportingSnapshot = 9,
-    GeodatabaseStatusExportAttachments = 10,
-    GeodatabaseStatusImportAttachments = 11,
-    GeodatabaseStatusProvisioningReplica = 12,
-    GeodatabaseStatusUnregisteringReplica = 13,
-    GeodatabaseStatusCompletedWithErrors = 14,
-};
+using GeodatabaseStatus = QmlEnums::GeodatabaseStatus;
+using enum QmlEnums::GeodatabaseStatus;
 
-enum GeodatabaseResponseType : int {
-    GeodatabaseResponseTypeData = 0,
-    GeodatabaseResponseTypeInfo = 1,
-    GeodatabaseResponseTypeEdits = 2,
-    GeodatabaseResponseTypeNoEdits = 3,
-};
+using GeodatabaseResponseType = QmlEnums::GeodatabaseResponseType;
+using enum QmlEnums::GeodatabaseResponseType;
 
 // A sync status info is the state of one job on a replica, as the service reports it, or the
 // progress of the upload that comes before a sync.

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
-enum QueryOption : int { QueryOptionUseFilter = 0, QueryOptionNone = 1, QueryOptionAll = 2 };
+using QueryOption = QmlEnums::QueryOption;
+using enum QmlEnums::QueryOption;
 
 // A layer query says which features of one layer go into a new replica. Its JSON has only what its
 // option uses, and never the layer's id.

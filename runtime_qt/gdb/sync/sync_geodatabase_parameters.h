@@ -1,17 +1,16 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
 
 namespace VorlRuntimeQt {
 
-enum SyncDirection : int {
-    SyncDirectionDownload = 0,
-    SyncDirectionUpload = 1,
-    SyncDirectionBidirectional = 2,
-};
+using SyncDirection = QmlEnums::SyncDirection;
+using enum QmlEnums::SyncDirection;
 
-enum SyncModel : int { SyncModelGeodatabase = 0, SyncModelLayer = 1 };
+using SyncModel = QmlEnums::SyncModel;
+using enum QmlEnums::SyncModel;
 
 // A layer sync info tells how far one layer of a replica has been synced, and in which direction it
 // is to be.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 #include "runtime_qt/gdb/tables/edit_listener.h"
 
@@ -11,7 +12,6 @@ namespace VorlRuntimeQt {
 class GenerateGeodatabaseParameters;
 class GeodatabaseFeatureTable;
 class SyncGeodatabaseParameters;
-enum SyncModel : int;
 
 // A Geodatabase is an open geodatabase or GeoPackage, and owns a table object for each of its
 // tables. The file stays open while it or a layer uses it. For the thread that owns it.
@@ -69,7 +69,7 @@ public:
 
     // These throw if the replica cannot be read. The parameters are those of its next sync, and
     // those that register a copy of it as a replica of its own.
-    SyncModel syncModel() const;
+    QmlEnums::SyncModel syncModel() const;
     QString serviceUrl() const;
     SyncGeodatabaseParameters syncGeodatabaseParameters() const;
     GenerateGeodatabaseParameters registerParameters() const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/services/feature_service/edit_results.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -9,12 +10,8 @@ struct Sync_error;
 
 namespace VorlRuntimeQt {
 
-enum EditOperation : int {
-    EditOperationNoType = 0,
-    EditOperationAdd = 1,
-    EditOperationUpdate = 2,
-    EditOperationDelete = 3,
-};
+using EditOperation = QmlEnums::EditOperation;
+using enum QmlEnums::EditOperation;
 
 // An edit error tells which edit of a feature or of an attachment failed, and why. It is a value;
 // what is not known is -1 or empty.

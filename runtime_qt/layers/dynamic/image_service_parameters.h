@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/geometry/point.h"
 #include "runtime_qt/services/map_service/pixel_type.h"
 
@@ -7,16 +8,8 @@
 
 namespace VorlRuntimeQt {
 
-enum ImageFormat : int {
-    ImageFormatBmp,
-    ImageFormatGif,
-    ImageFormatJpg,
-    ImageFormatJpgPng,
-    ImageFormatPng,
-    ImageFormatPng24,
-    ImageFormatPng8,
-    ImageFormatTiff,
-};
+using ImageFormat = QmlEnums::ImageFormat;
+using enum QmlEnums::ImageFormat;
 
 // How pixels are resampled.
 enum RSP : int {

@@ -3,6 +3,7 @@
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/location/location_display.h"
 #include "core/map_renderer/map/map.h"
+#include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/position/position_fixes.h"
 
@@ -127,7 +128,8 @@ void PositionDisplay::setMode(AutoPanMode mode) {
     if (mode == AutoPanMode::Off)
         zoomedOnce_ = false;
     if (map_) {
-        core_->set_auto_pan_mode(Location_display::Auto_pan_mode(mode));
+        core_->set_auto_pan_mode(
+            enumCast<Location_display::Auto_pan_mode, AutoPanMode::Default>(mode));
         if (mode_turns_the_map(former) && !mode_turns_the_map(mode))
             map_->set_rotation(map_->north_up_rotation(), std::nullopt);
     }

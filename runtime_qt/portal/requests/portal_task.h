@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/portal/requests/portal_error.h"
 #include "runtime_qt/portal/values/portal_progress_info.h"
 
@@ -20,15 +21,11 @@ struct Http_result;
 class Portal;
 class Reply_body;
 
-enum PortalReadyState : int {
-    PortalReadyStateUninitialized,
-    PortalReadyStateLoading,
-    PortalReadyStateError,
-    PortalReadyStateComplete,
-    PortalReadyStateAborting,
-};
+using PortalReadyState = QmlEnums::PortalReadyState;
+using enum QmlEnums::PortalReadyState;
 
-enum PortalRequestMethod : int { PortalRequestMethodGet, PortalRequestMethodPost };
+using PortalRequestMethod = QmlEnums::PortalRequestMethod;
+using enum QmlEnums::PortalRequestMethod;
 
 // A PortalTask is one request to a portal, with its answer. The derived classes add an operation
 // that fills the request in and sends it. It belongs to its portal's thread, and can be used again.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qt/core/portal_item_types.h"
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/geometry/envelope.h"
 
 #include <QDateTime>
@@ -13,41 +13,23 @@ namespace VorlRuntimeQt {
 
 class Portal;
 
-enum PortalAccess : int {
-    PortalAccessOrganization,
-    PortalAccessPrivate,
-    PortalAccessPublic,
-    PortalAccessShared
-};
+using PortalAccess = QmlEnums::PortalAccess;
+using enum QmlEnums::PortalAccess;
 
-enum PortalFileType : int {
-    PortalFileTypeUnknown = -1,
-    PortalFileTypeCSV,
-    PortalFileTypeShapefile,
-    PortalFileTypeTilePackage,
-    PortalFileTypeFeatureService,
-    PortalFileTypeFeatureCollection,
-    PortalFileTypeServiceDefinition,
-};
+using PortalFileType = QmlEnums::PortalFileType;
+using enum QmlEnums::PortalFileType;
 
-#define KARTIX_ENUMERATOR(name, literal) PortalItemType##name,
-enum PortalItemType : int {
-    PortalItemTypeUnknown = -1,
-    KARTIX_PORTAL_ITEM_TYPES(KARTIX_ENUMERATOR)
-};
-#undef KARTIX_ENUMERATOR
+using PortalItemType = QmlEnums::PortalItemType;
+using enum QmlEnums::PortalItemType;
 
-enum PortalMode : int { PortalModeUnknown = -1, PortalModeMultiTenant, PortalModeSingleTenant };
+using PortalMode = QmlEnums::PortalMode;
+using enum QmlEnums::PortalMode;
 
-enum PortalSortOrder : int { PortalSortOrderAscending, PortalSortOrderDescending };
+using PortalSortOrder = QmlEnums::PortalSortOrder;
+using enum QmlEnums::PortalSortOrder;
 
-enum PortalStatus : int {
-    PortalStatusUnknown = -1,
-    PortalStatusPartial,
-    PortalStatusProcessing,
-    PortalStatusFailed,
-    PortalStatusCompleted,
-};
+using PortalStatus = QmlEnums::PortalStatus;
+using enum QmlEnums::PortalStatus;
 
 // A PortalRestValue is the JSON of a portal's record or request. It is either a root, which holds
 // an object, or a view that reads and writes one member of a root, however deep. A view must not

@@ -1,23 +1,17 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/geometry/geometry.h"
 #include "runtime_qt/services/dynamic_layers/layer_source.h"
 
 namespace VorlRuntimeQt {
 
-enum DataSourceType : int {
-    DataSourceTypeNoType = 0,
-    DataSourceTypeJoinTable = 1,
-    DataSourceTypeQueryTable = 2,
-    DataSourceTypeRaster = 3,
-    DataSourceTypeTable = 4,
-};
+using DataSourceType = QmlEnums::DataSourceType;
+using enum QmlEnums::DataSourceType;
 
-enum JoinTableDataSourceJoinType : int {
-    JoinTableDataSourceJoinTypeLeftInner = 0,
-    JoinTableDataSourceJoinTypeLeftOuter = 1,
-};
+using JoinTableDataSourceJoinType = QmlEnums::JoinTableDataSourceJoinType;
+using enum QmlEnums::JoinTableDataSourceJoinType;
 
 // A data source names data in one of a map service's workspaces. A plain one names nothing.
 class DataSource : public Json_object {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/json_object.h"
 #include "runtime_qt/symbols/renderers/renderer.h"
@@ -8,34 +9,8 @@
 
 namespace VorlRuntimeQt {
 
-enum LabelPlacement : int {
-    LabelPlacementPointAboveCenter = 0,
-    LabelPlacementPointAboveLeft = 1,
-    LabelPlacementPointAboveRight = 2,
-    LabelPlacementPointBelowCenter = 3,
-    LabelPlacementPointBelowLeft = 4,
-    LabelPlacementPointBelowRight = 5,
-    LabelPlacementPointCenterCenter = 6,
-    LabelPlacementPointCenterLeft = 7,
-    LabelPlacementPointCenterRight = 8,
-    LabelPlacementLineAboveAfter = 9,
-    LabelPlacementLineAboveAlong = 10,
-    LabelPlacementLineAboveBefore = 11,
-    LabelPlacementLineAboveStart = 12,
-    LabelPlacementLineAboveEnd = 13,
-    LabelPlacementLineBelowAfter = 14,
-    LabelPlacementLineBelowAlong = 15,
-    LabelPlacementLineBelowBefore = 16,
-    LabelPlacementLineBelowStart = 17,
-    LabelPlacementLineBelowEnd = 18,
-    LabelPlacementLineCenterAfter = 19,
-    LabelPlacementLineCenterAlong = 20,
-    LabelPlacementLineCenterBefore = 21,
-    LabelPlacementLineCenterStart = 22,
-    LabelPlacementLineCenterEnd = 23,
-    LabelPlacementPolygonAboveCenter = 24,
-    LabelPlacementUnknown = 25,
-};
+using LabelPlacement = QmlEnums::LabelPlacement;
+using enum QmlEnums::LabelPlacement;
 
 // This object is one class of a layer's labels: which features get them, what they say and how
 // they look.

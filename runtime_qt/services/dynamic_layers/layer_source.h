@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/services/base/json_object.h"
 
 #include <QPointer>
@@ -8,11 +9,8 @@ namespace VorlRuntimeQt {
 
 class DataSource;
 
-enum LayerSourceType : int {
-    LayerSourceTypeNoType = 0,
-    LayerSourceTypeDataLayer = 1,
-    LayerSourceTypeMapLayer = 2,
-};
+using LayerSourceType = QmlEnums::LayerSourceType;
+using enum QmlEnums::LayerSourceType;
 
 // A layer source says where the features of a dynamic layer come from. A plain one says nothing.
 class LayerSource : public Json_object {

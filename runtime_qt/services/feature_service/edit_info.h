@@ -1,20 +1,15 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
-enum ActionType : int { ActionTypeCreation = 0, ActionTypeEdit = 1 };
+using ActionType = QmlEnums::ActionType;
+using enum QmlEnums::ActionType;
 
-enum DateDisplayPattern : int {
-    DateDisplayPatternFull = 0,
-    DateDisplayPatternHour = 1,
-    DateDisplayPatternHours = 2,
-    DateDisplayPatternMinute = 3,
-    DateDisplayPatternMinutes = 4,
-    DateDisplayPatternSeconds = 5,
-    DateDisplayPatternWeekday = 6,
-};
+using DateDisplayPattern = QmlEnums::DateDisplayPattern;
+using enum QmlEnums::DateDisplayPattern;
 
 // This value names the fields in which a layer records who made and changed a feature, and when.
 class EditFieldsInfo : public Json_record<EditFieldsInfo> {

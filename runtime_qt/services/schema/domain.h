@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 
 #include <QList>
 #include <QMap>
@@ -8,12 +9,8 @@
 
 namespace VorlRuntimeQt {
 
-enum DomainType : int {
-    DomainTypeNoType = 0,
-    DomainTypeRange = 1,
-    DomainTypeInherited = 2,
-    DomainTypeCodedValue = 3,
-};
+using DomainType = QmlEnums::DomainType;
+using enum QmlEnums::DomainType;
 
 // What restricts the values of a field. A plain `Domain` has a name and nothing else.
 class Domain : public Object {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/lent_objects.h"
 #include "runtime_qt/services/schema/domain.h"
@@ -8,23 +9,8 @@
 
 namespace VorlRuntimeQt {
 
-enum DrawingTool : int {
-    DrawingToolAutoCompletePolygon = 0,
-    DrawingToolCircle = 1,
-    DrawingToolDownArrow = 2,
-    DrawingToolEllipse = 3,
-    DrawingToolFreehand = 4,
-    DrawingToolLeftArrow = 5,
-    DrawingToolLine = 6,
-    DrawingToolNoTool = 7,
-    DrawingToolPoint = 8,
-    DrawingToolPolygon = 9,
-    DrawingToolRectangle = 10,
-    DrawingToolRightArrow = 11,
-    DrawingToolText = 12,
-    DrawingToolTriangle = 13,
-    DrawingToolUpArrow = 14,
-};
+using DrawingTool = QmlEnums::DrawingTool;
+using enum QmlEnums::DrawingTool;
 
 // A template says how a new feature is drawn, and which attributes it starts with.
 class FeatureTemplate : public Json_record<FeatureTemplate> {

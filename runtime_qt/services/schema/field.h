@@ -1,26 +1,13 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/services/base/lent_objects.h"
 #include "runtime_qt/services/schema/domain.h"
 
 namespace VorlRuntimeQt {
 
-enum FieldType : int {
-    FieldTypeNoType = 0,
-    FieldTypeInteger = 1,
-    FieldTypeSmallInteger = 2,
-    FieldTypeDouble = 3,
-    FieldTypeSingle = 4,
-    FieldTypeDate = 5,
-    FieldTypeString = 6,
-    FieldTypeGeometry = 7,
-    FieldTypeObjectId = 8,
-    FieldTypeBlob = 9,
-    FieldTypeGlobalId = 10,
-    FieldTypeGuid = 11,
-    FieldTypeRaster = 12,
-    FieldTypeXML = 13,
-};
+using FieldType = QmlEnums::FieldType;
+using enum QmlEnums::FieldType;
 
 // One attribute column of a layer or table. A value: a copy has a domain of its own.
 class Field {

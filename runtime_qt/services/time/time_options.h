@@ -1,23 +1,13 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
-enum TimeOptionsUnits : int {
-    TimeOptionsUnitsUnknown = 0,
-    TimeOptionsUnitsCenturies = 1,
-    TimeOptionsUnitsDecades = 2,
-    TimeOptionsUnitsYears = 3,
-    TimeOptionsUnitsMonths = 4,
-    TimeOptionsUnitsWeeks = 5,
-    TimeOptionsUnitsDays = 6,
-    TimeOptionsUnitsHours = 7,
-    TimeOptionsUnitsMinutes = 8,
-    TimeOptionsUnitsSeconds = 9,
-    TimeOptionsUnitsMilliseconds = 10,
-};
+using TimeOptionsUnits = QmlEnums::TimeOptionsUnits;
+using enum QmlEnums::TimeOptionsUnits;
 
 // How a request treats the time of one layer.
 class TimeOptions : public Object {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/geometry/envelope.h"
 #include "runtime_qt/services/base/lent_objects.h"
 #include "runtime_qt/services/dynamic_layers/layer_time_options.h"
@@ -7,11 +8,8 @@
 
 namespace VorlRuntimeQt {
 
-enum LayerMode : int {
-    LayerModeAllLayers = 0,
-    LayerModeVisibleLayers = 1,
-    LayerModeTopMostLayer = 2,
-};
+using LayerMode = QmlEnums::LayerMode;
+using enum QmlEnums::LayerMode;
 
 // This value says where to identify features, and what the map looks like that the user sees.
 //

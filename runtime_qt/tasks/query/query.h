@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/qml_enums.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/geometry/geometry.h"
 #include "runtime_qt/services/base/lent_objects.h"
@@ -8,29 +9,14 @@
 
 namespace VorlRuntimeQt {
 
-enum SpatialRelationship : int {
-    SpatialRelationshipContains = 0,
-    SpatialRelationshipCrosses = 1,
-    SpatialRelationshipEnvelopeIntersects = 2,
-    SpatialRelationshipIndexIntersects = 3,
-    SpatialRelationshipIntersects = 4,
-    SpatialRelationshipOverlaps = 5,
-    SpatialRelationshipTouches = 6,
-    SpatialRelationshipWithin = 7,
-};
+using SpatialRelationship = QmlEnums::SpatialRelationship;
+using enum QmlEnums::SpatialRelationship;
 
-enum StatisticsType : int {
-    StatisticsTypeCount = 0,
-    StatisticsTypeSum = 1,
-    StatisticsTypeMin = 2,
-    StatisticsTypeMax = 3,
-    StatisticsTypeAverage = 4,
-    StatisticsTypeStandardDeviation = 5,
-    StatisticsTypeVariance = 6,
-    StatisticsTypeNoType = 7,
-};
+using StatisticsType = QmlEnums::StatisticsType;
+using enum QmlEnums::StatisticsType;
 
-enum OrderByFields : int { OrderByFieldsAscending = 0, OrderByFieldsDescending = 1 };
+using OrderByFields = QmlEnums::OrderByFields;
+using enum QmlEnums::OrderByFields;
 
 // This value asks for one statistic of a field.
 class OutStatistics : public Json_record<OutStatistics> {
