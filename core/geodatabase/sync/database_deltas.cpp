@@ -149,6 +149,7 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         Catalog_delta_dataset catalog;
         catalog.open_catalog_delta_dataset(delta);
         Held_edits(*local).drop_deleted_rows();
+        Held_edits(*local).note_edits_of_returned_rows();
         Returning_parts returning(*local);
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(local, replica, *delta, catalog, now, errors);
@@ -156,6 +157,7 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         add_parent_ids_for_attachments(*local, errors);
         Held_edits(*local).return_new_parts();
         returning.remove();
+        Held_edits(*local).pass_over_edits_of_returned_rows();
         Held_edits(*local).drop_deleted_rows();
         replica.last_sync_date = now;
     });

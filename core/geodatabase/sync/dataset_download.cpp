@@ -326,7 +326,7 @@ private:
             if (pending_.contains(id)) {
                 if (type_ == DataChangesDelta_type::data && !was_known_(row))
                     return; // a snapshot lacks what it has yet to get
-                if (forget_restored_values_(row)) {
+                if (forget_unwanted_edits_(row)) {
                     others.emplace_back(id, row);
                     return;
                 }
@@ -365,13 +365,15 @@ private:
         return refused;
     }
 
-    // Returns whether the row had no other edits.
-    bool forget_restored_values_(std::int64_t row) const {
+    // Returns whether nobody here has entered the row's edits, or wants them any more.
+    bool forget_unwanted_edits_(std::int64_t row) {
         const Table_definition& table = table_->describe();
         const double moment = time_.to_julian_date();
         const auto former = find_version(*local_, table, row, moment),
                    present = find_version(*local_, table, row, latest_moment);
-        if (!former || !present || !takes_back_all_values(*local_, table, *former, *present))
+        if (!former || !present ||
+            !(held_edits_.is_only_returned(table, row) ||
+              takes_back_all_values(*local_, table, *former, *present)))
             return false;
         revert_versions(*local_, table, moment, row);
         return true;

@@ -24,8 +24,9 @@ constexpr char held_edits_table[] = "GDB_HeldEdits";
 // A version's id changes with every edit of its row. It is 0 for one that only awaits a deletion,
 // -1 for a new row that was deleted with its owner, `any_version` for a disputed one of which
 // nobody has been told, and `returned` for one whose deletion was taken back. `ParentVersion` is
-// that of the feature without whose edits a file was refused, and `UploadGen` the last upload that
-// left the edit out. Of the rows of features, only disputed and returned ones have a change type.
+// that of the feature without whose edits a file was refused, or of the returned row itself, and
+// `UploadGen` the last upload that left the edit out. Of the rows of features, only disputed and
+// returned ones have a change type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
@@ -289,11 +290,56 @@ void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t r
 void Held_edits::note_returned_row(const Table_definition& table, std::int64_t row) {
     create_table_();
     sql_of(database_).run(std::string("insert or replace into GDB_HeldEdits (TableName, ObjectId,"
-                                      " Version, Code, Description, ChangeType) values (?, ?, ") +
-                              returned + ", ?, ?, ?)",
+                                      " Version, ParentVersion, Code, Description, ChangeType)"
+                                      " values (?, ?, ") +
+                              returned + ", ?, ?, ?, ?)",
                           table.get_name(), row,
+                          *find_version(database_, table, row, latest_moment),
                           Feature_has_pending_edits_exception("", this_library).code(),
                           std::string_view(has_returned), int(DataChangesDelta_type::deletes));
+}
+
+bool Held_edits::is_only_returned(const Table_definition& table, std::int64_t row) {
+    const auto version = find_version(database_, table, row, latest_moment);
+    return is_stored_ && version &&
+           sql_of(database_)
+               .cached(
+                   std::string("select 1 from GDB_HeldEdits where TableName = ? and ObjectId = ?"
+                               " and ParentVersion = ? and Version = ") +
+                   returned)
+               .bind_all(table.get_name(), row, *version)
+               .step();
+}
+
+void Held_edits::note_edits_of_returned_rows() {
+    for (const auto& [name, row] : returned_rows_()) {
+        if (!is_only_returned(database_.describe<Table>(name), row))
+            sql_of(database_).run("update GDB_HeldEdits set ParentVersion = 0 where TableName = ?"
+                                  " and ObjectId = ?",
+                                  name, row);
+    }
+}
+
+void Held_edits::pass_over_edits_of_returned_rows() {
+    for (const auto& [name, row] : returned_rows_())
+        sql_of(database_).run(
+            "update GDB_HeldEdits set ParentVersion = ? where TableName = ? and"
+            " ObjectId = ? and ParentVersion <> 0",
+            find_version(database_, database_.describe<Table>(name), row, latest_moment)
+                .value_or(0),
+            name, row);
+}
+
+std::vector<std::pair<std::string, std::int64_t>> Held_edits::returned_rows_() {
+    std::vector<std::pair<std::string, std::int64_t>> rows;
+    if (!is_stored_)
+        return rows;
+    for (Sqlite_rs::Statement row = sql_of(database_).prepare(
+             std::string("select TableName, ObjectId from GDB_HeldEdits where Version = ") +
+             returned);
+         row.step();)
+        rows.emplace_back(row[0].text(), row[1].integer());
+    return rows;
 }
 
 void Held_edits::note_told() {

@@ -43,6 +43,13 @@ public:
     // Nothing is held, but the list tells of it once.
     void note_returned_row(const Table_definition& table, std::int64_t row);
 
+    // Whether nobody has been told so, or has changed it since. Then nobody here wants the row.
+    bool is_only_returned(const Table_definition& table, std::int64_t row);
+
+    // These two enclose the service's edits of such rows, which do not count for that.
+    void note_edits_of_returned_rows();
+    void pass_over_edits_of_returned_rows();
+
     // Somebody has read the list. Whoever changes a disputed row from now on means to send it.
     void note_told();
 
@@ -111,6 +118,7 @@ public:
 
 private:
     void create_table_();
+    std::vector<std::pair<std::string, std::int64_t>> returned_rows_();
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);

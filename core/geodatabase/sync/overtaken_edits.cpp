@@ -301,33 +301,6 @@ private:
 
 } // namespace
 
-bool deletes_restored_rows(const std::shared_ptr<Database>& local,
-                           const std::shared_ptr<Database>& delta) {
-    Catalog_delta_dataset catalog;
-    catalog.open_catalog_delta_dataset(delta);
-    const Sync_replica_definition replica = local->get_sync_replica_definition_();
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        if (!can_download(replica, dataset.name))
-            continue;
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (type != DataChangesDelta_type::deletes)
-                continue;
-            std::set<Guid> deleted;
-            for (Cursor row = delta->open<Table>(name)->query(); row.next();)
-                deleted.insert(row.get_global_id());
-            const Table_definition table = local->describe<Table>(dataset.name);
-            const double moment = moment_of_download(*local, dataset.name);
-            for (const auto& [id, row] : find_rows(*local, table, deleted)) {
-                const auto former = find_version(*local, table, row, moment),
-                           present = find_version(*local, table, row, latest_moment);
-                if (former && present && takes_back_all_values(*local, table, *former, *present))
-                    return true;
-            }
-        }
-    }
-    return false;
-}
-
 bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,
                              const std::shared_ptr<Database>& answer) {

@@ -22,9 +22,4 @@ bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,
                              const std::shared_ptr<Database>& answer);
 
-// Whether others have deleted a row there whose edits here only give them back what is theirs. An
-// upload of these would bring it back for everybody.
-bool deletes_restored_rows(const std::shared_ptr<Database>& local,
-                           const std::shared_ptr<Database>& delta);
-
 } // namespace Vorl_runtimecore::Geodatabase

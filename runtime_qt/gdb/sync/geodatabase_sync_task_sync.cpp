@@ -347,7 +347,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                     const Exchanged_edits nothing{.result = result,
                                                   .isUnfinished = true,
                                                   .isAcknowledged = false,
-                                                  .mustDownload = true};
+                                                  .mustDownload = run->exchangesEdits};
                     co_return nothing;
                 }
             }
@@ -520,7 +520,7 @@ auto GeodatabaseSyncTask::keepOthersEdits_(Run_ptr run, Connect_message address,
         QFile delta(path + ".part");
         const auto removal = qScopeGuard([&delta] { delta.remove(); });
         const bool isAny = co_await fetchOthersEdits_(run, address, request, delta.fileName());
-        if (isAny && run->exchangesEdits) {
+        if (isAny) {
             const bool mustGiveWay = co_await mustGiveWay_(run, replica, record, delta.fileName());
             if (mustGiveWay)
                 co_return false;

@@ -368,12 +368,10 @@ bool Replica::return_features_in(const QString& delta_path, bool may_have_arrive
     const auto delta = open_delta(delta_path);
     const auto access = cache_->get_database();
     Core_gdb::Unseen_work work = unseen_work_in(delta, access.database());
-    if (!work.any() && !Core_gdb::deletes_restored_rows(access.database(), delta))
+    if (!work.any())
         return false;
     if (!may_have_arrived)
         access->change_replica_(Core_gdb::forget_unanswered_uploads);
-    if (!work.any())
-        return true;
     access->change_replica_(
         [&](Core_gdb::Sync_replica_definition& replica) { work.return_rows(replica); });
     for (const auto& source : cache_->get_feature_sources())

@@ -67,9 +67,8 @@ public:
     bool would_replace_rows_of(const QString& delta_path) const;
 
     // Takes back the deletions of features on which others have worked since, as this delta tells.
-    // Returns whether there are any, or features that others have deleted, though the latest upload
-    // would only give them values back there. If that has had no answer, another one must take its
-    // place then. It is forgotten if it cannot have arrived.
+    // Returns whether there are any. Then the latest upload is forgotten if it cannot have arrived,
+    // and otherwise another one must take its place.
     bool return_features_in(const QString& delta_path, bool may_have_arrived) const;
 
     // No upload after this one was ever applied; nor was any since the last answer, if it is 0.

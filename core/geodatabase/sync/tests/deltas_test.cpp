@@ -822,6 +822,22 @@ TEST_P(Refusals, to_keep_a_deleted_feature_leave_to_others_what_they_bring_back_
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+// Its deletion was taken back for what a colleague had done, who then deletes it himself.
+TEST_P(Refusals, let_go_what_is_deleted_on_both_sides) {
+    for (const int key : {1, 2, 3})
+        table->update(key, {{"Shape", std::make_shared<Geometry::Point>(key, 80)}});
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // or their deletion undoes that
+    table->delete_rows({1, 2, 3});
+    apply(Delta().add(wells, updates, {row(1, 11), row(2, 22), row(3, 33)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 11}, {2, 22}, {3, 33}}));
+    table->update(2, {{"Depth", 23}}); // somebody wants it after all
+    apply(Delta().add(wells, updates, {row(1, 12)}));
+    apply(Delta().add(wells, deletes, {row(1, 0), row(2, 0)}));
+    Held_edits(*database).note_told();
+    apply(Delta().add(wells, deletes, {row(3, 0)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 23}, {3, 33}}));
+}
+
 // A colleague who knew of no deletion brings the well back with all that he has of it, but has
 // changed note 7 himself.
 TEST_P(Refusals, to_keep_a_deleted_feature_bring_back_no_part_that_was_deleted_before) {
