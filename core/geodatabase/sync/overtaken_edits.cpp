@@ -13,6 +13,7 @@
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/unseen_work.h"
 #include "core/geodatabase/sync/upload_delta.h"
 #include "core/geodatabase/sync/upload_trace.h"
 
@@ -299,14 +300,28 @@ private:
     std::set<Guid> settled_files_;
 };
 
+// An upload that deletes what others have worked on is not named. But the row may have been deleted
+// after that was made, and so with the values that it went over.
+bool return_rows_deleted_since(const std::shared_ptr<Database>& local, Database& delta) {
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta.shared_from_this());
+    Unseen_work work(local);
+    Sync_replica_definition replica = local->get_sync_replica_definition_();
+    work.read(delta, catalog, replica);
+    work.return_rows(replica, false);
+    return work.any();
+}
+
 } // namespace
 
 bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::vector<std::shared_ptr<Database>>& earlier,
                              const std::shared_ptr<Database>& answer) {
     const auto transaction = local->start_transaction();
-    const std::set<Guid> rows = rows_replaced_by_upload(*local);
     bool any = false;
+    for (const std::shared_ptr<Database>& delta : earlier)
+        any |= return_rows_deleted_since(local, *delta);
+    const std::set<Guid> rows = rows_replaced_by_upload(*local);
     for (const Table_definition& definition : tracked_tables(*local)) {
         Overtaken_table table(local, definition.get_name(), rows);
         if (!table.is_unanswered())

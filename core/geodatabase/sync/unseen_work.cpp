@@ -175,7 +175,7 @@ std::vector<Unseen_work::Row> Unseen_work::owners_of_(const Row& row) const {
     return owners;
 }
 
-void Unseen_work::return_rows(Sync_replica_definition& replica) {
+void Unseen_work::return_rows(Sync_replica_definition& replica, bool may_be_sent) {
     if (!any())
         return;
     const auto transaction = local_->start_transaction();
@@ -193,7 +193,8 @@ void Unseen_work::return_rows(Sync_replica_definition& replica) {
         const Table_definition table = local_->describe<Table>(name);
         undo_deletion(*local_, table, row);
         backdate_insert(*local_, table, row, moment_of_download(*local_, name));
-        send_again_if_in_doubt_(replica, table, row);
+        if (may_be_sent)
+            send_again_if_in_doubt_(replica, table, row);
         held.note_returned_row(table, row);
     }
     for (const auto& [name, row] : moved_)

@@ -31,8 +31,9 @@ public:
     bool any() const { return !deletions_.empty() || !moved_.empty(); }
 
     // Takes back the deletions that it concerns, with all that has gone with them, and has people
-    // told. To be called before the delta is applied.
-    void return_rows(Sync_replica_definition& replica);
+    // told. To be called before the delta is applied. `may_be_sent` is false if no upload has had
+    // the deletions.
+    void return_rows(Sync_replica_definition& replica, bool may_be_sent = true);
 
 private:
     using Row = std::pair<std::string, std::int64_t>; // with the table's name

@@ -425,6 +425,38 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    // A colleague works on both features while an upload is sent that has to go over the first and
+    // deletes the second, and the first is deleted here, too, before it has gone.
+    void aSyncThatOnlyUploadsLosesNoWorkOnDeletedFeatures() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine") && outing.observations().deleteFeature(2));
+        const QVariant first = service.rows(0)[0]["GlobalID"],
+                       second = service.rows(0)[1]["GlobalID"];
+        service.chooseTroubles(
+            [&, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
+                if (request == Request::CommitUpload && std::exchange(isFirst, false)) {
+                    service.edit(0, {{"GlobalID", first}, {"Count", 8}});
+                    service.edit(0, {{"GlobalID", second}, {"Count", 9}});
+                }
+                return {};
+            });
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut, Trouble::After});
+        SyncGeodatabaseParameters upload = outing.geodatabase->syncGeodatabaseParameters();
+        upload.setSyncDirection(SyncDirectionUpload);
+        outing.task->syncGeodatabase(upload, outing.geodatabase.get());
+        QVERIFY(outing.end() != "done");
+        QVERIFY(outing.observations().deleteFeature(1));
+        for (int sync = 0; sync < 2; ++sync)
+            QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(service.rows(0)[0]["Count"].toInt(), 8);
+        QCOMPARE(service.rows(0)[1]["Count"].toInt(), 9);
+        QCOMPARE(outing.count(1) + outing.count(2), 17);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     void aValueThatSomebodyTakesBackStaysSo_data() {
         QTest::addColumn<Trouble::Moment>("moment");
         QTest::newRow("before the upload takes effect") << Trouble::Before;
