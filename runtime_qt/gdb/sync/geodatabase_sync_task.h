@@ -71,7 +71,8 @@ public:
     void cancelJob(const GeodatabaseSyncStatusInfo& status);
     void cancelAllJobs();
 
-    // For tests, which cannot wait five seconds for each poll.
+    // For tests, which cannot wait five seconds for each poll, nor three until others' edits are to
+    // be asked for again.
     void setPollingInterval(std::chrono::milliseconds interval) { pollingInterval_ = interval; }
     void setLongestIgnorance(std::chrono::milliseconds time) { longestIgnorance_ = time; }
 

@@ -27,6 +27,7 @@ struct Outing {
     void restart() {
         task = std::make_unique<GeodatabaseSyncTask>(service.url(), &credentials);
         task->setPollingInterval(1ms);
+        task->setLongestIgnorance(longestIgnorance);
         QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,
                          [this] { outcome = "done"; });
         QObject::connect(task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete,
@@ -70,7 +71,7 @@ struct Outing {
             [others, isFirst = true](Request request, const HttpRequest&) mutable -> Trouble {
                 if (request == Request::Download && std::exchange(isFirst, false)) {
                     others();
-                    std::this_thread::sleep_for(3100ms);
+                    std::this_thread::sleep_for(longestIgnorance + 100ms);
                 }
                 return {request == Request::Query ? Trouble::Refuse : Trouble::None};
             });
@@ -88,7 +89,7 @@ struct Outing {
             if (!isSending)
                 return "no upload";
             others[round]();
-            QTest::qWait(3100);
+            QTest::qWait(int((longestIgnorance + 100ms).count()));
             service.release();
         }
         return end();
@@ -113,6 +114,8 @@ struct Outing {
     }
 
     void visit() const { visits().addFeature(visits().createNewFeature({{"Note", "mine"}}, {})); }
+
+    static constexpr std::chrono::milliseconds longestIgnorance = 500ms;
 
     FeatureService service;
     QTemporaryDir folder;
