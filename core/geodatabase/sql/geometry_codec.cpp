@@ -57,21 +57,6 @@ void change_attribute(Geometry::Geometry& shape, Geometry::Semantics semantics,
                                 change(vertices->get_attribute_as_dbl(semantics, i, 0)));
 }
 
-// Which ring is a hole has been read from the plain coordinates of `stored`. A ring that jumped
-// from one edge of the world to the other runs the other way round once it no longer does.
-void turn_rings_like(Geometry::Geometry& joined, const Geometry::Geometry& stored) {
-    auto* const polygon = dynamic_cast<Geometry::Polygon*>(&joined);
-    const auto* const read = dynamic_cast<const Geometry::Polygon*>(&stored);
-    if (!polygon || !read)
-        return;
-    std::vector<std::int64_t> turned;
-    for (std::int64_t ring = 0; ring < polygon->get_path_count(); ++ring)
-        if (polygon->calculate_ring_area_2D(ring) * read->calculate_ring_area_2D(ring) < 0)
-            turned.push_back(ring);
-    for (const std::int64_t ring : turned)
-        polygon->reverse_path(ring);
-}
-
 } // namespace
 
 void Geometry_codec::set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) {
@@ -174,10 +159,13 @@ Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> b
     if (!world_repeats_ || !stored ||
         !Geometry::Geometry::is_multi_path(stored->get_geometry_type()))
         return stored;
-    const Geometry_ptr joined = Geometry::Projection_utils::by_short_way(stored, *reference_);
+    Geometry_ptr joined = Geometry::Projection_utils::by_short_way(stored, *reference_);
     if (joined == stored)
         return stored;
-    turn_rings_like(*joined, *stored);
+    // Which way round a ring ran could not be told while it jumped from one edge to the other.
+    if (joined->get_dimension() == 2)
+        joined = shared_operator<Geometry::Operator_simplify>().execute(joined, reference_, true,
+                                                                        nullptr);
     return shared_operator<Geometry::Operator_project>().fold_into_360_range(joined, reference_);
 }
 

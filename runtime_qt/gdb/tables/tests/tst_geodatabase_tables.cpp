@@ -355,10 +355,11 @@ private slots:
         const std::string path = newPath(".gpkg");
         writeShapes(path, 4326, wkbPolygon,
                     {"POLYGON((179.9 0,-179.9 0,-179.9 1,179.9 1,179.9 0),"
-                     "(179.95 0.4,179.95 0.6,-179.95 0.6,-179.95 0.4,179.95 0.4))"});
+                     "(179.95 0.4,179.95 0.6,-179.95 0.6,-179.95 0.4,179.95 0.4))",
+                     "POLYGON((-179.6 1,-179.7 0,-179.9 0,179.8 1,-179.9 2,-179.7 2,-179.6 1))"});
         open(path);
-        const Geometry plot = m_trees->feature(1)->geometry();
-        QVERIFY(std::abs(plot.calculateArea2D() - 0.18) < 1e-9);
+        for (const auto& [id, area] : {std::pair{1, 0.18}, {2, 0.8}})
+            QVERIFY(std::abs(m_trees->feature(id)->geometry().calculateArea2D() - area) < 1e-9);
     }
 
     void tracksAcrossTheAntimeridianFitIntoColumnsOfOnePart() {
