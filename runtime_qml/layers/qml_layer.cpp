@@ -1,5 +1,6 @@
 #include "runtime_qml/layers/qml_layer.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/layers/map_item_link.h"
@@ -98,7 +99,6 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     connectSignals();
     m_legend.clear();
     m_legendWrappers.clear();
-    m_progress = 0;
 
     const QPointer<QmlLayer> alive(this); // joining a map reports to scripts
     takePlaceOf(*former, *layer);
@@ -107,6 +107,7 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     emit minScaleChanged();
     emit maxScaleChanged();
     emit layerIdChanged(); // also for its map, which has been without it for a moment
+    emit progressChanged();
     emit statusChanged();
 }
 
@@ -178,7 +179,7 @@ void QmlLayer::connectSignals() {
             Qt::UniqueConnection);
     connect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError,
             Qt::UniqueConnection);
-    connect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress, Qt::UniqueConnection);
+    connect(m_layer, &Layer::layerProgress, this, &QmlLayer::progressChanged, Qt::UniqueConnection);
     connect(m_layer, &Layer::waitingForNetworkChanged, this, &QmlLayer::waitingForNetworkChanged,
             Qt::UniqueConnection);
     connect(m_layer, &Layer::pictureError, this, &QmlLayer::onPictureError, Qt::UniqueConnection);
@@ -245,11 +246,6 @@ void QmlLayer::setError(const QString& text) {
         emit errorChanged();
 }
 
-void QmlLayer::onLayerProgress(int percent) {
-    m_progress = percent / 100.0;
-    emit progressChanged();
-}
-
 QString QmlLayer::layerTypeString() const {
     return QMetaEnum::fromType<QmlEnums::LayerType>().valueToKey(m_layer->type());
 }
@@ -274,7 +270,8 @@ void QmlLayer::initialize() {
 }
 
 QmlUserCredentials* QmlLayer::credentials() const {
-    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(m_layer->credentials());
+    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+                              m_layer->credentials()));
 }
 
 void QmlLayer::setCredentials(QmlUserCredentials* credentials) {

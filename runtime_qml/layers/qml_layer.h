@@ -113,7 +113,7 @@ public:
     QString statusString() const;
     QString errorText() const { return m_error; }
     // How much of what the layer is fetching has come, from 0 to 1.
-    double progress() const { return m_progress; }
+    double progress() const { return m_layer->progress() / 100.0; }
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
     // With whose rights the service is asked. A layer that has failed tries again with them; one
@@ -235,7 +235,6 @@ protected:
     virtual void onLayerCreateComplete();
     void onLayerCreateError(const QString& text);
     void onPictureError(const QString& reason);
-    void onLayerProgress(int percent);
 
 private:
     void endWithRtLayer();
@@ -248,7 +247,6 @@ private:
     VorlRuntimeQt::Layer* m_layer;
     PageCompletion m_page{this};
     QPointer<QObject> m_followedMap;
-    double m_progress = 0;
     QString m_pictureError;
     bool m_wasAdded = false;
     QString m_error;

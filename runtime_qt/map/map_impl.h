@@ -228,6 +228,7 @@ private:
     void on_layer_stream_progress();
     bool is_under_way_() const;
     bool is_drawn_() const;
+    void set_progress_(int progress);
     void report_progress_();
     void pulse_core_();
 
@@ -255,6 +256,8 @@ private:
 
     QList<Layer*> layers_; // in step with the core map's
     int progress_ = 0;
+    int told_progress_ = 0;
+    QElapsedTimer undrawn_age_;        // since it was last whole
     bool is_reading_pictures_ = false; // of symbols, from files
     ResolutionList resolution_list_;
     bool hiding_no_data_tiles_ = true;

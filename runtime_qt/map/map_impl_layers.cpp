@@ -20,11 +20,12 @@ QList<QPointer<Layer>> guarded_layers(const QList<Layer*>& layers) {
     return {layers.begin(), layers.end()};
 }
 
+// What has come once is there, whatever is being drawn anew.
 int progress_when(bool drawn, const Layer& layer) {
     const Layer_impl& impl = *layer.getImpl();
-    if (impl.tells_progress())
-        return layer.progress();
-    return drawn && impl.is_ready() && !impl.is_fetching() ? 100 : 0;
+    if (!impl.tells_progress() && (!impl.is_ready() || impl.is_fetching()))
+        return 0;
+    return drawn && !impl.tells_progress() ? 100 : layer.progress();
 }
 
 // Also the layers within groups.
@@ -210,8 +211,14 @@ int Map_impl::progress() {
         return progress_; // the timer's next pulse fails as well, and tells why
     }
     if (!is_drawn_())
-        progress_ = 99; // so that it is reported when it is 100 again
+        set_progress_(99); // so that it is reported when it is 100 again
     return progress_;
+}
+
+void Map_impl::set_progress_(int progress) {
+    if (progress < 100 && progress_ == 100)
+        undrawn_age_.start();
+    progress_ = progress;
 }
 
 void Map_impl::report_progress_() {
@@ -223,8 +230,15 @@ void Map_impl::report_progress_() {
             emit layer->getImpl()->layer_progress(progress_when(drawn, *layer));
 
     const int progress = is_drawn_() ? 100 : std::min(99, mean_progress(layers_));
-    if (std::exchange(progress_, progress) == progress)
+    const bool is_whole_again = progress == 100 && progress_ < 100;
+    set_progress_(progress);
+    // While a graphic moves, each frame is drawn anew, and a sign that the map is busy would
+    // flicker. Yet each time that it is whole again is told, for whoever waits to take a picture.
+    constexpr int brief_ms = 250;
+    const bool is_brief = told_progress_ == 100 && undrawn_age_.elapsed() < brief_ms;
+    if (!is_whole_again && (progress == told_progress_ || is_brief))
         return;
+    told_progress_ = progress;
     emit progress_changed();
     if (progress == 100)
         refresh(); // a picture that was asked for is taken with the next frame

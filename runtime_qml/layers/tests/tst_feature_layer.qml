@@ -146,6 +146,16 @@ MapTestCase {
         compare(map.lower.error, "")
     }
 
+    function test_theProgressOfALayerThatFailsIsTold() {
+        const map = openTown()
+        tryCompare(map.water, "progress", 1)
+        const told = spyOn(map.water, "progressChanged")
+        ignoreWarning(/There is no geodatabase/)
+        map.path = "/missing/town.gpkg"
+        told.wait()
+        compare(map.water.progress, 0)
+    }
+
     function test_filtersAndHides() {
         const map = openTown()
         const layer = map.observations

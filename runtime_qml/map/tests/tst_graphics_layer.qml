@@ -349,6 +349,16 @@ MapTestCase {
         }
     }
 
+    function test_whileAGraphicMovesTheRestIsThere(data) {
+        open(data)
+        tryCompare(map, "progress", 1)
+        for (let step = 0; step < 20; ++step) {
+            map.declared.geometry.x += pixel
+            wait(5)
+            compare([graphics.progress, map.layerByIndex(0).progress, map.progress >= 0.99], [1, 1, true])
+        }
+    }
+
     Component { id: loaderComponent; Loader { sourceComponent: filledComponent } }
 
     function test_aDrawingIsSharpAtAnySize(data) {

@@ -103,9 +103,12 @@ void Layer_impl::recycle() {
         stored_opacity_ = opacity();
         core_layer_.reset();
     }
-    progress_ = 0;
+    const bool had_progress = progress_.exchange(0) != 0;
     set_status(LayerStatus::Uninitialized);
     // Later, for scripts that hear of it may delete the layer.
+    if (had_progress)
+        QMetaObject::invokeMethod(
+            this, [this] { emit layer_progress(progress_); }, Qt::QueuedConnection);
     if (!std::exchange(picture_error_, {}).isEmpty())
         QMetaObject::invokeMethod(
             this, [this] { emit picture_error(picture_error_); }, Qt::QueuedConnection);
