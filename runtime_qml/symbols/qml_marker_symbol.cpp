@@ -56,7 +56,8 @@ void QmlPictureMarkerSymbol::setHeight(double height) {
 void QmlPictureMarkerSymbol::giveSize(const std::function<void()>& give) {
     changeTogether({"width", "height"}, [&] {
         give();
-        if (isInitializing())
+        m_isDeclared |= isInitializing();
+        if (m_isDeclared) // also when the binding gives another value
             keepProportions();
     });
 }
@@ -92,6 +93,7 @@ QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,
 
 void QmlPictureMarkerSymbol::emitAllChanged() {
     m_givenWidth = m_givenHeight = 0;
+    m_isDeclared = false;
     servePicture();
     QmlMarkerSymbol::emitAllChanged();
 }

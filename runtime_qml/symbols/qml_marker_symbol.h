@@ -130,4 +130,5 @@ private:
     QUrl m_url;
     double m_givenWidth = 0; // by the app, as against that of the picture
     double m_givenHeight = 0;
+    bool m_isDeclared = false; // one of these, at least
 };

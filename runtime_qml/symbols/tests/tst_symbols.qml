@@ -191,6 +191,9 @@ TestCase {
             compare([marker.width, marker.height], first)
             marker.image = TestFiles.url(widePath)
             compare([marker.width, marker.height], second)
+            for (const side in given)
+                marker[side] *= 2
+            compare([marker.width, marker.height], Object.keys(given).length ? second.map(length => 2 * length) : second)
         }
     }
 }
