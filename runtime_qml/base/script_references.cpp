@@ -21,7 +21,8 @@ void* ScriptReferences::attached(QObject* holder, const char* role,
 
 void ScriptReferences::keepLatest(const QVariantList& objects, QJSEngine* engine) {
     constexpr int keptOthers = 1000;
-    m_values = m_values.mid(std::max(0, m_values.size() - keptOthers));
+    if (m_values.size() > keptOthers)
+        m_values.erase(m_values.begin(), m_values.end() - keptOthers);
     for (const QVariant& object : objects)
         keep(object.value<QObject*>(), engine);
 }

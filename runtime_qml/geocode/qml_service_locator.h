@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/geocode/qml_locator.h"
 #include "runtime_qt/geocode/service_locator.h"
@@ -34,8 +35,8 @@ public:
     }
 
     QmlUserCredentials* credentials() const {
-        return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-            service()->credentials());
+        return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+                                  service()->credentials()));
     }
     void setCredentials(QmlUserCredentials* credentials) {
         if (!credentials)

@@ -101,9 +101,9 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
         return;
     const QList<qint64> newIds = rtGraphicsLayer()->graphicIds();
     for (const qint64 id : newIds) {
-        QmlGraphic* const own = alive ? ownObjectOf(rtGraphicsLayer()->graphic(id)) : nullptr;
-        if (own)
-            emit own->uniqueIdChanged();
+        QmlGraphic* const known = alive ? knownWrapperOf(rtGraphicsLayer()->graphic(id)) : nullptr;
+        if (known)
+            emit known->uniqueIdChanged();
     }
     if (alive)
         emit graphicsChanged();
@@ -156,13 +156,7 @@ QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {
 }
 
 QmlGraphic* QmlGraphicsLayer::graphicAt(int index) {
-    const qint64 id = rtGraphicsLayer()->graphicIds().value(index);
-    const Graphic* const shown = rtGraphicsLayer()->graphic(id);
-    if (QmlGraphic* const own = ownObjectOf(shown))
-        return own;
-    return m_graphics.at(
-        this, index, [&](const QmlGraphic& kept) { return kept.rtObject() == shown; },
-        [&] { return graphic(QString::number(id)); });
+    return wrapperOf(rtGraphicsLayer()->graphic(rtGraphicsLayer()->graphicIds().value(index)));
 }
 
 void QmlGraphicsLayer::graphicAppend(QmlGraphic* graphic) {
@@ -329,21 +323,26 @@ bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic)
     return true;
 }
 
-QmlGraphic* QmlGraphicsLayer::ownObjectOf(const Graphic* graphic) const {
-    auto* const own = qobject_cast<QmlGraphic*>(qmlObject(graphic));
-    return own && own->layer() == this ? own : nullptr;
+QmlGraphic* QmlGraphicsLayer::knownWrapperOf(const Graphic* graphic) const {
+    auto* const known = qobject_cast<QmlGraphic*>(qmlObject(graphic));
+    return known && known->layer() == this ? known : nullptr;
+}
+
+QmlGraphic* QmlGraphicsLayer::wrapperOf(Graphic* graphic) {
+    if (QmlGraphic* const known = knownWrapperOf(graphic))
+        return known;
+    auto* const view = newScriptObject<QmlGraphic>(graphic, nullptr, this);
+    if (graphic)
+        view->stayWithGraphic(qjsEngine(this));
+    connect(view, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged);
+    return view;
 }
 
 QmlGraphic* QmlGraphicsLayer::graphic(const QString& id) {
-    Graphic* const held = rtGraphicsLayer()->graphic(Utility::fromQString(id));
-    if (QmlGraphic* const own = ownObjectOf(held)) {
-        // The collector would take what a method returns, and it may be a Loader's.
-        QQmlEngine::setObjectOwnership(own, QQmlEngine::objectOwnership(own));
-        return own;
-    }
-    auto* const view = newScriptObject<QmlGraphic>(held, nullptr, this);
-    connect(view, &QmlGraphic::geometryChanged, this, &QmlGraphicsLayer::onGeometryChanged);
-    return view;
+    QmlGraphic* const wrapper = wrapperOf(rtGraphicsLayer()->graphic(Utility::fromQString(id)));
+    // The collector would take what a method returns, and it may be a Loader's.
+    QQmlEngine::setObjectOwnership(wrapper, QQmlEngine::objectOwnership(wrapper));
+    return wrapper;
 }
 
 void QmlGraphicsLayer::removeGraphic(const QString& id) {

@@ -166,8 +166,10 @@ private:
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void onGraphicsChanged();
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
-    // Whose runtime graphic it is; null for one that was added as JSON.
-    QmlGraphic* ownObjectOf(const VorlRuntimeQt::Graphic* graphic) const;
+    // The app's own object, or the one that `wrapperOf` has made for a graphic that was added as
+    // JSON. Null if there is none.
+    QmlGraphic* knownWrapperOf(const VorlRuntimeQt::Graphic* graphic) const;
+    QmlGraphic* wrapperOf(VorlRuntimeQt::Graphic* graphic);
     QmlGraphic* graphicAt(int index);
     void graphicAppend(QmlGraphic* graphic);
     void graphicsClear();
@@ -176,7 +178,6 @@ private:
     bool m_hasToldOfCopy = false;                        // of many, one tells of it
     QString m_lastLeftOut; // of thousands of graphics with the same fault, one tells of it
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
-    KeptWrappers<QmlGraphic> m_graphics;
     mutable IdTexts m_graphicIds;
     mutable IdTexts m_selectionIds;
     mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views

@@ -1,5 +1,6 @@
 #include "runtime_qml/layers/qml_kartix_dynamic_map_service_layer.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/part_link.h"
 #include "runtime_qml/base/qml_list.h"
 
@@ -17,12 +18,14 @@ QQmlListProperty<QmlMapServiceLayerInfo> QmlKartixDynamicMapServiceLayer::layers
 }
 
 QmlMapServiceLayerInfo* QmlKartixDynamicMapServiceLayer::subLayerById(int layerId) const {
-    return getWrapper<MapServiceLayerInfo, QmlMapServiceLayerInfo>(rt()->subLayer(layerId));
+    return keptPart(
+        this, getWrapper<MapServiceLayerInfo, QmlMapServiceLayerInfo>(rt()->subLayer(layerId)));
 }
 
 QmlMapServiceLayerInfo*
 QmlKartixDynamicMapServiceLayer::subLayerByName(const QString& layerName) const {
-    return getWrapper<MapServiceLayerInfo, QmlMapServiceLayerInfo>(rt()->subLayer(layerName));
+    return keptPart(
+        this, getWrapper<MapServiceLayerInfo, QmlMapServiceLayerInfo>(rt()->subLayer(layerName)));
 }
 
 QQmlListProperty<QmlDynamicLayerInfo> QmlKartixDynamicMapServiceLayer::dynamicLayerInfos() {

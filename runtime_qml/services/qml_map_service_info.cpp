@@ -1,5 +1,6 @@
 #include "runtime_qml/services/qml_map_service_info.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -8,7 +9,7 @@ QString QmlMapServiceLayerInfo::geometryTypeString() const {
 }
 
 QmlMapServiceLayerInfo* QmlMapServiceLayerInfo::parentLayer() const {
-    return getWrapper<Info, QmlMapServiceLayerInfo>(m_info->parentLayer());
+    return keptPart(this, getWrapper<Info, QmlMapServiceLayerInfo>(m_info->parentLayer()));
 }
 
 void QmlMapServiceLayerInfo::setParentLayer(QmlMapServiceLayerInfo* layer) {
@@ -23,7 +24,7 @@ QQmlListProperty<QmlMapServiceLayerInfo> QmlMapServiceLayerInfo::subLayerInfos()
 }
 
 QmlMapServiceLayerInfo* QmlMapServiceLayerInfo::childLayer(int index) const {
-    return getWrapper<Info, QmlMapServiceLayerInfo>(m_info->childLayer(index));
+    return keptPart(this, getWrapper<Info, QmlMapServiceLayerInfo>(m_info->childLayer(index)));
 }
 
 int QmlMapServiceLayerInfo::childLayerIndex(QmlMapServiceLayerInfo* child) const {

@@ -212,17 +212,22 @@ void QmlGraphic::setLayer(QObject* layer) {
         return;
     m_layer = layer;
     m_wasInLayer |= layer != nullptr;
-    QJSEngine* const engine = qjsEngine(this);
-    if (!layer) {
+    if (!layer)
         m_keptForLayer = {};
-    } else if (engine && rtGraphic() && !parent() && m_keptForLayer.isUndefined()) {
-        m_keptForLayer = engine->toScriptValue<QObject*>(this);
-        connect(rtGraphic(), &QObject::destroyed, this, &QmlGraphic::letCollectorTakeIt,
-                Qt::UniqueConnection);
-    }
+    else if (rtGraphic() && !parent() && m_keptForLayer.isUndefined())
+        stayWithGraphic(qjsEngine(this));
     if (layer)
         emit uniqueIdChanged();
     emit layerChanged();
+}
+
+void QmlGraphic::stayWithGraphic(QJSEngine* engine) {
+    setQmlObject(rtGraphic(), this);
+    if (!engine)
+        return;
+    m_keptForLayer = engine->toScriptValue<QObject*>(this);
+    connect(rtGraphic(), &QObject::destroyed, this, &QmlGraphic::letCollectorTakeIt,
+            Qt::UniqueConnection);
 }
 
 void QmlGraphic::onReturned() {

@@ -75,6 +75,9 @@ public:
     // The layer that holds the graphic, or null.
     QObject* layer() const { return inLayer() ? m_layer.data() : nullptr; }
     void setLayer(QObject* layer);
+    // Keeps this wrapper from the collector as long as the graphic lives, and lets it be found from
+    // there: whatever it is the target of, such as an animation, does not keep it.
+    void stayWithGraphic(QJSEngine* engine);
     bool inLayer() const { return rtGraphic() && rtGraphic()->holder(); }
     // Also if it has left the layer again.
     bool wasInLayer() const { return m_wasInLayer || inLayer(); }

@@ -1,5 +1,6 @@
 #include "runtime_qml/gdb/service/qml_geodatabase_feature_service_table.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
@@ -111,8 +112,8 @@ void OnlineTable::setUrl(const QUrl& url) {
 }
 
 QmlUserCredentials* OnlineTable::credentials() const {
-    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-        serviceTable().credentials());
+    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+                              serviceTable().credentials()));
 }
 
 void OnlineTable::setCredentials(QmlUserCredentials* credentials) {

@@ -423,6 +423,20 @@ MapTestCase {
         compare(loader.item.geometry.x, 3)
     }
 
+    function test_whoeverFollowsAGraphicGoesOnHearingOfIt(data) {
+        const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode})
+        const id = layer.addGraphic({geometry: point(1, 1)})
+        let heard = 0
+        layer.graphic(id).selectedChanged.connect(() => ++heard)
+        for (let i = 0; i < 5; ++i) {
+            gc()
+            wait(1)
+        }
+        layer.selectGraphic(id)
+        compare(heard, 1)
+        verify(layer.graphics[0] === layer.graphic(id))
+    }
+
     function test_anUpdateLeavesTheGraphicItsObject(data) {
         open(data)
         const loader = createTemporaryObject(loaderComponent, test)

@@ -1,5 +1,6 @@
 #include "runtime_qml/tasks/export/qml_export_tile_cache_task.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/tasks/export/qml_export_tile_cache_parameters.h"
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
@@ -65,7 +66,8 @@ void QmlExportTileCacheTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlExportTileCacheTask::credentials() const {
-    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(m_task->credentials());
+    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+                              m_task->credentials()));
 }
 
 void QmlExportTileCacheTask::setCredentials(QmlUserCredentials* credentials) {
