@@ -15,14 +15,12 @@ namespace {
 namespace Cim = Cim_rasterizer;
 
 std::vector<double> dash_template_of(Simple_line_symbol_style style, double width) {
-    const double dash = 2 * width;
-    const double dot = std::min(0.01, width);
+    const double dot = std::min(0.01, width); // in points; its caps show
+    const Line_style row = line_style_of(style);
     std::vector<double> lengths;
-    for (const char mark : line_style_of(style).marks) {
-        if (mark == '-')
-            lengths.insert(lengths.end(), {dash, dash});
-        else
-            lengths.insert(lengths.end(), {dot, dash - dot});
+    for (const auto [dash, space] : row.dashes) {
+        const double drawn = std::max(dash * width, dot);
+        lengths.insert(lengths.end(), {drawn, (dash + space) * width - drawn});
     }
     return lengths;
 }

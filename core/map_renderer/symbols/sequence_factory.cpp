@@ -332,15 +332,15 @@ Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& req
         return nullptr;
 
     const auto line = std::make_shared<Line_sequence>(glyph->atlas, request.setting, stroke.color);
-    const bool has_gaps = stroke.style != Simple_line_symbol_style::Solid &&
-                          stroke.style != Simple_line_symbol_style::Null;
+    std::vector<Line_dash> dashes = dashes_of_line(stroke.width(), stroke.style);
+    const bool has_gaps = !dashes.empty();
     line->set_scale_dependent(has_gaps || has_turns(geometry));
     line->add_lines_with_connectors(
         *glyph, geometry, stroke.color, resolution_,
         {.width = stroke.width(),
          .cap = simple_line_cap,
          .has_glow = request.connectors == Line_connector_mode::connectors_always,
-         .dashes = dashes_of_line(stroke.width(), stroke.style),
+         .dashes = std::move(dashes),
          .fits_whole_tiles = has_gaps});
     return line;
 }

@@ -16,13 +16,13 @@ struct Line_pattern {
 };
 
 Line_pattern pattern_of(Simple_line_symbol_style style) {
-    const std::string_view marks = line_style_of(style).marks;
-    const double first_middle = marks.starts_with('-') ? 1 : 0;
+    const Line_style row = line_style_of(style);
+    const double first_middle = row.dashes.empty() ? 0 : row.dashes.front().dash / 2;
     Line_pattern pattern{0, {}};
-    for (const char mark : marks) {
-        const double length = mark == '-' ? 2 : 0, start = pattern.period - first_middle;
-        pattern.dashes.push_back({start, start + length});
-        pattern.period += length + 2;
+    for (const auto [dash, space] : row.dashes) {
+        const double start = pattern.period - first_middle;
+        pattern.dashes.push_back({start, start + dash});
+        pattern.period += dash + space;
     }
     return pattern;
 }

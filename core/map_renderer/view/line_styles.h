@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 // How simple line symbols follow a path, on canvases and on the GPU alike. A new one is a style and
 // its row here, and its name for apps in `QmlEnums`.
@@ -15,24 +16,28 @@ enum class Simple_line_symbol_style : std::int32_t { Dash, DashDot, DashDotDot, 
 // How they and their dashes end. A dot is nothing else.
 constexpr Cim_rasterizer::Cap_type simple_line_cap = Cim_rasterizer::Cap_type::round;
 
+// In line widths. A dash without length is a dot.
+struct Dash_lengths {
+    double dash;
+    double space; // behind it
+};
+
 struct Line_style {
-    std::string_view name; // in JSON; empty for a number that is no style
-    // What is repeated along the path: "-" is two line widths long with as much space behind it,
-    // and "." a dot with two widths to the next mark. Empty for a line without gaps, or none.
-    std::string_view marks = {};
+    std::string_view name;                 // in JSON; empty for a number that is no style
+    std::vector<Dash_lengths> dashes = {}; // repeated along the path; none for one without gaps
 };
 
 constexpr Line_style line_style_of(Simple_line_symbol_style style) {
     switch (style) {
         using enum Simple_line_symbol_style;
     case Dash:
-        return {"vorlSLSDash", "-"};
+        return {"vorlSLSDash", {{2, 2}}};
     case DashDot:
-        return {"vorlSLSDashDot", "-."};
+        return {"vorlSLSDashDot", {{2, 2}, {0, 2}}};
     case DashDotDot:
-        return {"vorlSLSDashDotDot", "-.."};
+        return {"vorlSLSDashDotDot", {{2, 2}, {0, 2}, {0, 2}}};
     case Dot:
-        return {"vorlSLSDot", "."};
+        return {"vorlSLSDot", {{0, 2}}};
     case Null:
         return {"vorlSLSNull"};
     case Solid:
