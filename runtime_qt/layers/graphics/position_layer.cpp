@@ -57,8 +57,7 @@ void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
     // A marker that is replaced shows until its successor does; one that is removed would flicker.
     constexpr int aboveTheTrack = 1;
     const double course = courses_.course_at(fix);
-    const bool isMoving = fix.attribute(QGeoPositionInfo::GroundSpeed) > 0;
-    const MarkerSymbol symbol = isMoving ? markerFor(course, point) : look_.atRest;
+    const MarkerSymbol symbol = is_moving(fix) ? markerFor(course, point) : look_.atRest;
     auto* const marker = new Graphic(point, symbol, aboveTheTrack);
     if (graphic(markerId_))
         updateGraphic(markerId_, marker);

@@ -33,7 +33,7 @@ public:
     MarkerSymbol defaultSymbol() const { return look_.atRest; }
     void setDefaultSymbol(const MarkerSymbol& symbol) { look_.atRest = symbol; }
 
-    // For a fix with a speed, turned to the course as soon as that is known.
+    // For a device that moves, turned to the course as soon as that is known.
     MarkerSymbol courseSymbol() const { return look_.onCourse; }
     void setCourseSymbol(const MarkerSymbol& symbol) { look_.onCourse = symbol; }
     bool showCourseSymbol() const { return look_.showsCourse; }

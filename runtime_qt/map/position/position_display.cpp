@@ -248,13 +248,13 @@ void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
     if (mapLocation_.isEmpty())
         return;
 
-    const auto toldOrNone = [&](QGeoPositionInfo::Attribute attribute) {
-        const double value = fix.attribute(attribute);
-        return std::isfinite(value) ? value : 0;
-    };
-    core_->update_location({mapLocation_.x(), mapLocation_.y(),
-                            toldOrNone(QGeoPositionInfo::HorizontalAccuracy),
-                            courses_.course_at(fix), toldOrNone(QGeoPositionInfo::GroundSpeed)});
+    const double accuracy = fix.attribute(QGeoPositionInfo::HorizontalAccuracy);
+    core_->update_location(
+        {.x = mapLocation_.x(),
+         .y = mapLocation_.y(),
+         .accuracy = std::isfinite(accuracy) ? accuracy : 0,
+         .course = courses_.course_at(fix),
+         .speed = is_moving(fix) ? fix.attribute(QGeoPositionInfo::GroundSpeed) : 0});
     zoomInOnce();
 }
 

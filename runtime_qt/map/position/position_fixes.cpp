@@ -20,6 +20,10 @@ bool tells_place(const QGeoPositionInfo& fix) {
     return fix.isValid() && (place.latitude() != 0 || place.longitude() != 0);
 }
 
+bool is_moving(const QGeoPositionInfo& fix) {
+    return fix.attribute(QGeoPositionInfo::GroundSpeed) > 0;
+}
+
 Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& reference) {
     const Point point(fix.coordinate().longitude(), fix.coordinate().latitude(),
                       SpatialReference(4326));
@@ -46,7 +50,9 @@ double Course_keeper::course_at(const QGeoPositionInfo& fix) {
         return course_ = told_ = told;
     }
 
-    constexpr double slowest_walk = 0.5; // metres per second; what moves less only seems to
+    // In metres per second. What moves less only seems to, and its places tell no course; whether
+    // it shows as moving is for `is_moving` to say.
+    constexpr double slowest_walk = 0.5;
     if (speed < slowest_walk || !start_.isValid()) {
         start_ = place;
         return course_;

@@ -16,6 +16,9 @@ MarkerSymbol position_marker(const QString& name);
 // Whether the source has found its place. Without satellites some receivers report 0°, 0°.
 bool tells_place(const QGeoPositionInfo& fix);
 
+// Whether the device counts as moving, and so has the marker that shows its course.
+bool is_moving(const QGeoPositionInfo& fix);
+
 // The place of a valid fix in that reference; empty where it has none.
 Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& reference);
 
