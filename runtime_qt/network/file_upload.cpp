@@ -15,7 +15,7 @@ constexpr int upload_part_bytes = 2'000'000;
 constexpr int smallest_part_bytes = upload_part_bytes / 16;
 constexpr std::chrono::milliseconds pause_after_cut(500);
 // A server puts together and checks so much in a moment.
-constexpr qint64 lightly_committed_bytes = 16 * upload_part_bytes;
+constexpr qint64 lightly_committed_bytes = 32'000'000;
 
 // Escaped as web browsers do it, so that no name ends its header.
 QByteArray quoted_form_name(const QString& name) {
