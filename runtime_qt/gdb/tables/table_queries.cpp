@@ -244,13 +244,26 @@ Value_type type_of_statistic(const Filter_builder& builder, const OutStatistics&
 
 Core_gdb::Spatial_operator Geodatabase_table_util::spatial_operator_from_spatial_relationship(
     SpatialRelationship relationship) {
-    using enum Core_gdb::Spatial_operator;
-    // In the order of SpatialRelationship.
-    static constexpr Core_gdb::Spatial_operator operators[] = {
-        contains, crosses, envelope_intersects, index_intersects, intersects, overlaps,
-        touches,  within};
-    const auto index = std::size_t(relationship);
-    return index < std::size(operators) ? operators[index] : intersects;
+    switch (relationship) {
+        using enum Core_gdb::Spatial_operator;
+    case SpatialRelationshipContains:
+        return contains;
+    case SpatialRelationshipCrosses:
+        return crosses;
+    case SpatialRelationshipEnvelopeIntersects:
+        return envelope_intersects;
+    case SpatialRelationshipIndexIntersects:
+        return index_intersects;
+    case SpatialRelationshipIntersects:
+        return intersects;
+    case SpatialRelationshipOverlaps:
+        return overlaps;
+    case SpatialRelationshipTouches:
+        return touches;
+    case SpatialRelationshipWithin:
+        return within;
+    }
+    return Core_gdb::Spatial_operator::intersects; // a number that is none
 }
 
 Query_filter Geodatabase_table_util::create_query_filter(const Core_cache::Data_source& source,
