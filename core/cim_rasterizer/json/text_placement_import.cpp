@@ -18,6 +18,9 @@ double get_primary_offset(const Trelin_label_placement_properties& source) {
     return to_points(source.get_primary_offset(), source.get_primary_offset_unit());
 }
 
+// Only the symbol's JSON keeps what `effects/text_placements.cpp` does not use, such as that a text
+// is to be repeated along its line.
+//
 // Where an enumeration is stored as it is, both list the same things in the same order.
 
 void from_trelin_point(Text_placement& placement, const Trelin_label_placement_properties& source) {
@@ -48,8 +51,6 @@ void from_trelin_line(Text_placement& placement, const Trelin_label_placement_pr
     placement.set_as_enum(offset_along_unit,
                           unit == Trelin_unit::percentage ? Unit::percent : Unit::points);
     placement.set_as_boolean(use_line_direction, along.get_use_line_direction());
-
-    // Nothing uses these two but the symbol's JSON: a label is not repeated along its line.
     placement.set_as_boolean(repeat_label, source.get_repeat_label());
     placement.set_as_double(min_repeat_interval, source.get_minimum_repetition_interval());
 }
