@@ -5,8 +5,8 @@
 
 namespace {
 
-const QString secretName = R"([\w.-]*(?:token|password|passwd|pwd|secret|credential|)"
-                           R"(authorization(?:_?code)?|api[_-]?key))";
+const QString secretName = R"([\w.-]*(?:token|password|passwd|pwd|secret|credential|cookie|)"
+                           R"(authorization(?:_?code)?|(?:api|subscription|access)[_-]?key))";
 // In a query. Anywhere else a "code" is the number of an error, and a "key" that of an entry.
 const QString queryName = R"((?:code|key|sig|pass|[\w.-]*(?:signature|[_-]key)))";
 
@@ -37,6 +37,8 @@ QString SecretUtility::masked(const QString& text) {
     static const QRegularExpression member =
         anyCase(R"((((?:(?<!\\)\\++)?["']))" + secretName +
                 R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
+    static const QRegularExpression list =
+        anyCase(R"((((?:(?<!\\)\\++)?["']))" + secretName + R"(\2\s*:\s*\[)[^][{}]++)");
     static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
     static const QRegularExpression header =
         anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
@@ -55,6 +57,7 @@ QString SecretUtility::masked(const QString& text) {
         .replace(cookie, "\\1***")
         .replace(labelled, "\\1***")
         .replace(member, "\\1***")
+        .replace(list, "\\1***")
         .replace(element, "\\1***")
         .replace(segment, "\\1***")
         .replace(userInfo, "\\1***");
