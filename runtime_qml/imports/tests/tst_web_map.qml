@@ -498,6 +498,16 @@ MapTestCase {
         compare(value.text, report.replace(/\n/g, "<br>"))
     }
 
+    // One text that is listed again and again must not fill the memory, nor hide the others.
+    function test_theTextsOfAPopupShareALimit() {
+        const shownIn = item => Array.from(item.children).reduce(
+            (texts, child) => texts.concat(shownIn(child)), item.objectName === "value" ? [item.text.replace(/\u200b/g, "").length] : [])
+        const popup = createTemporaryObject(popups, test, {
+            attributes: { Note: "a".repeat(40000), Faces: "\u{1f468}".repeat(40000), Name: "oak" },
+            popupInfo: { fieldInfos: ["Name", "Note", "Note", "Note", "Note", "Faces", "Name"].map(fieldName => ({ fieldName, visible: true })) } })
+        compare(shownIn(popup), [3, 40000, 40000, 19998, 101, 3, 3])
+    }
+
     function test_popupsHaveAnEnd() {
         const many = Array(9000).fill({})
         createTemporaryObject(popups, test, { fieldDelegate: countedItems, mediaDelegate: countedItems,

@@ -30,12 +30,26 @@ function shortened(text, most) {
     return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
 }
 
-// The text for a Text that shows all of it, up to the length of a small book. The time to lay out a
+// The length of a small book.
+const mostLetters = 50000
+
+// How much of a text takes as long to lay out as that many letters, and how many of them are left after it.
+// An emoji counts as 50, as does a character for private use: one font after another is searched for them.
+function fitInto(letters, text) {
+    let length = 0
+    for (; length < text.length && letters > 0; ++length) {
+        const unit = text.charCodeAt(length)
+        letters -= (unit >= 0xd83c && unit <= 0xd83e) || (unit >= 0xe000 && unit <= 0xf8ff) ? 50 : 1
+    }
+    return { length, left: letters }
+}
+
+// The text for a Text that shows all of it, if that isn't too long. The time to lay out a
 // word grows with the square of its length, so a very long one can break at marks without a width:
 // before plain letters if there are any, as others may join what is before them. It lacks the marks
 // that turn the letters of any script around, so that "gpj.exe" would read "exe.jpg".
-function layable(text) {
-    return shortened(text, 50000).replace(/[\u202d\u202e]/g, "").replace(/\S{200,2000}?(?=[!-~\u00a1-\u02ff\u0370-\u047f\u3001-\u9fff])|\S{2000}/g, "$&\u200b")
+function layable(text, letters = mostLetters) {
+    return shortened(text, fitInto(letters, text).length).replace(/[\u202d\u202e]/g, "").replace(/\S{200,2000}?(?=[!-~\u00a1-\u02ff\u0370-\u047f\u3001-\u9fff])|\S{2000}/g, "$&\u200b")
 }
 
 // By the position display's mode.

@@ -97,6 +97,11 @@ function replaceVariables(text, attributes, fieldInfos) {
     return String(text).replace(/\{([^{}]*)\}/g, (whole, name) => unused.delete(name) ? textOf(name) : whole)
 }
 
+// The "title" or the "caption" of a popup's picture.
+function mediaText(mediaInfo, key, attributes, fieldInfos) {
+    return replaceVariables(lookUp(mediaInfo, key), attributes, fieldInfos)
+}
+
 function isLink(value) {
     return /^https?:/.test(value)
 }
@@ -154,15 +159,32 @@ function escapeHtml(text) {
     return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 }
 
+// How many letters each entry of a popup may show, given the texts of each: all that any text may, until they have
+// used up what two such texts have.
+function sharesOfTexts(entries) {
+    const least = 100
+    let left = 2 * Controls.mostLetters
+    return entries.map(texts => {
+        const share = Math.min(Math.max(left, least), Controls.mostLetters)
+        for (const text of texts)
+            left = left > 0 ? Controls.fitInto(left, text.slice(0, share)).left : 0
+        return share
+    })
+}
+
 function attributeOf(fieldInfo, attributes) {
     const value = lookUp(attributes, lookUp(fieldInfo, "fieldName"))
     return isDefined(value) ? value : lookUp(attributes, lookUp(fieldInfo, "label"))
 }
 
+function fieldText(fieldInfo, attributes) {
+    return shownText(attributeOf(fieldInfo, attributes), fieldInfo)
+}
+
 // Rich text, in which the attribute's own markup is only shown.
 function formattedFieldValue(fieldInfo, attributes, options) {
-    const whole = shownText(attributeOf(fieldInfo, attributes), fieldInfo)
-    const text = escapeHtml(Controls.layable(whole)).replace(/\r?\n/g, "<br>")
+    const whole = fieldText(fieldInfo, attributes)
+    const text = escapeHtml(Controls.layable(whole, lookUp(options, "letters"))).replace(/\r?\n/g, "<br>")
     if (!canFollow(whole))
         return text
     return `<a href="${escapeHtml(whole)}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`

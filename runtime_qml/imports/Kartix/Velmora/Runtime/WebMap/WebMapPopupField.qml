@@ -3,7 +3,7 @@ import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
 // One attribute of a popup, below its label. Markup in the value is shown as text; a web address is a link.
-// A text that is longer than 50,000 characters ends there with "…".
+// A text that is longer than `mostLetters` ends there with "…".
 Column {
     id: field
 
@@ -13,6 +13,8 @@ Column {
     property var attributes
     // Shown in place of a link's address.
     property string linkText
+    // How much is shown of the value, and of its label. An emoji counts as 50.
+    property int mostLetters: Controls.mostLetters
     // The font of the label, which is the attribute's name for people.
     property alias labelFont: label.font
     // Dark grey at first.
@@ -28,7 +30,7 @@ Column {
     Text {
         id: label
         width: field.width
-        text: Controls.layable(JS.ifString(JS.lookUp(field.fieldInfo, "label")))
+        text: Controls.layable(JS.ifString(JS.lookUp(field.fieldInfo, "label")), field.mostLetters)
         textFormat: Text.PlainText
         font.pointSize: 12
         color: "darkgray"
@@ -40,7 +42,7 @@ Column {
         id: value
         objectName: "value"
         width: field.width
-        text: JS.formattedFieldValue(field.fieldInfo, field.attributes, { linkText: field.linkText })
+        text: JS.formattedFieldValue(field.fieldInfo, field.attributes, { linkText: field.linkText, letters: field.mostLetters })
         textFormat: Text.RichText
         font.pointSize: 14
         color: "#4c4c4c"

@@ -15,6 +15,8 @@ Column {
     property var attributes
     // The popup's "fieldInfos". They tell how the title and the caption show numbers and dates.
     property var fieldInfos: []
+    // How much is shown of the title, and of the caption. An emoji counts as 50.
+    property int mostLetters: Controls.mostLetters
 
     spacing: 5
 
@@ -29,7 +31,7 @@ Column {
         }
 
         function shown(key) {
-            return Controls.layable(JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos))
+            return Controls.layable(JS.mediaText(media.mediaInfo, key, media.attributes, media.fieldInfos), media.mostLetters)
         }
     }
 

@@ -3,7 +3,8 @@ import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
 // Shows a feature's attributes as a web map's popup describes them. A text that is longer than 50,000
-// characters ends there with "…", and beyond 1000 fields and 100 pictures there are no more.
+// characters ends there with "…", and once all together have 100,000, each further one after 100. Beyond
+// 1000 fields and 100 pictures there are no more.
 Rectangle {
     id: view
 
@@ -24,6 +25,7 @@ Rectangle {
         fieldInfo: modelData
         attributes: view.attributes
         linkText: view.linkText
+        mostLetters: internal.shares[index] || 0
     }
     // What shows one picture. Its `modelData` is an entry of the popup's "mediaInfos".
     property Component mediaDelegate: WebMapPopupMedia {
@@ -31,11 +33,23 @@ Rectangle {
         mediaInfo: modelData
         attributes: view.attributes
         fieldInfos: JS.listAt(view.popupInfo, "fieldInfos")
+        mostLetters: internal.shares[internal.fields.length + index] || 0
     }
 
     width: 200
     height: 400
     color: "transparent"
+
+    QtObject {
+        id: internal
+
+        readonly property var fields: JS.firstOf(JS.listAt(view.popupInfo, "fieldInfos"), JS.mostFields, "fields")
+        readonly property var pictures: JS.firstOf(JS.listAt(view.popupInfo, "mediaInfos"), JS.mostPictures, "pictures")
+        // How many letters each of them may show.
+        readonly property var shares: JS.sharesOfTexts(
+            fields.map(info => [JS.ifString(info.label), JS.fieldText(info, view.attributes)]).concat(
+                pictures.map(info => ["title", "caption"].map(key => JS.mediaText(info, key, view.attributes, fields)))))
+    }
 
     Flickable {
         anchors { fill: parent; margins: 5 }
@@ -62,11 +76,11 @@ Rectangle {
             Rectangle { width: parent.width; height: 1; color: "darkgrey"; visible: heading.visible }
 
             Repeater {
-                model: JS.firstOf(JS.listAt(view.popupInfo, "fieldInfos"), JS.mostFields, "fields")
+                model: internal.fields
                 delegate: view.fieldDelegate
             }
             Repeater {
-                model: JS.firstOf(JS.listAt(view.popupInfo, "mediaInfos"), JS.mostPictures, "pictures")
+                model: internal.pictures
                 delegate: view.mediaDelegate
             }
         }
