@@ -82,6 +82,9 @@ public:
     // Objects of this context that others gave up.
     Left_objects& left_objects() { return left_objects_; }
 
+    // The programs that draw tiles, which all who draw some share.
+    std::weak_ptr<const void>& tile_programs() { return tile_programs_; }
+
 private:
     void apply_states_();
     void send_states_();
@@ -90,6 +93,7 @@ private:
     bool scissor_test_enabled_ = false;
     std::unique_ptr<Rendering_device> back_end_;
     Left_objects left_objects_;
+    std::weak_ptr<const void> tile_programs_;
     Bind_helper bind_helper_{*this};
 };
 

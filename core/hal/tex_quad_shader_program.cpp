@@ -19,11 +19,7 @@ bool Tex_quad_shader_program::Variant::create(const Device_ptr& device,
     return quad.has_value();
 }
 
-bool Tex_quad_shader_program::init(const Device_ptr& device) {
-    Variant simple;
-    Variant premultiplied;
-    Variant advanced;
-    Variant sharpened;
+bool Tex_quad_shader_program::Variants::create(const Device_ptr& device) {
     if (!simple.create(device, Programs::tex_quad, "tex_quad_shader_program") ||
         !premultiplied.create(device, Programs::tex_quad_premultiplied,
                               "tex_quad_shader_program_premultiplied") ||
@@ -31,29 +27,35 @@ bool Tex_quad_shader_program::init(const Device_ptr& device) {
         !sharpened.create(device, Programs::tex_quad_sharpened,
                           "tex_quad_shader_program_sharpened"))
         return false;
-    lookup_location_ =
+    lookup_location =
         advanced.quad->program->locate_uniform(Shader_stage::fragment, "sampler_effects_lookup", 1);
-    texel_location_ = sharpened.quad->program->locate_uniform(Shader_stage::fragment, "texel", 1);
-    if (lookup_location_ < 0 || texel_location_ < 0)
-        return false;
-    simple_ = std::move(simple);
-    premultiplied_ = std::move(premultiplied);
-    advanced_ = std::move(advanced);
-    sharpened_ = std::move(sharpened);
+    texel_location = sharpened.quad->program->locate_uniform(Shader_stage::fragment, "texel", 1);
+    return lookup_location >= 0 && texel_location >= 0;
+}
+
+bool Tex_quad_shader_program::init(const Device_ptr& device) {
+    auto variants = std::static_pointer_cast<const Variants>(device->tile_programs().lock());
+    if (!variants) {
+        const auto made = std::make_shared<Variants>();
+        if (!made->create(device))
+            return false;
+        device->tile_programs() = variants = made;
+    }
+    variants_ = std::move(variants);
     return true;
 }
 
 bool Tex_quad_shader_program::begin_draw(const Device_ptr& device,
                                          std::span<const float, 16> matrix, float batch_opacity) {
-    return begin_(device, matrix, batch_opacity, simple_);
+    return begin_(device, matrix, batch_opacity, &Variants::simple);
 }
 
 bool Tex_quad_shader_program::begin_blended_draw(const Device_ptr& device,
                                                  std::span<const float, 16> matrix) {
     using enum Blend_factor;
-    if (!begin_(device, matrix, 1, premultiplied_))
+    if (!begin_(device, matrix, 1, &Variants::premultiplied))
         return false;
-    device->set_blend_function(current_ == &premultiplied_ ? one : source_alpha,
+    device->set_blend_function(current_ == &variants_->premultiplied ? one : source_alpha,
                                one_minus_source_alpha, one, one_minus_source_alpha);
     return true;
 }
@@ -62,26 +64,27 @@ bool Tex_quad_shader_program::begin_sharpened_draw(const Device_ptr& device,
                                                    std::span<const float, 16> matrix,
                                                    double units_per_texel) {
     units_per_texel_ = units_per_texel;
-    return begin_(device, matrix, 1, sharpened_);
+    return begin_(device, matrix, 1, &Variants::sharpened);
 }
 
 bool Tex_quad_shader_program::begin_(const Device_ptr& device, std::span<const float, 16> matrix,
-                                     float batch_opacity, const Variant& unadjusted) {
-    if (!unadjusted.quad)
+                                     float batch_opacity, Variant Variants::*unadjusted) {
+    if (!variants_)
         return false;
     const bool wants_effects =
         contrast() != 0 || brightness() != 0 || gamma() != 0 || force_advanced_;
     if (wants_effects)
         update_image_modify_texture_(device);
     batch_opacity_ = suppress_effects_ ? std::nullopt : std::optional(batch_opacity);
-    current_ = wants_effects && batch_opacity_ && lookup_texture_ ? &advanced_ : &unadjusted;
+    current_ = wants_effects && batch_opacity_ && lookup_texture_ ? &variants_->advanced
+                                                                  : &((*variants_).*unadjusted);
 
     const Quad& quad = *current_->quad;
     quad.begin(device);
     quad.program->set_uniform_matrix4f(device, Shader_stage::vertex, current_->matrix_location,
                                        matrix);
-    if (current_ == &advanced_)
-        quad.set_texture(device, lookup_location_, lookup_texture_, 1);
+    if (current_ == &variants_->advanced)
+        quad.set_texture(device, variants_->lookup_location, lookup_texture_, 1);
     return true;
 }
 
@@ -118,11 +121,11 @@ bool Tex_quad_shader_program::draw_quad(const Device_ptr& device,
                                 float(corners[7]));
     quad.program->set_uniform1f(device, Shader_stage::fragment, current_->alpha_location,
                                 batch_opacity_ ? opacity * *batch_opacity_ : 1);
-    if (current_ == &sharpened_)
+    if (current_ == &variants_->sharpened)
         quad.program->set_uniform4f(
-            device, Shader_stage::fragment, texel_location_, float(units_per_texel_ / width),
-            float(units_per_texel_ / height), float(width / units_per_texel_),
-            float(height / units_per_texel_));
+            device, Shader_stage::fragment, variants_->texel_location,
+            float(units_per_texel_ / width), float(units_per_texel_ / height),
+            float(width / units_per_texel_), float(height / units_per_texel_));
     quad.draw(device);
     return true;
 }

@@ -11,7 +11,8 @@ namespace Vorl_runtimecore::HAL {
 // else drawn between them.
 //
 // Texels are multiplied by their alpha, the colours put out are not; blending is the caller's. The
-// settings may be changed from any thread and hold from the next batch on.
+// settings may be changed from any thread and hold from the next batch on. All of a device share
+// what the GPU has to make.
 class Tex_quad_shader_program : public Graphics_hardware_resource,
                                 public Id_generator<Tex_quad_shader_program> {
 public:
@@ -85,16 +86,22 @@ private:
         int sampler_location = -1;
     };
 
+    struct Variants {
+        bool create(const Device_ptr& device);
+
+        Variant simple;
+        Variant premultiplied;
+        Variant advanced;
+        int lookup_location = -1;
+        Variant sharpened;
+        int texel_location = -1;
+    };
+
     bool begin_(const Device_ptr& device, std::span<const float, 16> matrix, float batch_opacity,
-                const Variant& unadjusted);
+                Variant Variants::*unadjusted);
     void update_image_modify_texture_(const Device_ptr& device);
 
-    Variant simple_;
-    Variant premultiplied_;
-    Variant advanced_;
-    int lookup_location_ = -1;
-    Variant sharpened_;
-    int texel_location_ = -1;
+    std::shared_ptr<const Variants> variants_;
     double units_per_texel_ = 1;
     std::shared_ptr<Texture> lookup_texture_;
 
