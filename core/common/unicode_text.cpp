@@ -91,6 +91,14 @@ std::size_t count_letters(std::string_view text) {
     return count;
 }
 
+std::string shortened(std::string_view text, std::size_t most) {
+    std::string_view rest = text.size() > most ? text : std::string_view();
+    for (; most > 0 && !rest.empty(); --most)
+        take_character(rest);
+    std::string start(text.substr(0, text.size() - rest.size()));
+    return rest.empty() ? start : start + "…";
+}
+
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape) {
     // Only the latest "%" ever needs to take more: whatever an earlier one could take, so can it.
     bool has_wildcard = false;

@@ -17,6 +17,9 @@ char32_t take_character(std::string_view& text);
 // Letters as people see them: with their marks, whatever number of characters and bytes they take.
 std::size_t count_letters(std::string_view text);
 
+// The text if it has no more characters than that, else as many of them and "…".
+std::string shortened(std::string_view text, std::size_t most);
+
 // SQL's LIKE whatever the letter case: "%" stands for any run of characters and "_" for one. The
 // character behind an `escape` stands for itself; 0 is none.
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape = 0);

@@ -28,6 +28,11 @@ TEST(Unicode_text, counts_letters_as_people_see_them) {
         EXPECT_EQ(count_letters(text), count) << text;
 }
 
+TEST(Unicode_text, is_shortened_between_characters) {
+    EXPECT_EQ(shortened("äöü", 3), "äöü");
+    EXPECT_EQ(shortened("äöü", 2), "äö…");
+}
+
 TEST(Unicode_text, is_like_a_pattern_as_sqlite_takes_it) {
     const std::tuple<const char*, const char*, bool> cases[] = {
         {"Ärger", "ä%", true},     {"МОСКВА", "%скв_", true}, {"abcabd", "%ab_", true},

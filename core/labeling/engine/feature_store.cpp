@@ -1,8 +1,16 @@
 #include "core/labeling/engine/feature_store.h"
 
+#include "core/common/unicode_text.h"
 #include "core/labeling/expressions/text_formatting.h"
 
 namespace Vorl_runtimecore::Labeling {
+
+namespace {
+
+// A longer label finds no place, but would be measured for each of its features.
+constexpr std::size_t most_characters = 1000;
+
+} // namespace
 
 Feature_family* Feature_store::find_feature_family_(const Feature_id& id) const {
     const auto found = positions_.find(id);
@@ -39,7 +47,7 @@ Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_c
 
     // Measuring can throw, so it comes while the labels still match the parts.
     Label_family& own = feature.get_or_create_label_family(label_class);
-    std::string text = record.get_text();
+    std::string text = Common::Unicode::shortened(record.get_text(), most_characters);
     const Label_position position = label_class.placement_position_on(record.get_type());
     const bool is_default_on_line =
         is_line(position) && position != label_class.get_placement_position();
@@ -59,7 +67,8 @@ Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_c
     return own;
 }
 
-bool Feature_store::set_feature_text(const Feature_id& id, const std::string& text) {
+bool Feature_store::set_feature_text(const Feature_id& id, const std::string& whole_text) {
+    const std::string text = Common::Unicode::shortened(whole_text, most_characters);
     const Feature_family* const feature = find_feature_family_(id);
     if (!feature)
         return false;

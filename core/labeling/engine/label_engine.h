@@ -149,7 +149,7 @@ private:
     bool reload_class_(Data_source_data& source, const Label_class& label_class);
     bool update_features_(int data_source_id);
 
-    // With ids it cannot be cancelled.
+    // With ids only a stop ends it early.
     bool query_(Data_source_data& source, const Label_class& label_class,
                 const std::vector<Feature_id>& ids, bool skips_known);
 
@@ -158,6 +158,7 @@ private:
     Label_layer_interface& layer_;
     std::atomic<int> next_data_source_id_ = 0;
     std::atomic<bool> cancel_requested_ = false; // ends the running reload or pass
+    std::atomic<bool> stop_requested_ = false;   // ends `update_labels`
 
     struct {
         bool enabled = true;
@@ -166,12 +167,11 @@ private:
         std::uint8_t rotate_frames = 0;
     } animation_;
 
-    mutable std::mutex events_mutex_; // guards the next five
+    mutable std::mutex events_mutex_; // guards the next four
     std::list<Event> pending_events_;
     std::optional<std::list<Event>::iterator> pending_reload_;
     std::map<int, std::set<Feature_id>> pending_updates_; // by data source
     Extent_ptr requested_extent_;
-    bool stop_requested_ = false; // ends `update_labels` too
 
     // The labelling thread's.
     Extent_ptr current_extent_;

@@ -163,7 +163,8 @@ bool Label_engine::query_(Data_source_data& data, const Label_class& label_class
     source.set_query(label_class, *current_extent_, ids, recognizer);
     bool added = false;
     Feature_data_2D_ record;
-    while (!(ids.empty() && cancel_requested_) && source.get_next_feature(record)) {
+    const std::atomic<bool>& is_unwanted = ids.empty() ? cancel_requested_ : stop_requested_;
+    while (!is_unwanted && source.get_next_feature(record)) {
         if (is_for_markers && data.markers.size() >= most_markers)
             break;
         if (is_for_markers || record.get_text().empty()) {
@@ -209,6 +210,8 @@ bool Label_engine::update_features_(int data_source_id) {
         ++query_number_;
         if (source.source && is_shown_(*label_class))
             changed |= query_(source, *label_class, ids, false);
+        if (stop_requested_)
+            break;
         for (const Feature_id& id : ids) {
             const Label_family* const family = store_.find_label_family(id, *label_class);
             if (family && family->last_query != query_number_)
@@ -216,6 +219,8 @@ bool Label_engine::update_features_(int data_source_id) {
         }
     }
     query_markers_(data_source_id, ids);
+    if (stop_requested_)
+        schedule_update_features(ids, data_source_id);
     if (source.markers != former_markers) {
         store_.note_new_room();
         changed = true;

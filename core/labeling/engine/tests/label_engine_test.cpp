@@ -758,10 +758,23 @@ TEST_F(Label_engine_test, work_that_is_cancelled_or_fails_is_not_lost) {
     layer.on_add = nullptr;
     EXPECT_EQ(shown().size(), 4u);
 
+    source->on_next = [&] { engine.cancel_update_labels(); };
+    edit(1, "New way", {{0, 50}, {100, 50}});
+    EXPECT_EQ(shown().size(), 4u);
+    source->on_next = nullptr;
+    EXPECT_TRUE(shown().contains("New way@50"));
+
     source->on_next = [] { throw std::runtime_error("expected by the test"); };
     edit(0, "");
     engine.schedule_set_feature_text({-1, 1}, "spot");
     EXPECT_TRUE(shown().contains("spot@-200"));
+}
+
+TEST_F(Label_engine_test, a_text_without_end_ends) {
+    add_class(block_class(point_center_right));
+    show(whole_view, 0.001);
+    edit(1, std::string(5000, 'a'), {{0, 0}});
+    EXPECT_THAT(shown(), ElementsAre(std::string(1000, 'a') + "…@0"));
 }
 
 TEST_F(Label_engine_test, a_label_goes_at_the_scale_at_which_it_would_meet_one_that_was_there) {
