@@ -14,9 +14,7 @@ Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
                               std::shared_ptr<Raster::Bitmap> bitmap, float start_opacity,
                               int level)
     : extent(extent), level(level), coverage(coverage_of(*bitmap)), bitmap_(std::move(bitmap)) {
-    if (coverage == Coverage::none)
-        if (auto pixel = Raster::Bitmap::create(1, 1))
-            bitmap_ = std::move(pixel);
+    reduce_if_plain(bitmap_);
     fader.reset(Fader::Type::fade_in, start_opacity, Paces::image_fade_seconds);
 }
 

@@ -1,6 +1,9 @@
 #include "core/map_renderer/layers/picture_part.h"
 
 #include "core/hal/device.h"
+#include "core/hal/image_argb_32.h"
+
+#include <cmath>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -17,6 +20,29 @@ Coverage coverage_of(const Raster::Bitmap& bitmap) {
             return Coverage::partial;
     }
     return in_any >> 24 == 0 ? Coverage::none : Coverage::full;
+}
+
+void reduce_if_plain(std::shared_ptr<Raster::Bitmap>& picture) {
+    if (picture->is_empty())
+        return;
+    const Raster::Pixel first = picture->pixels().front();
+    for (int y = 0; y < picture->height(); ++y)
+        if (!std::ranges::all_of(picture->row(y), [=](auto pixel) { return pixel == first; }))
+            return;
+    if (auto pixel = Raster::Bitmap::create(1, 1)) {
+        pixel->pixels().front() = first;
+        picture = std::move(pixel);
+    }
+}
+
+void scale_down(std::shared_ptr<Raster::Bitmap>& picture, double most_pixels) {
+    const auto [width, height] = picture->size();
+    const double share = std::sqrt(most_pixels / (double(width) * height));
+    const Raster::Size size{std::max(int(std::round(width * share)), 1),
+                            std::max(int(std::round(height * share)), 1)};
+    const auto smaller = HAL::Image_ARGB_32::create(picture);
+    if (share < 1 && size != picture->size() && smaller->scale(size.width, size.height))
+        picture = smaller->bitmap();
 }
 
 void draw_picture_part(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,

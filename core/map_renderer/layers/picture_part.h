@@ -10,6 +10,13 @@ namespace Vorl_runtimecore::Map_renderer {
 enum class Coverage { none, partial, full };
 Coverage coverage_of(const Raster::Bitmap& bitmap);
 
+// Leaves one pixel of a picture that has only one colour, as much of a sea or an overlay has: that
+// is stretched, and looks the same.
+void reduce_if_plain(std::shared_ptr<Raster::Bitmap>& picture);
+
+// Makes a picture smaller that has more pixels than that. It keeps its proportions.
+void scale_down(std::shared_ptr<Raster::Bitmap>& picture, double most_pixels);
+
 // Draws as much of a picture as lies in `part`, within a batch of `program`. The whole picture
 // fills `extent`; `origin` is where the batch's matrix has its own. Blending is turned on or off as
 // the picture needs it: the caller turns it on again after the last.

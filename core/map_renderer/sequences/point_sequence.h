@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/shared_room.h"
 #include "core/map_renderer/sequences/sequence.h"
 #include "core/map_renderer/text/texture_mosaic.h"
 
@@ -49,6 +50,8 @@ public:
     using Point_sequence::Point_sequence;
 
     Sequence_type type() const override { return Sequence_type::text; }
+
+    Common::Shared_room::Part room; // of a long text
 };
 
 // Whether an angle in degrees is a multiple of 90, within a hundredth.

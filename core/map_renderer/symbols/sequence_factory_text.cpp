@@ -1,4 +1,5 @@
 #include "core/common/exception.h"
+#include "core/common/unicode_text.h"
 #include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
@@ -15,6 +16,11 @@ namespace {
 
 constexpr std::uint32_t bar_styles =
     Layout_engine_font::underline | Layout_engine_font::strike_through;
+
+// Longer texts share a room, counted in letters: each takes up to 500 bytes, at every place of the
+// text. One that finds no room shows its beginning.
+constexpr std::size_t longest_ordinary_text = 100;
+constinit Common::Shared_room room_for_long_texts(1 << 20);
 
 Layout_font_ptr without_bars(const Layout_engine_font& font) {
     Layout_engine_font::Descriptor descriptor = font.descriptor();
@@ -61,7 +67,17 @@ public:
           positions_(std::move(positions)), font_(symbol.layout_font()),
           layout_(text == symbol.text() ? symbol.layout_object()
                                         : Text_layout::create_compatible(text)),
-          offset_(Point_2D{symbol.xoffset(), symbol.yoffset()} * pixels_per_point()) {}
+          offset_(Point_2D{symbol.xoffset(), symbol.yoffset()} * pixels_per_point()) {
+        if (text.size() <= longest_ordinary_text || is_placed_by_letter_())
+            return;
+        const std::size_t letters = std::min(text.size(), Text_layout::most_characters);
+        room_ = room_for_long_texts.take(std::int64_t(letters * positions_.size()));
+        if (room_)
+            return;
+        beginning_ = Common::Unicode::shortened(text, longest_ordinary_text);
+        text_ = beginning_;
+        layout_ = Text_layout::create_compatible(text_);
+    }
 
     // `centre` is in pixels.
     Multi_sequence_ptr build(double angle, Point_2D centre) {
@@ -366,6 +382,8 @@ private:
         if (!current_ || current_->mosaic() != glyph.atlas ||
             current_->base_alpha() != color.alpha) {
             current_ = std::make_shared<Text_sequence>(glyph.atlas, setting_, color, 1);
+            if (room_)
+                current_->room = std::move(room_);
             setting_.z_order.raise_sub_z();
             result_->add(current_);
         }
@@ -374,12 +392,14 @@ private:
 
     Textures_manager& textures_;
     const Text_symbol& symbol_;
-    const std::string_view text_;
+    std::string_view text_;
+    std::string beginning_;
+    Common::Shared_room::Part room_;
     const Cim_rasterizer::Text_info& info_;
     Sequence::Setting setting_;
     const std::vector<Point_2D> positions_;
     const Layout_font_ptr font_;
-    const std::shared_ptr<const Text_layout> layout_;
+    std::shared_ptr<const Text_layout> layout_;
     const Point_2D offset_; // pixels
     double angle_ = 0;
 

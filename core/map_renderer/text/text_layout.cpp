@@ -15,8 +15,7 @@ namespace {
 using Glyph_run = Text_layout::Glyph_run;
 using Layout_metrics = Text_layout::Layout_metrics;
 
-// Takes what exceeds `most` characters off the lines' end; a line's end counts as one. Nobody reads
-// that much on a map, and a text without end would stop it.
+// Takes what exceeds `most` characters off the lines' end; a line's end counts as one.
 void limit_characters(std::vector<std::string_view>& lines, std::size_t most) {
     for (std::size_t line = 0; line < lines.size(); ++line) {
         std::string_view& text = lines[line];
@@ -75,7 +74,7 @@ Text_layout::Glyph_runs lay_out_lines(const Layout_font_ptr& font, float halo_si
         throw Common::Null_ptr_exception("A text needs a font.", Common::Library::map_renderer);
     std::vector<std::string_view> lines = split_lines(text);
     trim_lines(lines, trim_flags);
-    limit_characters(lines, 10'000);
+    limit_characters(lines, Text_layout::most_characters);
     const auto halo = float(halo_size > 0 ? halo_size * pixels_per_point() : 0);
 
     Text_layout::Glyph_runs block;

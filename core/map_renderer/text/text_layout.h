@@ -19,6 +19,9 @@ public:
     using Horizontal_alignment = Cim_rasterizer::Text_info::Horizontal_alignment;
     using Vertical_alignment = Cim_rasterizer::Text_info::Vertical_alignment;
 
+    // A text ends after them: nobody reads that much on a map.
+    static constexpr std::size_t most_characters = 10'000;
+
     // What a layout records of each glyph; each level includes those before it.
     enum class Layout_metrics { size_only, glyphs, positions, angles, flags };
 

@@ -116,6 +116,8 @@ Service_image_layer::request_for_(const Display_properties& display) const {
         request.extent.set_coords(view.xmin, view.ymin, view.xmin + resolution * request.width,
                                   view.ymin + resolution * request.height);
     }
+    const double enlargement = resolution / display.units_per_pixel();
+    request.shown_pixels = request.width * enlargement * request.height * enlargement;
     return request;
 }
 
@@ -142,6 +144,7 @@ void Service_image_layer::request_unless_it_fits_(const Image_request& request) 
 void Service_image_layer::call_host_(const Image_request& request) {
     most_pixels_ =
         std::max<std::int64_t>(most_pixels_, most_pixels_in_answer(request.width, request.height));
+    shown_pixels_ = request.shown_pixels;
     const auto [xmin, ymin, xmax, ymax] = request.extent;
     if (auto* rotated = dynamic_cast<Image_request_callback_rotated*>(host_.get()))
         rotated->request_image(request.width, request.height, xmin, ymin, xmax, ymax,
@@ -162,6 +165,9 @@ bool Service_image_layer::set_image(double xmin, double ymin, double xmax, doubl
                    Raster::decode_image(
                        {static_cast<const std::uint8_t*>(bytes), std::size_t(count)}, most_pixels_)
                        .bitmap) {
+        if (const double shown = shown_pixels_;
+            double(bitmap->width()) * bitmap->height() > 2 * shown && shown > 0)
+            scale_down(bitmap, shown);
         Envelope_2D extent{xmin, ymin, xmax, ymax};
         const double resolution = image_resolution(extent, bitmap->width(), bitmap->height());
         if (rotation != 0 && (bitmap = rotate_bitmap(*bitmap, rotation)))

@@ -76,7 +76,8 @@ public:
 
     // The host's answer, an encoded picture, which is decoded on the calling thread. False without
     // bytes, which removes the present picture, and for bytes that are none, or a picture far
-    // larger than any that was asked for, which keep it.
+    // larger than any that was asked for, which keep it. One with far more pixels than the view
+    // becomes as large as that.
     bool set_image(double xmin, double ymin, double xmax, double ymax, const void* bytes, int count,
                    double rotation);
 
@@ -103,6 +104,7 @@ private:
         Geometry::Envelope_2D extent;
         double rotation;
         Values::Time_extent time_extent;
+        double shown_pixels = 0;
     };
 
     void on_unbind_from_map_() override;
@@ -121,6 +123,7 @@ private:
     std::atomic<bool> awaiting_image_ = false;
     std::atomic<unsigned> request_count_ = 0;
     std::atomic<std::int64_t> most_pixels_ = most_pixels_in_answer(0, 0);
+    std::atomic<double> shown_pixels_ = 0;
 
     // The pulse's.
     Render_action_tester tester_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/shared_room.h"
 #include "core/geometry/model/envelope_2d.h"
 #include "core/hal/texture.h"
 #include "core/map_renderer/animation/fader.h"
@@ -36,6 +37,7 @@ public:
     Coverage coverage = Coverage::partial;
     std::shared_ptr<Raster::Bitmap> bitmap;
     std::shared_ptr<HAL::Texture> texture;
+    Common::Shared_room::Part room; // for pixels that it has beyond those that show
 };
 
 using Tile_ptr = std::shared_ptr<Tile>;

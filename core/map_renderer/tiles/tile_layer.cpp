@@ -23,6 +23,9 @@ std::int64_t most_pixels_of_tile(const std::shared_ptr<const Tiling_scheme>& sch
     return std::min(std::max(stated, std::min(16 * stated, largest_for_fine_screens)), largest);
 }
 
+// In pixels. Few tiles have more than the view shows of them, and all may keep those.
+constinit Common::Shared_room room_for_finer_tiles(1 << 25); // 128 MB
+
 } // namespace
 
 Tile_layer::Tile_request_ptr Tile_layer::Tile_request::create(const Tile_key& key,
@@ -208,13 +211,33 @@ void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_
         request.bitmap ? Tile_request::Status::delivered : Tile_request::Status::no_tile;
 }
 
+// A tile may be finer than the scheme says or the view shows, as many are that are made for fine
+// screens. A few bytes can be as fine, in any number of layers.
+Common::Shared_room::Part Tile_layer::fit_picture_(Tile_request& request) const {
+    const auto scheme = tiling_scheme();
+    const Tile_frame_ptr& frame = request.render_properties;
+    if (!scheme || !frame || !request.bitmap)
+        return {};
+    const double stated = double(scheme->tile_width_in_pixels()) * scheme->tile_height_in_pixels();
+    const Geometry::Envelope_2D extent = frame->tile_extent(request.key);
+    const double shown =
+        extent.get_width() / frame->units_per_pixel * extent.get_height() / frame->units_per_pixel;
+    const double needed = std::max(stated, shown);
+    const double surplus = double(request.bitmap->width()) * request.bitmap->height() - needed;
+    if (!(surplus > 0))
+        return {};
+    auto room = room_for_finer_tiles.take(std::int64_t(surplus));
+    if (!room)
+        scale_down(request.bitmap, needed);
+    return room;
+}
+
 void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const Tile_request::Status status = request->status;
     const auto coverage = request->bitmap ? coverage_of(*request->bitmap) : Coverage::partial;
-    if (coverage == Coverage::none) { // as most tiles of an overlay are
-        if (auto pixel = Raster::Bitmap::create(1, 1))
-            request->bitmap = std::move(pixel);
-    }
+    if (request->bitmap)
+        reduce_if_plain(request->bitmap);
+    auto room = fit_picture_(*request);
 
     std::unique_lock lock(tiles_mutex_);
     const auto entry = fetch_list_.find(request->key);
@@ -228,6 +251,7 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
         fetch_list_.erase(entry);
         if (request->bitmap) {
             tile->bitmap = std::move(request->bitmap);
+            tile->room = std::move(room);
             tile->coverage = coverage;
             tile->status = Tile::Status::bitmap_ready;
             tile->fader.start();

@@ -70,6 +70,7 @@ private:
     void release_requests_() override;
     bool expects_tiles_() const override;
 
+    Common::Shared_room::Part fit_picture_(Tile_request& request) const;
     void run_fetch_(const Tile_request_ptr& request);
     void wait_for_fetches_();
 

@@ -32,6 +32,7 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
         if (too_many && level > 0)
             continue;
         frame->view = view;
+        frame->units_per_pixel = display.units_per_pixel();
         frame->too_coarse =
             too_many || display.units_per_pixel() > scheme->maximum_map_units_per_pixel();
         return frame;

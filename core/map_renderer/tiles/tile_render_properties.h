@@ -51,7 +51,8 @@ public:
     int column_max = -1;
     int row_min = 0;
     int row_max = -1;
-    bool too_coarse = false; // the view is too far out for any tiles
+    double units_per_pixel = 0; // of the view
+    bool too_coarse = false;    // the view is too far out for any tiles
 
 private:
     struct World_columns {

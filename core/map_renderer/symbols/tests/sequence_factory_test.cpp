@@ -2,6 +2,7 @@
 #include "core/common/exception.h"
 #include "core/common/pplx_extensions.h"
 #include "core/geometry/model/envelope.h"
+#include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
@@ -319,6 +320,24 @@ TEST_F(Sequence_factory_test, another_text_gets_a_layout_that_suits_it) {
     const auto degrees =
         factory->create_with_overrides(*symbol, middle, "5°", symbol->text_info(), {}, 0, 1, {});
     EXPECT_EQ(degrees->sequences().at(0)->vertex_list().vertices().size(), 2u * 4);
+}
+
+TEST_F(Sequence_factory_test, long_texts_share_a_limit_of_memory) {
+    const auto letters_at = [&](int count, const std::string& text) {
+        const auto places = std::make_shared<Geometry::Multi_point>();
+        for (int i = 0; i < count; ++i)
+            places->add(Geometry::Point_2D(i, i));
+        const auto built = build(Text_symbol::create(text, {"DejaVu Sans"}), places);
+        std::size_t vertices = 0;
+        for (const Sequence_ptr& sequence : built->sequences())
+            vertices += sequence->vertex_list().vertices().size();
+        return vertices / 4 / count;
+    };
+    const std::string report(5000, 'a');
+    EXPECT_EQ(letters_at(2, report), 5000u);
+    EXPECT_EQ(letters_at(1000, report), 101u) << "its beginning, and that it goes on";
+    EXPECT_EQ(letters_at(1000, std::string(90, 'a')), 90u);
+    EXPECT_EQ(letters_at(2, report), 5000u);
 }
 
 TEST_F(Sequence_factory_test, an_underline_is_even_from_glyph_to_glyph) {

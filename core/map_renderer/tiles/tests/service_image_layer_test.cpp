@@ -31,6 +31,8 @@ public:
         return served;
     }
 
+    int density = 1; // pixels that it draws for one that it is asked for, across and down
+
 protected:
     void take_(const Wanted_image& wanted) {
         const std::lock_guard lock(mutex_);
@@ -38,7 +40,9 @@ protected:
     }
 
 private:
-    static std::shared_ptr<Raster::Bitmap> draw_(const Wanted_image& wanted) {
+    std::shared_ptr<Raster::Bitmap> draw_(Wanted_image wanted) const {
+        wanted.width *= density;
+        wanted.height *= density;
         const Test_view view{wanted.extent.get_center(), wanted.extent.get_width() / wanted.width,
                              wanted.rotation};
         const auto bitmap = Raster::Bitmap::create(wanted.width, wanted.height);
@@ -109,6 +113,16 @@ TEST_F(Service_images, are_asked_for_once_whenever_the_last_no_longer_fits) {
     EXPECT_EQ(requests_after(
                   [&] { screen->pause(screen.device, true), screen->un_pause(screen.device); }),
               1u);
+}
+
+TEST_F(Service_images, have_no_more_pixels_than_the_view) {
+    const auto host = std::make_shared<Plain_image_host>();
+    host->density = 3;
+    add_layer(host);
+    EXPECT_EQ(host->serve(screen, *layer).size(), 1u);
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world_in_degrees(), {{10, 5}, 0.3}, 1));
+    layer->set_dirty();
+    EXPECT_EQ(host->serve(screen, *layer).size(), 0u) << "it fits as it is";
 }
 
 TEST_F(Service_images, stay_after_a_bad_answer_and_go_after_an_empty_one) {
