@@ -294,8 +294,7 @@ bool Network_locator::has_usable_cost_(std::int64_t edge) const {
 // A stop within a centimetre of an edge's end lies at that end. Otherwise the route to or from a
 // crossing could have a turn into a stretch that is too short to be seen.
 void Network_locator::settle_at_edge_end_(Network_location& location) const {
-    constexpr double meters = 0.01;
-    if (length_attribute_index_ < 0 || is_junction_feature(view_, location.get_source_object()))
+    if (is_junction_feature(view_, location.get_source_object()))
         return;
     const auto is_open = [&](const Edge_position& at) {
         return has_usable_cost_(at.eid) &&
@@ -303,8 +302,7 @@ void Network_locator::settle_at_edge_end_(Network_location& location) const {
     };
     const auto here = get_edge_positions(view_, location.get_source_position());
     for (const Edge_position& at : here) {
-        const double left = get_edge_length_in_meters(at);
-        if (!(left > 0 && left <= meters))
+        if (at.position == 1 || !is_at_edge_end(at))
             continue;
         Network_location end = location;
         end.position = view_.get_source_object_for_edge(Edge_position{at.eid, 1}).position;
@@ -377,6 +375,10 @@ double Network_locator::get_edge_length_in_meters(const Edge_position& position)
     const Attribute_units units = definition_.get_attributes()[length_attribute_index_].units;
     return (1 - position.position) * view_.get_edge_cost(position.eid, length_attribute_index_) *
            definition_.convert_units_to_meters(units);
+}
+
+bool Network_locator::is_at_edge_end(const Edge_position& position) const {
+    return length_attribute_index_ >= 0 && get_edge_length_in_meters(position) <= 0.01;
 }
 
 Network_location Network_locator::traverse_forward(const Network_location& location, bool along,

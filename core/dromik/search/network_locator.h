@@ -31,6 +31,9 @@ public:
     // From a position to the edge's end. Throws std::runtime_error without a length attribute.
     double get_edge_length_in_meters(const Edge_position& position) const;
 
+    // Whether a position lies within a centimetre of the edge's end. False without lengths.
+    bool is_at_edge_end(const Edge_position& position) const;
+
 private:
     struct Bearing {
         double degrees;

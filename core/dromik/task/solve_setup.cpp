@@ -186,7 +186,7 @@ void Solve_setup::initialize_barriers_(const std::shared_ptr<Transportation_netw
     locator.locate_line_barriers(settings_.line_barriers, settings_.relocate_barriers);
     locator.locate_polygon_barriers(settings_.polygon_barriers, settings_.relocate_barriers);
 
-    populate_point_barriers_info_(view);
+    populate_point_barriers_info_(view, locator);
     populate_complex_barriers_info_(settings_.line_barriers,
                                     line_barrier_invalid_scaled_cost_attribute_name,
                                     line_barrier_does_not_cover_any_network_elements);
@@ -216,18 +216,19 @@ Solve_setup::make_adjustments_(const Attribute_costs& values,
     return adjustments;
 }
 
-void Solve_setup::populate_point_barriers_info_(const Transportation_network_view& view) {
+void Solve_setup::populate_point_barriers_info_(const Transportation_network_view& view,
+                                                const Network_locator& locator) {
     Findings errors;
     for (std::size_t i = 0; i < settings_.point_barriers.size(); ++i) {
         const Point_barrier& barrier = settings_.point_barriers[i];
         if (barrier.location_status == Location_status::not_located)
             errors.note(Solve_code::point_barrier_unlocated, i);
         else if (barrier.barrier_type == Barrier_type::restriction)
-            add_point_barrier_(view, barrier, {});
+            add_point_barrier_(view, locator, barrier, {});
         else if (const auto adjustments =
                      make_adjustments_(barrier.added_costs,
                                        Transportation_network_view::Cost_adjustment_type::add_cost))
-            add_point_barrier_(view, barrier, *adjustments);
+            add_point_barrier_(view, locator, barrier, *adjustments);
         else
             errors.note(Solve_code::point_barrier_invalid_added_cost_attribute_name, i);
     }
@@ -235,7 +236,7 @@ void Solve_setup::populate_point_barriers_info_(const Transportation_network_vie
 }
 
 void Solve_setup::add_point_barrier_(const Transportation_network_view& view,
-                                     const Point_barrier& barrier,
+                                     const Network_locator& locator, const Point_barrier& barrier,
                                      const std::vector<Cost_adjustment>& adjustments) {
     const Network_location& location = barrier.network_location;
     const bool restricts = barrier.barrier_type == Barrier_type::restriction;
@@ -258,6 +259,13 @@ void Solve_setup::add_point_barrier_(const Transportation_network_view& view,
             continue;
         if (restricts)
             barriers_.edge_positions.push_back(position);
+        // At a crossing, all streets that meet there are closed.
+        if (restricts && barrier.curb_approach == Curb_approach::either_side &&
+            locator.is_at_edge_end(position)) {
+            const std::int64_t junction = view.get_from_to_junctions(position.eid).second;
+            touched_junctions_.push_back(junction);
+            barriers_.junctions.push_back(junction);
+        }
         for (const Cost_adjustment& adjustment : adjustments)
             adjustments_.edge_positions.emplace_back(position, adjustment);
     }

@@ -5,6 +5,8 @@
 
 namespace Vorl_runtimecore::Dromik {
 
+class Network_locator;
+
 // A Solve_setup is what the searches of one solve need, made from its settings. Making it checks
 // the settings and locates their barriers and stops. It throws Dromik_exception once, with all the
 // errors that it found.
@@ -51,8 +53,10 @@ private:
     std::optional<std::vector<Cost_adjustment>>
     make_adjustments_(const Attribute_costs& values,
                       Transportation_network_view::Cost_adjustment_type type) const;
-    void populate_point_barriers_info_(const Transportation_network_view& view);
-    void add_point_barrier_(const Transportation_network_view& view, const Point_barrier& barrier,
+    void populate_point_barriers_info_(const Transportation_network_view& view,
+                                       const Network_locator& locator);
+    void add_point_barrier_(const Transportation_network_view& view, const Network_locator& locator,
+                            const Point_barrier& barrier,
                             const std::vector<Cost_adjustment>& adjustments);
     template <class Barrier>
     void populate_complex_barriers_info_(const std::vector<Barrier>& barriers, Solve_code error,

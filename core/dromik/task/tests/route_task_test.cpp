@@ -113,6 +113,13 @@ TEST_F(Route_task_test, Barriers) {
     EXPECT_DOUBLE_EQ(get_minutes(), 2.65);
     settings.point_barriers.clear();
 
+    // Where streets meet, each of them is closed, whichever lies next to the barrier.
+    set_stops({{50, 0}, {150, 0}});
+    settings.point_barriers.emplace_back(town.at(100, 0.005));
+    EXPECT_EQ(get_failure().code(), 5022);
+    settings.point_barriers.clear();
+    set_stops({{150, 0}, {190, 100}});
+
     settings.line_barriers.emplace_back(make_shape<Geometry::Polyline>({{90, 40}, {110, 60}}));
     settings.line_barriers.emplace_back(make_shape<Geometry::Polyline>({{10, 40}, {10, 60}}));
     EXPECT_DOUBLE_EQ(get_minutes(), 3.6);
