@@ -148,7 +148,7 @@ std::string with_ending(const std::string& name, const std::string& from, const 
 // "Fr.-Engels-Ring" and "C.-D.-Friedrich-Ring", and without any, as in "Engelsring". All words of
 // the name are joined by the same character.
 std::vector<std::string> with_short_first_names(const std::string& name, wchar_t joint) {
-    constexpr std::size_t longest = 4;
+    constexpr std::size_t longest = 7;
     std::vector<std::wstring> words{{}};
     for (const wchar_t letter : Geocoding::to_wide(name)) {
         if (letter == joint)
