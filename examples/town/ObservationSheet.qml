@@ -541,7 +541,7 @@ Sheet {
         TextButton {
             objectName: "camera"
             Layout.fillWidth: true // or less than its text takes, so that the next button stays beside it
-            Layout.maximumWidth: implicitWidth
+            Layout.maximumWidth: Math.ceil(implicitWidth)
             text: sheet.isCameraComing ? qsTr("Starting…") : qsTr("Camera")
             icon.source: "icons/camera.svg"
             onClicked: sheet.isCameraComing = true

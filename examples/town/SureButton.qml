@@ -29,7 +29,7 @@ RowLayout {
         objectName: row.name + "ForGood"
         visible: row.isAsking
         Layout.fillWidth: true
-        Layout.maximumWidth: implicitWidth
+        Layout.maximumWidth: Math.ceil(implicitWidth)
         text: row.sureText
         contentItem: Note { // on two lines where there is no room for one
             text: row.sureText
