@@ -26,6 +26,12 @@ List_layer::Feature box_in(Raster::Pixel pixel, const Geometry::Envelope_2D& box
                               {std::uint8_t(pixel >> 16), std::uint8_t(pixel >> 8), 0, 255})};
 }
 
+Symbol_ptr cim_fill(const std::string& layer) {
+    const auto symbol = CIM_symbol::create();
+    symbol->from_JSON(R"({"type":"CIMPolygonSymbol","symbolLayers":[)" + layer + "]}");
+    return symbol;
+}
+
 // One map unit to the pixel, the origin in the middle; the grid is 4 by 2 cells.
 struct Canvas_map : testing::Test {
     Canvas_map() { map.show(3857, {0, 0}, 1); }
@@ -285,11 +291,6 @@ TEST_F(Canvas_map, keeps_the_pictures_of_a_fill_upright_while_the_map_turns) {
 }
 
 TEST_F(Canvas_map, turns_hatches_with_the_map_and_keeps_patterns_of_markers_upright) {
-    const auto cim_fill = [](const std::string& layer) {
-        const auto symbol = CIM_symbol::create();
-        symbol->from_JSON(R"({"type":"CIMPolygonSymbol","symbolLayers":[)" + layer + "]}");
-        return symbol;
-    };
     const std::string dot = R"({"type":"CIMPointSymbol","symbolLayers":[{
         "type":"CIMSimpleMarker","simpleMarkerType":"Square","size":6,"outlineWidth":0,
         "fillColor":[255,0,0,255]}]})";
@@ -674,6 +675,44 @@ TEST(Canvas_layer, shows_every_copy_of_the_world_once_also_on_a_turned_map) {
             const Raster::Pixel pixel =
                 rotation == 0 ? map.pixel(450 + x, 450) : map.pixel(450, 450 - x);
             EXPECT_EQ(pixel, x == 60 || x == -30 ? bare : 0xff800000) << x << ' ' << rotation;
+        }
+    }
+}
+
+TEST(Canvas_layer, goes_on_with_patterns_across_the_edge_of_the_world) {
+    const std::string marker = R"({"type":"CIMPlacedPointSymbols","pointSymbol":{
+        "type":"CIMPointSymbol","symbolLayers":[{"type":"CIMSimpleMarker",
+        "simpleMarkerType":"Square","size":6,"outlineWidth":0,"fillColor":[255,0,0,255]}]},
+        "pointSymbolPlacementEffect":{
+            "type":"CIMFillPlacementInsidePolygon","stepX":15,"stepY":6}})";
+    const std::string hatch = R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern",
+        "rotation":90,"separation":15,"lineSymbol":{"type":"CIMLineSymbol","symbolLayers":[{
+            "type":"CIMSolidStroke","width":6,"color":[255,0,0,255]}]}}})";
+    const Symbol_ptr symbols[] = {
+        Simple_fill_symbol::create({255, 0, 0, 255}, Simple_fill_symbol_style::Vertical),
+        cim_fill(marker), cim_fill(hatch)};
+    constexpr double edge = 20037508.342789244;
+    for (const double resolution : {1.0, 7.7, 10.3}) {
+        for (const double middle : {edge, -edge}) {
+            Testing::Offscreen_map map(300, 200);
+            map.show(3857, {edge, 0}, resolution);
+            map->enable_wrap_around();
+            const double side = 400 * resolution;
+            for (const Symbol_ptr& symbol : symbols) {
+                map->add_layer(List_layer::create(
+                    {{area_of({middle - side, -side, middle + side, side}), symbol}}));
+                map.settle();
+                std::vector<int> starts;
+                for (int x = 1; x < 300; ++x)
+                    if ((map.pixel(x - 1, 100) >> 16 & 255) < 128 &&
+                        (map.pixel(x, 100) >> 16 & 255) >= 128)
+                        starts.push_back(x);
+                ASSERT_GT(starts.size(), 10u);
+                for (std::size_t i = 2; i < starts.size(); ++i)
+                    EXPECT_NEAR(starts[i] - starts[i - 1], starts[i - 1] - starts[i - 2], 1)
+                        << "at " << starts[i] << ", " << resolution << " m to the pixel";
+                map->remove_layer(0);
+            }
         }
     }
 }
