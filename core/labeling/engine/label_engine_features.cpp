@@ -82,6 +82,11 @@ bool Label_engine::does_need_to_reload(const Extent_ptr& extent) const {
 
 bool Label_engine::adopt_extent_(const Extent_ptr& extent) {
     const Extent_ptr former = std::exchange(current_extent_, extent);
+    // Whether the world wraps around decides in which pieces the sources hand out what crosses its
+    // edge.
+    if (former && former->get_wrap_around_width() != extent->get_wrap_around_width())
+        for (auto& [id, source] : data_sources_)
+            source.has_changed = true;
     store_.set_scale_per_unit(extent->get_scale() / extent->get_units_per_pixel());
     store_.note_new_view(extent->get_units_per_pixel());
     if (!former || former->is_change_simple_pan(*extent))

@@ -630,6 +630,18 @@ TEST_F(Label_engine_test, a_name_that_may_choose_keeps_within_a_view_that_rests)
     }
 }
 
+TEST_F(Label_engine_test, features_are_read_again_once_the_world_wraps_around) {
+    add_class(block_class(point_center_center));
+    source->rows = {{1, {"atoll", {{490, 0}}, true, {{-490, 0}}}}}; // in two pieces
+    show(whole_view);
+    EXPECT_EQ(shown().size(), 2u);
+    source->rows = {{1, {"atoll", {{490, 0}}}}};
+    const auto view = std::make_shared<Box_view>(whole_view);
+    view->wrap_width = 1000;
+    engine.schedule_reload_extent(view);
+    EXPECT_THAT(shown(), ElementsAre("atoll@490"));
+}
+
 TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_put_in_a_pan) {
     add_class(block_class(line_center_along));
     source->rows = {{1, {"Main", {{0, 0}, {100, 0}}}},
