@@ -246,6 +246,7 @@ struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
     bool winds = false;           // whether a text along a line may go round narrow bends
     bool avoids_land = false;     // whether one in an area may not lie on others
+    bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
     Render_position render_position;
     Footprint footprint;
@@ -784,7 +785,8 @@ private:
 
     // Its own place comes first, then the last one. One that costs no other label its own comes
     // before one that does, and of these, one where the edge of the view does not cut the label,
-    // and then one that leaves room beside points without a label.
+    // and then one that leaves room beside points without a label. Before it is cut, it comes
+    // closer to others.
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
         const Label_class& label_class = label.family->label_class;
         const Label_position own = label.family->placement_position();
@@ -803,14 +805,15 @@ private:
         if (!has_placed_rest_)
             return std::nullopt;
 
+        constexpr int cost_of_cut = 2;
         std::optional<Label_position> best;
-        int least_cost = std::numeric_limits<int>::max();
+        int least_cost = 0;
         const auto is_good_at = [&](Label_position position) {
             if (!fits_at(position))
                 return false;
-            const int cost = 4 * int(trial.needs_room) + 2 * int(is_cut()) +
+            const int cost = 4 * int(trial.needs_room) + cost_of_cut * int(is_cut()) +
                              int(obstacles_.crowds_feature(label, trial.with_margin));
-            if (cost < least_cost) {
+            if (!best || cost < least_cost) {
                 least_cost = cost;
                 best = position;
             }
@@ -821,6 +824,16 @@ private:
         if ((label.position && *label.position != own && is_good_at(*label.position)) ||
             std::ranges::any_of(other_places_around(own), is_good_at))
             return best;
+        if (least_cost & cost_of_cut) {
+            trial.is_close = true;
+            const auto places = other_places_around(own);
+            const auto place = std::ranges::find_if(places, [&](Label_position position) {
+                return fits_at(position) && !trial.needs_room && !is_cut();
+            });
+            trial.is_close = false;
+            if (place != places.end())
+                return *place;
+        }
         return best && fits_at(*best) ? best : std::nullopt;
     }
 
@@ -1099,7 +1112,7 @@ private:
              !lies_within_part_(label, trial.render_position, trial.footprint)) ||
             (is_polygon(position) && trial.avoids_land && lies_on_other_land_(label, trial)))
             return false;
-        add_margin_(label_class.get_num_label_buffer_pixels(), trial);
+        add_margin_(label_class.get_num_label_buffer_pixels() * (trial.is_close ? 0.5 : 1), trial);
         if (obstacles_.any_label_under(trial.with_margin,
                                        [&](const Label_2D& other) {
                                            trial.needs_room = gives_way_(other, family);
@@ -1160,7 +1173,7 @@ private:
                obstacles_.overlaps_feature(label, footprint, clearance_of);
     }
 
-    void add_margin_(int pixels, Trial& trial) const {
+    void add_margin_(double pixels, Trial& trial) const {
         trial.with_margin = trial.footprint;
         if (pixels == 0)
             return;

@@ -630,6 +630,27 @@ TEST_F(Label_engine_test, a_name_that_may_choose_keeps_within_a_view_that_rests)
     }
 }
 
+TEST_F(Label_engine_test, a_name_comes_closer_to_another_before_the_edge_of_the_view_cuts_it) {
+    add_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"));
+    const auto countries = std::make_shared<Row_source>();
+    const int countries_id = engine.schedule_add_data_source(Label_engine::Source_ptr(countries));
+    engine.schedule_add_label_class(block_class(point_center_center), countries_id);
+    source->rows = {{1, {"town", {{0, 0}}}}};
+    countries->rows = {{1, {"republic", {{0, -16}}, false}}};
+    const auto rise = [&] {
+        engine.update_labels();
+        for (const auto& [id, graphic] : layer.graphics)
+            if (graphic.visible && graphic.text == "town")
+                return graphic.position.offset.y;
+        return Geometry::quiet_nan;
+    };
+    show({-500, -500, 500, 500});
+    const double own = rise();
+    show({-500, -992, 500, 8}, 1.01);
+    EXPECT_LT(rise(), own) << "beside its point, and not above";
+    EXPECT_EQ(shown().size(), 2u);
+}
+
 TEST_F(Label_engine_test, features_are_read_again_once_the_world_wraps_around) {
     add_class(block_class(point_center_center));
     source->rows = {{1, {"atoll", {{490, 0}}, true, {{-490, 0}}}}}; // in two pieces
