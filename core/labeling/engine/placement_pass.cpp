@@ -1047,8 +1047,8 @@ private:
         std::multimap<double, double, std::greater<>> by_ease; // of reading
         for (int i = 0; i <= steps; ++i) {
             const double fraction = part.at(double(i) / steps);
-            const Point_2D way = way_of_text(line, fraction, width);
-            by_ease.emplace(way.length() + std::abs(way.dot_product(rightwards)) / 4, fraction);
+            by_ease.emplace(ease_of_reading(way_of_text(line, fraction, width), rightwards),
+                            fraction);
         }
         const auto places = std::views::values(by_ease);
         return {places.begin(), places.end()};
@@ -1098,7 +1098,12 @@ private:
         const Points& part = *trial.part;
         Layout_spec spec = calc_layout_spec(family, position, part, view_, place);
         spec.winds = trial.winds;
-        if (!calc_layout(family, part, spec, view_, trial.render_position) ||
+        // One that turns by a third of a circle comes last, even if its letters follow the line.
+        constexpr double strongly_bent = 0.85;
+        const bool has_to_wind =
+            is_along_line(position) && !trial.winds &&
+            straightness_at(part, spec.along_fraction, text_length_(label)) < strongly_bent;
+        if (has_to_wind || !calc_layout(family, part, spec, view_, trial.render_position) ||
             !calc_footprint(family, view_, trial.render_position, trial.footprint)) {
             trial.meets_bends |= is_along_line(position);
             return false;

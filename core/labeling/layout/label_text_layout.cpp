@@ -244,7 +244,8 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
             spec.along_fraction =
                 place.along_fraction
                     ? *place.along_fraction
-                    : fraction_for_text(part, family.text_box().get_width() * view.units_per_pixel);
+                    : fraction_for_text(part, family.text_box().get_width() * view.units_per_pixel,
+                                        {view.map_orientation.x, -view.map_orientation.y});
             spec.anchor =
                 place_at_distance_along_line(part, spec.along_fraction * length_of(part)).point;
         } else if (station == Line_station::after || station == Line_station::end) {

@@ -262,20 +262,27 @@ double length_of(const Points& path) {
     return path.points().empty() ? 0 : path.calc_cum_lengths().back();
 }
 
-double fraction_of_longest_segment(const Points& path) {
+// Of segments that are equally long, but for rounding, this is the one nearest the middle.
+Stretch longest_segment(const Points& path) {
+    std::optional<Stretch>& longest = path.cache().longest_segment;
+    if (longest)
+        return *longest;
+    constexpr double rounding = 1e-3;
     const std::vector<double>& lengths = path.calc_cum_lengths();
-    std::optional<int>& end = path.cache().longest_segment;
-    if (!end) {
-        end = 0;
-        double longest = 0;
-        for (int i = 1; i < std::ssize(lengths); ++i) {
-            if (lengths[i] - lengths[i - 1] > longest) {
-                longest = lengths[i] - lengths[i - 1];
-                end = i;
-            }
-        }
-    }
-    return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
+    const auto size_of = [&](std::size_t end) { return lengths[end] - lengths[end - 1]; };
+    const auto way_to_middle = [&](std::size_t end) {
+        return std::abs(lengths[end - 1] + lengths[end] - lengths.back());
+    };
+    double greatest = 0;
+    for (std::size_t end = 1; end < lengths.size(); ++end)
+        greatest = std::max(greatest, size_of(end));
+    std::size_t best = 0;
+    for (std::size_t end = 1; end < lengths.size(); ++end)
+        if (size_of(end) >= greatest * (1 - rounding) &&
+            (best == 0 || way_to_middle(end) < way_to_middle(best) - rounding * lengths.back()))
+            best = end;
+    longest = {lengths[best - 1] / lengths.back(), lengths[best] / lengths.back()};
+    return *longest;
 }
 
 Point_2D way_of_text(const Points& path, double fraction, double text_length) {
@@ -289,22 +296,31 @@ double straightness_at(const Points& path, double fraction, double text_length) 
     return way_of_text(path, fraction, text_length).length();
 }
 
-double fraction_for_text(const Points& path, double text_length) {
-    const double total = length_of(path);
-    const double longest = fraction_of_longest_segment(path);
-    if (!(text_length < total) || path.points().size() < 3)
-        return longest;
+double ease_of_reading(Point_2D way_of_text, Point_2D rightwards) {
+    return way_of_text.length() + std::abs(way_of_text.dot_product(rightwards)) / 4;
+}
 
-    const double reach = (1 - text_length / total) / 2;
-    double best = std::clamp(longest, 0.5 - reach, 0.5 + reach);
-    double greatest = straightness_at(path, best, text_length);
-    constexpr double hardly_bent = 0.998;
+double fraction_for_text(const Points& path, double text_length, Point_2D rightwards) {
+    const double share = text_length / length_of(path);
+    if (!(share < 1))
+        return 0.5;
+    const Stretch longest = longest_segment(path);
+    if (longest.to - longest.from >= share)
+        return (longest.from + longest.to) / 2;
+
+    constexpr double straight_enough = 0.99;
+    constexpr double hardly_easier = 0.001;
     constexpr int steps = 8;
-    for (int i = 0; i <= steps && greatest < hardly_bent; ++i) { // from the middle outwards
+    const double reach = (1 - share) / 2;
+    double best = 0.5;
+    double greatest = 0;
+    for (int i = 0; i <= steps; ++i) { // from the middle outwards
         const double fraction = 0.5 + reach * (i % 2 == 0 ? i : -i - 1) / steps;
-        if (const double straightness = straightness_at(path, fraction, text_length);
-            straightness > greatest) {
-            greatest = straightness;
+        const Point_2D way = way_of_text(path, fraction, text_length);
+        if (way.length() >= straight_enough)
+            return fraction;
+        if (const double ease = ease_of_reading(way, rightwards); ease > greatest + hardly_easier) {
+            greatest = ease;
             best = fraction;
         }
     }

@@ -30,12 +30,6 @@ std::vector<bool> find_holes(std::span<const Points> rings);
 // together along the shape's outline.
 Vertices clip_ring(Vertices ring, std::span<const Point_2D> shape);
 
-// This is a stretch of a path, in fractions of its length; empty if it ends before it begins.
-struct Stretch {
-    double from = 1;
-    double to = 0;
-};
-
 // What of a path lies within a convex shape, or in its copies in a world that wraps around, from
 // the path's start to its end.
 std::vector<Stretch> stretches_within(const Points& path, std::span<const Point_2D> shape,
@@ -51,19 +45,20 @@ void connect_paths(std::vector<Points>& paths);
 
 double length_of(const Points& path);
 
-// How far along the path the middle of its longest segment lies, from 0 to 1.
-double fraction_of_longest_segment(const Points& path);
-
 // The way from end to end of a text whose middle lies there, in lengths of the text.
 Point_2D way_of_text(const Points& path, double fraction, double text_length);
 
 // The length of that way: 1 on a straight stretch.
 double straightness_at(const Points& path, double fraction, double text_length);
 
-// How far along the path the middle of a text of that length goes: to that of the longest segment,
-// unless the path bends there and is straighter elsewhere. A text that is shorter than the path
-// lies on it wholly.
-double fraction_for_text(const Points& path, double text_length);
+// Greater for a text that is straighter or, of two that bend alike, more level. `rightwards` is a
+// unit vector on the map.
+double ease_of_reading(Point_2D way_of_text, Point_2D rightwards);
+
+// How far along the path the middle of a text of that length goes: to that of the longest segment
+// if that has room for it, else to the straight place nearest the path's middle or, if there is
+// none, to where it reads most easily. A text that is shorter than the path lies on it wholly.
+double fraction_for_text(const Points& path, double text_length, Point_2D rightwards);
 
 // This is a point of a path, and the path's direction there.
 struct Place_on_line {

@@ -7,6 +7,12 @@
 
 namespace Vorl_runtimecore::Labeling {
 
+// This is a stretch of a path, in fractions of its length; empty if it ends before it begins.
+struct Stretch {
+    double from = 1;
+    double to = 0;
+};
+
 // This is one path or ring of a feature, with the values that placement derives from it. They are
 // kept until the vertices change; as reading may fill them in, it belongs to one thread at a time.
 class Points {
@@ -15,8 +21,8 @@ public:
     struct Cache {
         std::optional<Geometry::Envelope_2D> box;
         std::optional<Geometry::Point_2D> centroid; // the anchor of a ring's label
-        std::optional<int> longest_segment;         // the index of the vertex that ends it
-        std::optional<double> seen_area;            // of a ring, in the present view
+        std::optional<Stretch> longest_segment;
+        std::optional<double> seen_area; // of a ring, in the present view
     };
 
     Points() = default;

@@ -51,6 +51,24 @@ TEST(Label_paths, simplify_within_the_tolerance_and_keep_rings_open_wide) {
     EXPECT_NE(clockwise_area_2(simplify({{0, 0}, {0, 1}, {9, 1}, {9, 0}, {0, 0}}, 100)), 0);
 }
 
+TEST(Label_paths, have_texts_in_the_middle_unless_a_long_segment_has_room) {
+    const auto fraction = [](const Vertices& path, double text_length) {
+        return fraction_for_text(Points(path), text_length, {1, 0});
+    };
+    for (const int pieces : {1, 3, 5, 30, 31}) {
+        Vertices line, arc;
+        for (int i = 0; i <= pieces; ++i) {
+            line.push_back({20 + i * 330.0 / pieces, 190 + 12.0 * i / pieces});
+            const double angle = double(i) / pieces;
+            arc.push_back({300 * std::cos(angle), 300 * std::sin(angle)});
+        }
+        for (const double text_length : {80, 320, 500})
+            EXPECT_NEAR(fraction(line, text_length), 0.5, 0.001) << pieces;
+        EXPECT_NEAR(fraction(arc, 60), 0.5, 0.001) << pieces;
+    }
+    EXPECT_NEAR(fraction({{0, 0}, {0, 20}, {70, 20}}, 40), 55 / 90.0, 0.001);
+}
+
 TEST(Label_paths, tell_holes_by_how_rings_lie_in_each_other) {
     const auto square = [](double x, double y, double side, bool is_clockwise) {
         Vertices ring{{x, y}, {x, y + side}, {x + side, y + side}, {x + side, y}, {x, y}};

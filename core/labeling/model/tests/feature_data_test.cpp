@@ -8,13 +8,13 @@ namespace {
 TEST(Points, KeepDerivedValuesUntilAVertexChanges) {
     Points path({{0, 0}, {3, 4}, {3, 6}});
     EXPECT_EQ(path.calc_cum_lengths(), (std::vector<double>{0, 5, 7}));
-    path.cache().longest_segment = 1;
+    path.cache().seen_area = 1;
     const Points copy = path;
 
     path.edit_points()[2].y = 14;
     EXPECT_EQ(path.calc_cum_lengths(), (std::vector<double>{0, 5, 15}));
-    EXPECT_FALSE(path.cache().longest_segment);
-    EXPECT_EQ(copy.cache().longest_segment, 1);
+    EXPECT_FALSE(path.cache().seen_area);
+    EXPECT_EQ(copy.cache().seen_area, 1);
 }
 
 TEST(Feature_data, TakesEmptyPartsOnlyWhereItSaysSo) {
