@@ -189,6 +189,18 @@ MapTestCase {
         compare([changes.count, layer.opacity, layer.brightness], [1, 0.3, 12.3])
     }
 
+    function test_aLayerThatIsOffTheMapIsAdjustedAllTheSame() {
+        const map = createTemporaryObject(streetMap, this)
+        const layer = createTemporaryObject(localLayer, this, {path: world, brightness: 10, contrast: 20})
+        map.addLayer(layer)
+        map.removeLayer(layer)
+        compare([layer.brightness, layer.contrast], [10, 20])
+        layer.brightness = -40
+        layer.contrast = 0
+        map.addLayer(layer)
+        compare([layer.brightness, layer.contrast], [-40, 0])
+    }
+
     function test_missingPackageThenARightOne() {
         const layer = createTemporaryObject(localLayer, this, {path: "~/none.tpk"})
         compare([layer.status, layer.error],

@@ -14,35 +14,44 @@ bool is_adjustment(float value) {
 
 float Adjustable_layer_impl::brightness() const {
     const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-    return core ? core->brightness() : -1;
+    return core ? core->brightness() : carried_over_.brightness;
 }
 
 void Adjustable_layer_impl::set_brightness(float value) {
-    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-        core && is_adjustment(value))
+    if (!is_adjustment(value))
+        return;
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>())
         core->set_brightness(value);
+    else
+        carried_over_.brightness = value;
 }
 
 float Adjustable_layer_impl::contrast() const {
     const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-    return core ? core->contrast() : 0;
+    return core ? core->contrast() : carried_over_.contrast;
 }
 
 void Adjustable_layer_impl::set_contrast(float value) {
-    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-        core && is_adjustment(value))
+    if (!is_adjustment(value))
+        return;
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>())
         core->set_contrast(value);
+    else
+        carried_over_.contrast = value;
 }
 
 float Adjustable_layer_impl::gamma() const {
     const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-    return core ? core->gamma() : 0;
+    return core ? core->gamma() : carried_over_.gamma;
 }
 
 void Adjustable_layer_impl::set_gamma(float value) {
-    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>();
-        core && is_adjustment(value))
+    if (!is_adjustment(value))
+        return;
+    if (const auto core = core_layer_as<Core_map::Tile_drawing_layer>())
         core->set_gamma(value);
+    else
+        carried_over_.gamma = value;
 }
 
 void Adjustable_layer_impl::recycle() {
@@ -53,11 +62,9 @@ void Adjustable_layer_impl::recycle() {
 
 void Adjustable_layer_impl::create_native_layer() {
     Layer_impl::create_native_layer();
-    if (carried_over_) {
-        set_brightness(carried_over_->brightness);
-        set_contrast(carried_over_->contrast);
-        set_gamma(carried_over_->gamma);
-    }
+    set_brightness(carried_over_.brightness);
+    set_contrast(carried_over_.contrast);
+    set_gamma(carried_over_.gamma);
 }
 
 } // namespace VorlRuntimeQt

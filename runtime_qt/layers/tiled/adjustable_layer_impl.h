@@ -5,8 +5,8 @@
 namespace VorlRuntimeQt {
 
 // A layer of tiles whose brightness, contrast and gamma can be adjusted, each from -100 to 100;
-// other values are ignored. They live in the core layer, and the next core layer takes them over.
-// While there is none they cannot be set, and read as -1, 0 and 0.
+// other values are ignored. They live in the core layer. While there is none, this keeps them for
+// the next.
 class Adjustable_layer_impl : public Layer_impl {
 public:
     using Layer_impl::Layer_impl;
@@ -25,12 +25,12 @@ protected:
 
 private:
     struct Adjustments {
-        float brightness;
-        float contrast;
-        float gamma;
+        float brightness = 0;
+        float contrast = 0;
+        float gamma = 0;
     };
 
-    std::optional<Adjustments> carried_over_;
+    Adjustments carried_over_;
 };
 
 } // namespace VorlRuntimeQt
