@@ -26,6 +26,14 @@ void QmlGrid::setVisible(bool visible) {
         emit visibleChanged();
 }
 
+void QmlGrid::setLabelVisible(bool visible) {
+    if (levelCount() == 0)
+        m_labelsToCome = visible;
+    else
+        change(rtGrid(), &Grid::labelVisible, &Grid::setLabelVisible, visible,
+               &QmlGrid::labelVisibleChanged);
+}
+
 QmlEnums::GridType QmlGrid::gridType() const {
     return enumCast<QmlEnums::GridType>(rtGrid().gridType());
 }
@@ -33,7 +41,12 @@ QmlEnums::GridType QmlGrid::gridType() const {
 void QmlGrid::setGridType(QmlEnums::GridType type) {
     const bool wasVisible = visible();
     const bool wereLabelsVisible = labelVisible();
+    const QPointer<QObject> alive(this);
     change(rtGrid(), &Grid::gridType, &Grid::setGridType, type, &QmlGrid::gridTypeChanged);
+    if (!alive)
+        return;
+    if (m_labelsToCome && levelCount() > 0)
+        rtGrid().setLabelVisible(*std::exchange(m_labelsToCome, {}));
     if (visible() != wasVisible)
         emit visibleChanged();
     if (labelVisible() != wereLabelsVisible)

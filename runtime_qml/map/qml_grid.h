@@ -21,9 +21,7 @@ class Map;
 class QmlGrid : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
-    // Whether the lines have labels, on all levels. The zones are named in their middles, from a
-    // scale of 1:15,000,000 on.
-    QML_PROPERTY(bool, labelVisible, setLabelVisible, rtGrid())
+    Q_PROPERTY(bool labelVisible READ labelVisible WRITE setLabelVisible NOTIFY labelVisibleChanged)
     Q_PROPERTY(QmlEnums::GridType gridType READ gridType WRITE setGridType NOTIFY gridTypeChanged)
     Q_PROPERTY(int levelCount READ levelCount NOTIFY gridTypeChanged)
 
@@ -33,6 +31,10 @@ public:
     // False while there is no type. What is set holds for the types to come too.
     bool visible() const;
     void setVisible(bool visible);
+    // Whether the lines have labels, on all levels. The zones are named in their middles, from a
+    // scale of 1:15,000,000 on. What is set while there is no type holds for the next.
+    bool labelVisible() const { return rtGrid().labelVisible(); }
+    void setLabelVisible(bool visible);
     // A new type comes with its default colours and widths, and with labels.
     QmlEnums::GridType gridType() const;
     void setGridType(QmlEnums::GridType type);
@@ -49,10 +51,12 @@ public:
 
 signals:
     void visibleChanged();
+    void labelVisibleChanged();
     void gridTypeChanged();
 
 private:
     VorlRuntimeQt::Grid& rtGrid() const;
 
     mutable QPointer<QObject> m_grid;
+    std::optional<bool> m_labelsToCome; // QML assigns the type last
 };

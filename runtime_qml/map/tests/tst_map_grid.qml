@@ -28,6 +28,13 @@ MapTestCase {
         }
     }
 
+    Component { id: unlabelledMap; Map { grid { gridType: Enums.GridTypeMgrs; labelVisible: false } } }
+
+    function test_labelsCanBeDeclaredOff() {
+        const grid = createTemporaryObject(unlabelledMap, this).grid
+        compare([grid.gridType, grid.labelVisible], [Enums.GridTypeMgrs, false])
+    }
+
     function test_isDrawnHiddenAndRemoved() {
         const map = readyMap(worldMap)
         const grid = map.grid
