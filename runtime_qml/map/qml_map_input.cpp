@@ -1,6 +1,8 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/map/qml_map.h"
 
+#include <QQuickWindow>
+
 namespace {
 
 bool isMoveSignal(const QMetaMethod& signal) {
@@ -62,7 +64,10 @@ bool QmlMap::eventFilter(QObject* watched, QEvent* event) {
 // This item keeps the focus: handing it to the view would take it away from here. What a focused
 // child has left over is not for the map.
 void QmlMap::forwardKey(QKeyEvent* event) {
-    if (m_view && hasActiveFocus())
+    // `Keys.forwardTo` gives keys to a map without the focus. What an item within the map has left
+    // is not for the map.
+    const QQuickItem* const focused = window() ? window()->activeFocusItem() : nullptr;
+    if (m_view && !(focused && isAncestorOf(focused)))
         QCoreApplication::sendEvent(m_view, event);
     else
         event->ignore();

@@ -509,6 +509,17 @@ MapTestCase {
         }
     }
 
+    Component { id: sender; Item { focus: true } }
+
+    function test_heedsForwardedKeys() {
+        const map = readyMap(plainMap)
+        const search = createTemporaryObject(sender, this)
+        search.Keys.forwardTo = [map]
+        search.forceActiveFocus()
+        keyClick(Qt.Key_Plus)
+        hasExtent(map, [-32, -32, 32, 32])
+    }
+
     function test_onlyUnusedKeysGoOnToWhatIsAroundTheMap() {
         const around = createTemporaryObject(surroundings, this)
         const map = readyMap(plainMap, {parent: around})
