@@ -24,18 +24,18 @@ void carryOver(const Layer& former, Layer& layer) {
         layer.setMinScale(scale);
     if (const double scale = former.getImpl()->max_scale_override(); !qIsNaN(scale))
         layer.setMaxScale(scale);
-    if (former.isReady())
-        return;
-    // One that has left its map still has what its source told.
     const VorlRuntimeQt::MapServiceInfo& told = former.getImpl()->service_info();
     const auto carryText = [&](auto get, auto set, const QString& ofSource) {
         if (const QString text = (former.*get)(); !text.isEmpty() && text != ofSource)
             (layer.*set)(text);
     };
-    carryText(&Layer::name, &Layer::setName, told.mapName());
     carryText(&Layer::description, &Layer::setDescription, told.description());
     carryText(&Layer::copyrightText, &Layer::setCopyrightText, told.copyrightText());
     carryText(&Layer::serviceDescription, &Layer::setServiceDescription, told.serviceDescription());
+    if (former.isReady())
+        return;
+    // One that has left its map still has the name that its source told.
+    carryText(&Layer::name, &Layer::setName, told.mapName());
     if (!former.thumbnail().isNull())
         layer.setThumbnail(former.thumbnail());
 }

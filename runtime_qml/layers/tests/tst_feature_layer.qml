@@ -146,6 +146,14 @@ MapTestCase {
         compare(map.lower.error, "")
     }
 
+    function test_anotherTableLeavesTheAppsTexts() {
+        const map = openTown()
+        const texts = { description: "All lakes", copyrightText: "© Town" }
+        Object.assign(map.water, texts)
+        map.water.featureTable = map.observations.featureTable
+        compare([map.water.description, map.water.copyrightText], Object.values(texts))
+    }
+
     function test_theProgressOfALayerThatFailsIsTold() {
         const map = openTown()
         tryCompare(map.water, "progress", 1)
