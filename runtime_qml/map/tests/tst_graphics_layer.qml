@@ -275,6 +275,16 @@ MapTestCase {
         compare(answerTo(() => graphics.findGraphics(150, 100, 8, -1)), [])
         compare(answerTo(() => graphics.findGraphic(200, 200, -1)), [])
 
+        const answers = []
+        const hear = ids => answers.push(ids.join())
+        graphics.findGraphicsComplete.connect(hear)
+        graphics.findGraphic(100, 100, 0)
+        graphics.findGraphics(150, 100, 12, -1)
+        graphics.findGraphic(200, 200, 0)
+        tryCompare(answers, "length", 3)
+        graphics.findGraphicsComplete.disconnect(hear)
+        compare(answers, [mark, area, ""])
+
         // A quarter turn to the left brings the top left corner to the bottom left.
         map.mapRotation = 90
         paints([28, 228, blue])

@@ -8,6 +8,8 @@
 #include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
 
+#include <deque>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -19,17 +21,44 @@ void give_up(Graphic* graphic) {
 
 } // namespace
 
-// The core may complete a hit test on any thread, and after the layer has gone.
+// The core may complete a hit test on any thread, and after the layer has gone. It completes those
+// for one graphic apart from the others, and here they come back into the order of the questions.
 struct Graphics_layer_impl::Hit_receiver {
-    void deliver(const QList<qint64>& ids) {
+    // Ends unanswered if the core drops the question.
+    using Question = std::shared_ptr<void>;
+
+    struct Turn {
+        std::weak_ptr<void> question;
+        std::optional<QList<qint64>> answer;
+    };
+
+    Question ask() {
         const std::lock_guard lock(mutex);
-        if (layer)
-            QMetaObject::invokeMethod(
-                layer, [layer = layer, ids] { emit layer->graphic_ids_complete(ids); },
-                Qt::QueuedConnection);
+        const Question question = std::make_shared<char>();
+        turns.push_back({question, {}});
+        return question;
+    }
+
+    void deliver(const Question& question, const QList<qint64>& ids) {
+        const std::lock_guard lock(mutex);
+        for (Turn& turn : turns) {
+            if (turn.question.lock() == question)
+                turn.answer = ids;
+        }
+        for (; !turns.empty() && (turns.front().answer || turns.front().question.expired());
+             turns.pop_front()) {
+            if (layer && turns.front().answer)
+                QMetaObject::invokeMethod(
+                    layer,
+                    [layer = layer, ids = *turns.front().answer] {
+                        emit layer->graphic_ids_complete(ids);
+                    },
+                    Qt::QueuedConnection);
+        }
     }
 
     std::mutex mutex;
+    std::deque<Turn> turns;
     Graphics_layer_impl* layer = nullptr;
 };
 
@@ -288,10 +317,10 @@ void Graphics_layer_impl::follow_renderer_(Renderer* renderer) {
 void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maximum_count) {
     const auto circle = circle_under_tap(x, y, tolerance);
     if (!circle)
-        return hit_receiver_->deliver({});
-    const auto answer = [receiver = hit_receiver_](
+        return hit_receiver_->deliver(hit_receiver_->ask(), {});
+    const auto answer = [receiver = hit_receiver_, question = hit_receiver_->ask()](
                             std::shared_ptr<Core_map::Hit_testable::Hit_test_request> request) {
-        receiver->deliver({request->results.begin(), request->results.end()});
+        receiver->deliver(question, {request->results.begin(), request->results.end()});
     };
     try {
         container_->hit_test(circle, answer, maximum_count < 0 ? 10 : maximum_count);
