@@ -19,6 +19,9 @@ void QmlGroupLayerBase::welcome(QmlLayer& layer) {
             Qt::UniqueConnection);
     connect(&layer, &QmlLayer::maxScaleChanged, this, &QmlLayer::maxScaleChanged,
             Qt::UniqueConnection);
+    // One that a script destroys leaves the group by itself.
+    connect(&layer, &QObject::destroyed, this, &QmlGroupLayerBase::layersChanged,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
     emit layersChanged();
 }
 

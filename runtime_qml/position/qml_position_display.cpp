@@ -13,6 +13,7 @@ using namespace VorlRuntimeQt;
 
 QmlPositionDisplay::QmlPositionDisplay(Map* map, QObject* parent) : QmlObject(parent), m_map(map) {
     follow(map->positionDisplay());
+    connect(map, &Map::mapReady, this, &QmlPositionDisplay::tellPosition);
 }
 
 // The source may be a child, and its end must not be told to what is left of this object.
@@ -59,6 +60,14 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
         setMode(QmlEnums::AutoPanModeOff);
     if (alive && (hadSource || m_adapter))
         emit positionSourceChanged();
+    if (alive)
+        tellPosition();
+}
+
+// The points depend on the source and on the map, too.
+void QmlPositionDisplay::tellPosition() {
+    if (m_lastPosition.isValid())
+        emit geoPointChanged();
 }
 
 void QmlPositionDisplay::setCompass(QObject* compass) {

@@ -130,6 +130,7 @@ private:
     void showWhile(bool active);
     void onActiveChanged(bool active);
     void onPositionUpdated(const QGeoPositionInfo& update);
+    void tellPosition();
     QmlPoint* refreshed(QPointer<QmlPoint>& held, const VorlRuntimeQt::Point& point);
 
     const QPointer<VorlRuntimeQt::Map> m_map;

@@ -208,7 +208,7 @@ void QmlGraphic::onContentChanged(Feature::Content content) {
 }
 
 void QmlGraphic::setLayer(QObject* layer) {
-    if (layer == m_layer)
+    if (layer && layer == m_layer) // which is null already while the layer is being deleted
         return;
     m_layer = layer;
     m_wasInLayer |= layer != nullptr;

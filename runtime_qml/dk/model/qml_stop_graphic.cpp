@@ -4,33 +4,35 @@ QmlStopGraphic::QmlStopGraphic(QObject* parent) : QmlStopGraphic(new Runtime, pa
     adoptRtGraphic();
 }
 
+// The properties are attributes, whoever changes those.
+QmlStopGraphic::QmlStopGraphic(Runtime* stop, QObject* parent) : QmlGraphic(stop, parent) {
+    connect(this, &QmlFeature::attributesChanged, this,
+            [this] { emitPropertiesChanged(QmlGraphic::staticMetaObject); });
+}
+
 // QML assigns a declaration's properties in an order of its own, and none may be lost to another.
 void QmlStopGraphic::setAttributes(const QVariantMap& attributes) {
     QVariantMap all = isInitializing() ? this->attributes() : QVariantMap();
     all.insert(attributes);
-    const QVariantMap former = this->attributes();
     QmlGraphic::setAttributes(all);
-    if (rtStop() && this->attributes() != former)
-        emitPropertiesChanged(QmlGraphic::staticMetaObject);
 }
 
 template <class Getter, class Setter, class Value>
-void QmlStopGraphic::write(Getter get, Setter set, const Value& value,
-                           void (QmlStopGraphic::*changed)()) {
-    if (rtStop() && (rtStop()->*get)() != value && succeeds([&] { (rtStop()->*set)(value); }))
-        emit(this->*changed)();
+void QmlStopGraphic::write(Getter get, Setter set, const Value& value) {
+    if (rtStop() && (rtStop()->*get)() != value)
+        succeeds([&] { (rtStop()->*set)(value); });
 }
 
 void QmlStopGraphic::setName(const QString& name) {
-    write(&Runtime::name, &Runtime::setName, name, &QmlStopGraphic::nameChanged);
+    write(&Runtime::name, &Runtime::setName, name);
 }
 
 void QmlStopGraphic::setRouteName(const QString& name) {
-    write(&Runtime::routeName, &Runtime::setRouteName, name, &QmlStopGraphic::routeNameChanged);
+    write(&Runtime::routeName, &Runtime::setRouteName, name);
 }
 
 void QmlStopGraphic::setSequence(int sequence) {
-    write(&Runtime::sequence, &Runtime::setSequence, sequence, &QmlStopGraphic::sequenceChanged);
+    write(&Runtime::sequence, &Runtime::setSequence, sequence);
 }
 
 QString QmlStopGraphic::timeWindowStart() const {
@@ -38,8 +40,7 @@ QString QmlStopGraphic::timeWindowStart() const {
 }
 
 void QmlStopGraphic::setTimeWindowStart(const QString& time) {
-    write(&Runtime::timeWindowStart, &Runtime::setTimeWindowStart, time.toLongLong(),
-          &QmlStopGraphic::timeWindowStartChanged);
+    write(&Runtime::timeWindowStart, &Runtime::setTimeWindowStart, time.toLongLong());
 }
 
 QString QmlStopGraphic::timeWindowEnd() const {
@@ -47,6 +48,5 @@ QString QmlStopGraphic::timeWindowEnd() const {
 }
 
 void QmlStopGraphic::setTimeWindowEnd(const QString& time) {
-    write(&Runtime::timeWindowEnd, &Runtime::setTimeWindowEnd, time.toLongLong(),
-          &QmlStopGraphic::timeWindowEndChanged);
+    write(&Runtime::timeWindowEnd, &Runtime::setTimeWindowEnd, time.toLongLong());
 }

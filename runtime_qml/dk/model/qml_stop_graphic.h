@@ -20,7 +20,7 @@ public:
 
     explicit QmlStopGraphic(QObject* parent = nullptr);
     // The stop, which may be null, stays its owner's.
-    QmlStopGraphic(Runtime* stop, QObject* parent) : QmlGraphic(stop, parent) {}
+    QmlStopGraphic(Runtime* stop, QObject* parent);
 
     Runtime* rtStop() const { return static_cast<Runtime*>(rtGraphic()); }
 
@@ -56,5 +56,5 @@ signals:
 
 private:
     template <class Getter, class Setter, class Value>
-    void write(Getter get, Setter set, const Value& value, void (QmlStopGraphic::*changed)());
+    void write(Getter get, Setter set, const Value& value);
 };

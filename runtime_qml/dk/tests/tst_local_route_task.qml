@@ -433,6 +433,10 @@ TestCase {
         stop.sequence = 0
         stop.timeWindowEnd = "never"
         compare(stop.attributes, { Name: "Depot", Attr_Minutes: 2 })
+        const names = []
+        stop.nameChanged.connect(() => names.push(stop.name))
+        stop.setAttributeValue("Name", "Home")
+        compare(names, ["Home"])
         stop.destroy()
         collect()
         compare([copy.objectType, copy.name, copy.sequence, copy.timeWindowEnd, copy.geometry.y],

@@ -447,6 +447,16 @@ MapTestCase {
         verify(layer.graphics[0] === layer.graphic(id))
     }
 
+    function test_aGraphicTellsThatItsLayerHasGone(data) {
+        const layer = layerComponent.createObject(test, {renderingMode: data.mode})
+        const graphic = createTemporaryObject(graphicComponent, test)
+        layer.addGraphic(graphic)
+        const changes = spyOn(graphic, "layerChanged")
+        layer.destroy()
+        tryCompare(changes, "count", 1)
+        compare(graphic.layer, null)
+    }
+
     function test_anUpdateLeavesTheGraphicItsObject(data) {
         open(data)
         const loader = createTemporaryObject(loaderComponent, test)

@@ -66,6 +66,16 @@ MapTestCase {
         return localLayer.createObject(null, {name: name, path: path})
     }
 
+    function test_aGroupTellsThatALayerHasGone() {
+        const group = createTemporaryObject(emptyGroup, this)
+        const layer = dotsLayer.createObject(this)
+        group.add(layer)
+        const changes = spyOn(group, "layersChanged")
+        layer.destroy()
+        tryCompare(changes, "count", 1)
+        compare(group.size, 0)
+    }
+
     function test_order() {
         const map = readyMap(twoLayers)
         const lower = map.layers[0], upper = map.layerByName("BLUE")

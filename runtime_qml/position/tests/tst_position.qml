@@ -191,7 +191,9 @@ MapTestCase {
         map.source.start()
         showsAt(map, 128, 128, "#ff0000")
 
+        const moves = spyOn(map.positionDisplay, "geoPointChanged")
         map.positionDisplay.positionSource = null
+        compare([map.positionDisplay.geoPoint, moves.count], [null, 1])
         showsAt(map, 128, 128, paper)
         map.positionDisplay.showPosition = true
         map.positionDisplay.positionSource = map.source
@@ -257,8 +259,10 @@ MapTestCase {
             renderingMode: data.mode, showTrail: data.track, showTrackPoints: data.track})
         verify(map.addLayer(layer))
         compare(layer.layerType, Enums.LayerTypePosition)
+        const additions = spyOn(layer, "numberOfGraphicsChanged")
         layer.positionSource.start()
         showsAt(map, 244, 128, "#0000ff")
+        verify(additions.count > 0)
         showsAt(map, 128, 128, data.track ? "#00ff00" : paper)
         showsAt(map, 133, 128, data.track ? "#ff0000" : paper)
         verify(data.track ? layer.numberOfGraphics >= 21 : layer.numberOfGraphics === 1)

@@ -63,6 +63,7 @@ void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
         updateGraphic(markerId_, marker);
     else
         markerId_ = addGraphic(marker);
+    emit graphicsReordered();
 }
 
 // On a map of another reference, the track starts anew.
