@@ -2,7 +2,9 @@
 #include "runtime_qml/layers/qml_group_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/map/qml_map_legend.h"
+#include "runtime_qt/map/layers/layer_impl.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -53,7 +55,9 @@ private slots:
             QCOMPARE(inGroup ? group.layerByIndex(1) : map.layerByIndex(1), layer);
             QCOMPARE(layer->name(), "Roads");
             QCOMPARE(layer->opacity(), 0.5);
-            emit layer->rtLayer()->layerProgress(40);
+            const QSignalSpy told(layer, &QmlLayer::progressChanged);
+            emit layer->rtLayer()->getImpl()->layer_progress(40);
+            QCOMPARE(told.size(), 1);
             QCOMPARE(layer->progress(), 0.4);
         }
     }
