@@ -40,6 +40,7 @@ public:
     struct Entry {
         Finding finding = Finding::none;
         QElapsedTimer age;
+        std::chrono::milliseconds slowness{0}; // its longest silence before an answer
 
         bool hasExpired() const {
             const std::chrono::milliseconds life =
@@ -48,11 +49,13 @@ public:
         }
     };
 
-    void note(const QString& server, Finding finding) {
+    void note(const QString& server, Finding finding, std::chrono::milliseconds slowness = 0ms) {
         const std::lock_guard lock(m_mutex);
         std::erase_if(m_entries, [](const auto& item) { return item.second.hasExpired(); });
-        m_entries[server].finding = finding;
-        m_entries[server].age.start();
+        Entry& entry = m_entries[server];
+        entry.finding = finding;
+        entry.slowness = std::max(entry.slowness, slowness);
+        entry.age.start();
     }
 
     Entry of(const QString& server) {
@@ -147,7 +150,7 @@ void StalledAnswer::watch(const QNetworkReply& reply, const Request& request) {
 
 void StalledAnswer::heard() {
     if ((m_isServerAwake && !m_wasLineDead && isSilent()) || m_isRepeatedInBody)
-        findings().note(server(), Finding::isSlow);
+        findings().note(server(), Finding::isSlow, silence());
     findings().hear(server());
     m_request.wasConnectionIdle = false;
     m_request.timeOnLine = 0ms;
@@ -216,6 +219,8 @@ bool StalledAnswer::isOverdue() const {
                    (5 * longestSilence() / 2 + m_request.timeOnLine).count());
     if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost))
         return false;
+    if (found.finding == Finding::isSlow && silence() >= 2 * found.slowness)
+        return isLate;
     if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
         return isLate && m_request.wasConnectionIdle;
     const bool isLostToo =
@@ -322,7 +327,7 @@ void StalledAnswer::onAnswered() {
     }
     const bool isTrial = !m_isRepeated || !m_request.keepsRepeats; // others wait for only one
     if (!std::exchange(m_isLost, false) && isTrial && found != Finding::hasLost &&
-        found != Finding::isSlow)
+        (found != Finding::isSlow || !m_request.wasConnectionIdle))
         findings().note(server(), Finding::beingTried);
     m_isRepeated = true;
     m_sinceRepeated.start();

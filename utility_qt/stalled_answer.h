@@ -26,7 +26,8 @@ class QNetworkReply;
 //   that server is repeated after 30 seconds, or after 10 if it is cheap, then again each 30. One
 //   that is not cheap may be what the server works on, and is repeated again only if it goes on.
 //   What was lost like it follows once its outcome is known. A connection that had been idle for
-//   long is the likelier reason, and isn't waited for.
+//   long is the likelier reason, and isn't waited for. A server that has lately been slow gets
+//   twice the time that it then took, if that is more.
 // - If part of the body has come, the server has done its work, and the request is repeated as soon
 //   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
 //   whose answers have gone on after such a silence gets 30.

@@ -278,7 +278,8 @@ private slots:
                 ::setsockopt(socket, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
         });
         QSet<QString> reasons;
-        for (int i = 0; i < 20; ++i) {
+        // On a busy machine, most resets come before the request is written, and have a name.
+        for (int i = 0; i < 500 && !reasons.contains("Connection closed"); ++i) {
             Http_request request(QString("http://127.0.0.1:%1/").arg(ntohs(address.sin_port)),
                                  nullptr);
             request.method = Http_request::Method::post;
@@ -399,6 +400,12 @@ private slots:
         transfer = ask(patient, "/slower");
         QTRY_VERIFY(answer);
         QCOMPARE(server.requestCount("/slower"), 1);
+
+        // What takes twice as long as that is lost rather than slow.
+        server.answerInTurn("/lost", {{.stall = true}, {.body = "good"}});
+        transfer = ask(patient, "/lost");
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
     }
 
     // It may say at once that it is going to answer.
