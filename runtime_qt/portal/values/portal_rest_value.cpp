@@ -19,9 +19,13 @@ const Literals<PortalAccess> accesses{PortalAccessPublic,
                                        {PortalAccessPublic, VAL_PUBLIC},
                                        {PortalAccessShared, VAL_SHARED}}};
 
-const Literals<PortalFileType> file_types{
-    PortalFileTypeUnknown,
-    {{PortalFileTypeCSV, VAL_FILE_TYPE_CSV}, {PortalFileTypeShapefile, VAL_FILE_TYPE_SHAPEFILE}}};
+const Literals<PortalFileType> file_types{PortalFileTypeUnknown,
+                                          {{PortalFileTypeCSV, VAL_FILE_TYPE_CSV},
+                                           {PortalFileTypeShapefile, VAL_FILE_TYPE_SHAPEFILE},
+                                           {PortalFileTypeTilePackage, nullptr},
+                                           {PortalFileTypeFeatureService, nullptr},
+                                           {PortalFileTypeFeatureCollection, nullptr},
+                                           {PortalFileTypeServiceDefinition, nullptr}}};
 
 #define KARTIX_LITERAL(name, literal) {PortalItemType##name, literal},
 const Literals<PortalItemType> item_types{PortalItemTypeUnknown,
