@@ -10,8 +10,9 @@ namespace {
 // This grid knows the last run that tints each of its cells; runs count from 1.
 class Run_grid {
 public:
-    Run_grid(const Footprint& whole, double units_per_pixel)
-        : units_per_pixel_(units_per_pixel), area_(box_of_(whole)) {}
+    // `world_width` is not positive for a world that does not wrap.
+    Run_grid(const Footprint& whole, double units_per_pixel, double world_width)
+        : units_per_pixel_(units_per_pixel), world_width_(world_width), area_(box_of_(whole)) {}
 
     int last_run_at(const Footprint& footprint) {
         int last = 0;
@@ -35,7 +36,18 @@ private:
     void visit_(const Footprint& footprint, Visit visit) {
         if (footprint.places.is_empty())
             return;
-        const Geometry::Envelope_2D box = box_of_(footprint);
+        Geometry::Envelope_2D box = box_of_(footprint);
+        visit_box_(box, visit);
+        if (!(world_width_ > 0))
+            return;
+        box.move(-world_width_, 0);
+        for (int side = 0; side < 2; ++side, box.move(2 * world_width_, 0))
+            if (box.is_intersecting(area_))
+                visit_box_(box, visit);
+    }
+
+    template <class Visit>
+    void visit_box_(const Geometry::Envelope_2D& box, Visit visit) {
         const auto cell = [](double distance, double whole) {
             const double share = distance / whole; // NaN where an offset is absurdly large
             return share > 0 ? int(std::min(share * side, side - 1.0)) : 0;
@@ -49,6 +61,7 @@ private:
     }
 
     const double units_per_pixel_;
+    const double world_width_;
     const Geometry::Envelope_2D area_;
     std::vector<std::int16_t> last_runs_ = std::vector<std::int16_t>(side * side);
 };
@@ -84,7 +97,10 @@ bool plan_runs(std::vector<Drawn_sequence>& sequences, const Footprint& whole,
                double units_per_pixel) {
     if (whole.places.is_empty())
         return false;
-    Run_grid grid(whole, units_per_pixel * coarser_views);
+    double world_width = 0;
+    for (const Drawn_sequence& drawn : sequences)
+        world_width = std::max(world_width, drawn.sequence->world_width());
+    Run_grid grid(whole, units_per_pixel * coarser_views, world_width);
     std::vector<Kind> kinds;
     std::vector<std::pair<int, std::size_t>> order; // by run, and within it as before
     order.reserve(sequences.size());

@@ -24,7 +24,7 @@ struct Drawn_sequence {
 // the same: each joins earlier ones of its state unless it may overlap anything in between. That
 // holds for views up to `coarser_views` times as coarse. False if the order is better left alone.
 //
-// `whole` is the footprint of all. What meets across the antimeridian is drawn in separate passes.
+// `whole` is the footprint of all. In a world that wraps, they also meet across the antimeridian.
 bool plan_runs(std::vector<Drawn_sequence>& sequences, const Footprint& whole,
                double units_per_pixel);
 

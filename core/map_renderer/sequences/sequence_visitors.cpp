@@ -108,6 +108,12 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
             draw_run(runs, run, pass, HAL::Shader_type::halo);
     };
 
+    struct World_copy {
+        Display_properties display;
+        Geometry::Envelope_2D view;
+        int worlds;
+    };
+    std::vector<World_copy> copies;
     Geometry::Point_2D anchor{};
     double offset = 0;
     int count = 0;
@@ -115,8 +121,7 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     Display_properties moved = display;
     moved.set_world_origin(content.world_origin);
     const Geometry::Point_2D to_pattern = display.pattern_origin() - display.map_anchor();
-
-    for (int pass = 0; pass < count; ++pass, anchor.x -= offset) {
+    for (int copy = 0; copy < count; ++copy, anchor.x -= offset) {
         // The view is brought near the origin by whole worlds, and the content with it.
         const int worlds = -world_index_of(anchor.x - content.world_origin.x, content.world_width);
         moved.update_transform({anchor.x + worlds * content.world_width, anchor.y},
@@ -125,17 +130,27 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         moved.set_pattern_origin(moved.map_anchor() + to_pattern);
         Geometry::Envelope_2D view = map_box_of(moved);
         view.move(-worlds * content.world_width, 0);
-        for (const auto& [key, section] : content.sections) {
-            if (!section.may_show_in(view, display.units_per_pixel()))
-                continue;
-            const Sequence_shaders::Pass place{moved, worlds, content.world_width};
-            section.runs->begin_draw(device_);
-            for (std::size_t run = 0; run < section.runs->run_count(); ++run) {
-                draw_glows(*section.runs, run, place);
-                draw_run(*section.runs, run, place, type);
-            }
-            section.runs->end_draw(device_);
+        copies.push_back({moved, view, worlds});
+    }
+
+    // Each run in all copies before the next: what lies on top reaches over the antimeridian, and
+    // must not be covered there by what lies below it in the other copy.
+    std::vector<Sequence_shaders::Pass> passes;
+    for (const auto& [key, section] : content.sections) {
+        passes.clear();
+        for (const World_copy& copy : copies)
+            if (section.may_show_in(copy.view, display.units_per_pixel()))
+                passes.push_back({copy.display, copy.worlds, content.world_width});
+        if (passes.empty())
+            continue;
+        section.runs->begin_draw(device_);
+        for (std::size_t run = 0; run < section.runs->run_count(); ++run) {
+            for (const Sequence_shaders::Pass& pass : passes)
+                draw_glows(*section.runs, run, pass);
+            for (const Sequence_shaders::Pass& pass : passes)
+                draw_run(*section.runs, run, pass, type);
         }
+        section.runs->end_draw(device_);
     }
 }
 

@@ -192,7 +192,7 @@ TEST(Graphic_buffer, draws_by_z_order_and_then_by_age) {
 }
 
 // Areas and squares of one size on the screen take turns, so the buffer sorts them.
-TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together) {
+void check_what_lies_on_top(double middle, double world_width) {
     struct Item {
         Sequence_ptr sequence;
         Point_2D place;
@@ -201,11 +201,11 @@ TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together)
     };
     constexpr int side = 8;
     Vector_scene scene(500, 500);
-    const Sequence_maker make{scene.buffer};
+    const Sequence_maker make{scene.buffer, world_width};
     std::mt19937 random(11);
     std::vector<Item> items;
     for (int i = 0; i < 250; ++i) {
-        const Point_2D place{random() % 500 - 250.0, random() % 500 - 250.0};
+        const Point_2D place{middle + random() % 500 - 250.0, random() % 500 - 250.0};
         const Raster::Color color{std::uint8_t(random()), std::uint8_t(random()), 99, 255};
         items.push_back({i % 2 ? make.area(Geometry::Envelope(place.x - 9, place.y - 9, place.x + 9,
                                                               place.y + 9),
@@ -215,7 +215,7 @@ TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together)
     }
     for (int step = 0; step < 8; ++step) {
         const double resolution = std::vector{1.0, 1.0, 3.0, 0.3}[step % 4];
-        scene.show({0, 0}, resolution);
+        scene.show({middle, 0}, resolution, 0, world_width);
         const auto picture = scene.draw();
         int compared = 0;
         for (int y = 0; y < 500; ++y)
@@ -244,6 +244,14 @@ TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together)
             item.place += shift;
         }
     }
+}
+
+TEST(Graphic_buffer, what_lies_on_top_stays_there_when_kinds_are_drawn_together) {
+    check_what_lies_on_top(0, -1);
+}
+
+TEST(Graphic_buffer, what_lies_on_top_stays_there_across_the_antimeridian) {
+    check_what_lies_on_top(5000, 10000);
 }
 
 TEST(Graphic_buffer, an_absurd_offset_leaves_the_other_symbols_alone) {
