@@ -1,6 +1,7 @@
 #include "core/map_renderer/graphics/graphics_layer.h"
 
 #include "core/common/exception.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/sequences/multi_sequence.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
@@ -10,6 +11,21 @@
 #include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Its sequences are cut there, so they cannot just be moved.
+bool lies_over_edge(const Graphic_2D& graphic,
+                    const std::shared_ptr<Geometry::Spatial_reference>& reference) {
+    if (graphic.geometry_type() == Geometry::Geometry::GEOMETRY_POINT ||
+        is_null_or_empty(graphic.geometry()) || !reference || !reference->is_pannable())
+        return false;
+    const Geometry::Envelope_2D box = graphic.geometry()->get_envelope_2D();
+    const Geometry::Envelope_2D world = reference->get_pannable_extent();
+    return box.xmin < world.xmin || box.xmax > world.xmax;
+}
+
+} // namespace
 
 std::shared_ptr<Graphics_layer>
 Graphics_layer::create(std::shared_ptr<Spatial_reference_status_callback> callback,
@@ -90,10 +106,13 @@ void Graphics_layer::move_graphic_(const Graphic_2D_ptr& graphic, Geometry::Poin
     const auto type = graphic->geometry_type();
     if (Geometry::Geometry::is_point(type) || Geometry::Geometry::is_multi_vertex(type)) {
         const Geometry::Point_2D start = graphic->geometry()->get_envelope_2D().get_center();
+        const bool was_cut = lies_over_edge(*graphic, sequence_reference_);
         graphic->move_to_(target);
         const Symbol_ptr symbol = markers_count_from_north_ ? look_of_(graphic).symbol : nullptr;
-        if (symbol && counts_from_north(*symbol) &&
-            turn_to_north(map_reference(), start) != turn_to_north(map_reference(), target))
+        const bool turns =
+            symbol && counts_from_north(*symbol) &&
+            turn_to_north(map_reference(), start) != turn_to_north(map_reference(), target);
+        if (turns || was_cut || lies_over_edge(*graphic, sequence_reference_))
             on_graphic_changed_(graphic, Change::look);
         return;
     }
@@ -149,10 +168,12 @@ void Graphics_layer::transform_graphic(int id, const Transform_info& info) {
     const std::lock_guard lock(mutex_);
     const Graphic_2D_ptr& graphic = get_graphic_by_id_(id);
     const Geometry::Point_2D anchor = transformation_anchor_(look_of_(graphic).symbol);
+    const bool moves = info.flags & Transform_info::move;
+    const bool was_cut = moves && lies_over_edge(*graphic, sequence_reference_);
     if (graphic->sequences()) {
         graphic->transform_(info, anchor);
     } else { // the values are kept for the sequences to come
-        if (info.flags & Transform_info::move)
+        if (moves)
             graphic->move_to_(info.target);
         if (info.flags & Transform_info::rotate)
             graphic->rotate_(info.angle, anchor);
@@ -161,8 +182,10 @@ void Graphics_layer::transform_graphic(int id, const Transform_info& info) {
         if (info.flags & Transform_info::fade)
             graphic->set_graphic_alpha_(info.alpha);
     }
-    on_graphic_changed_(graphic,
-                        graphic->has_collapsed_sequences_() ? Change::look : Change::display);
+    const bool is_cut_anew = was_cut || (moves && lies_over_edge(*graphic, sequence_reference_));
+    on_graphic_changed_(graphic, is_cut_anew || graphic->has_collapsed_sequences_()
+                                     ? Change::look
+                                     : Change::display);
     graphic_updated_(id);
 }
 

@@ -238,6 +238,23 @@ TEST_P(Graphics_in, show_what_reaches_beyond_the_edge_of_the_world_at_both_edges
     }
 }
 
+TEST_P(Graphics_in, stay_whole_in_moves_over_the_edge_of_the_world) {
+    const double edge = map->spatial_reference()->get_pannable_extent().xmax;
+    const int id =
+        add(area_of({edge - 120, -20, edge - 80, 20}), Simple_fill_symbol::create(red_ink));
+    for (const bool wraps : {true, false}) {
+        wraps ? map->enable_wrap_around() : map->disable_wrap_around();
+        map.settle();
+        for (const int x : {0, 60, 5, -60}) {
+            layer->move_graphic(id, edge + x, 0);
+            for (const int place : {x - 15, x + 15}) {
+                map->set_map_anchor(place < 0 ? edge : -edge, 0);
+                EXPECT_EQ(at(place, 0), red_pixel) << wraps << ", " << x << ", " << place;
+            }
+        }
+    }
+}
+
 TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
     const double infinity = std::numeric_limits<double>::infinity();
     const int id = add(point_at(infinity, 1e300), square_in(red_ink));
