@@ -2,7 +2,9 @@
 
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/transformation_2d.h"
 #include "core/geometry/projecting/projection_utils.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <algorithm>
@@ -111,6 +113,39 @@ Envelope Wrap_around_util::narrowest_extent(const Geometry& given) {
         reached = std::max(reached, part.vmax);
     }
     return {west, plain.yMin(), east, plain.yMax(), plain.spatialReference()};
+}
+
+Geometry Wrap_around_util::gathered(const Geometry& given) {
+    const Geometry whole = Engine_frame::in_one_piece(by_short_way(given));
+    const Envelope extent = narrowest_extent(whole);
+    if (extent.isEmpty() || !(extent.width() < whole.queryEnvelope().width()))
+        return whole;
+    const double world = whole.spatialReference().pannableExtent().width();
+    const auto way_from = [&](double west) {
+        constexpr double rounding = 1e-9; // of a world
+        return -std::floor((west - extent.xMin()) / world + rounding) * world;
+    };
+    const Core_geometry::Geometry& parts = *whole.getImpl()->core();
+    Geometry_impl::Core result;
+    if (const auto* paths = dynamic_cast<const Core_geometry::Multi_path*>(&parts)) {
+        result = parts.create_instance();
+        for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
+            const Geometry_impl::Core part = parts.create_instance();
+            auto& moved = static_cast<Core_geometry::Multi_path&>(*part);
+            moved.add_path(*paths, path, true);
+            const double way = way_from(moved.get_envelope_2D().xmin);
+            moved.apply_transformation(Core_geometry::Transformation_2D{.xd = way});
+            static_cast<Core_geometry::Multi_path&>(*result).add(moved, false);
+        }
+    } else {
+        result = parts.clone();
+        auto& points = static_cast<Core_geometry::Multi_point&>(*result);
+        for (std::int64_t i = 0; i < points.get_point_count(); ++i) {
+            const Core_geometry::Point_2D point = points.get_xy(i);
+            points.set_xy(i, point.x + way_from(point.x), point.y);
+        }
+    }
+    return Geometry_impl::create(result, whole.spatialReference());
 }
 
 Envelope Wrap_around_util::beside(const Envelope& envelope, const Envelope& other) {

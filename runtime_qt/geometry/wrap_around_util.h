@@ -31,6 +31,10 @@ public:
     // the edge of the world when they lie on both sides of it.
     static Envelope narrowest_extent(const Geometry& geometry);
 
+    // The geometry with its parts in that extent. What jumps at the edge of the world, or is cut
+    // there, is in one piece. So it can be moved as a whole.
+    static Geometry gathered(const Geometry& geometry);
+
     // `other` in the copy of the world where both lie together most narrowly. Envelopes themselves
     // compare plain numbers, and -179.9 is far from 180 to them.
     static Envelope beside(const Envelope& envelope, const Envelope& other);

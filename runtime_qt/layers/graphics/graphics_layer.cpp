@@ -3,6 +3,7 @@
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/symbols/core_values.h"
@@ -195,6 +196,10 @@ void GraphicsLayer::moveGraphic(const qint64& id, const Point& point) {
         const Point target = isElsewhere ? Point(GeometryEngine::project(point, own)) : point;
         if (target.isEmpty())
             throw Exception("The point does not exist in the graphic's spatial reference.");
+        const Geometry shape = Geometry_impl::create(core.get_geometry(core_id), own);
+        const Geometry whole = Wrap_around_util::gathered(shape);
+        if (whole.getImpl()->core() != shape.getImpl()->core())
+            core.set_geometry(core_id, whole.getImpl()->core());
         core.move_graphic(core_id, target.x(), target.y());
     });
 }

@@ -1,3 +1,5 @@
+#include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/geometry/multi_point.h"
 #include "runtime_qt/layers/graphics/graphics_layer.h"
 
 #include <QPointer>
@@ -33,6 +35,30 @@ private slots:
         QCOMPARE(layer->graphicIds(), {ids[1]});
         layer.reset();
         QVERIFY(!copy);
+    }
+
+    void shapesOnBothSidesOfTheDateLineMoveAsAWhole() {
+        QFETCH_GLOBAL(int, mode);
+        GraphicsLayer layer{RenderingMode(mode)};
+        const SpatialReference wgs84(4326);
+        const auto box = [](double west, double east) {
+            return QList<QPointF>{{west, 0}, {west, 1}, {east, 1}, {east, 0}, {west, 0}};
+        };
+        const std::vector<Geometry> shapes{
+            Polyline({{{179, 0}, {-179, 1}}}, wgs84),
+            Polygon({box(179, -179)}, wgs84),
+            Polygon({box(179, 180), box(-180, -179)}, wgs84),
+            Polygon({box(179, 179.5), box(-179.5, -179)}, wgs84),
+            MultiPoint({Point(179, 0, wgs84), Point(-179, 1, wgs84)}),
+        };
+        for (const Geometry& shape : shapes) {
+            const qint64 id = layer.addGraphic(new Graphic(shape, Symbol()));
+            for (const double x : {180.5, -179.5, 10.0}) {
+                layer.moveGraphic(id, Point(x, 5, wgs84));
+                const Envelope::Box moved = layer.geometry(id).queryEnvelope().box();
+                QVERIFY(moved.equals({x - 1, 4.5, x + 1, 5.5}, 1e-9));
+            }
+        }
     }
 
     void unknownIdsAndExtremeOrdersDoNoHarm() {
