@@ -89,7 +89,9 @@ Envelope Map_impl::extent() const {
 void Map_impl::set_extent(const Geometry& geometry) {
     if (geometry.isEmpty())
         return;
-    const Envelope::Box wanted = Wrap_around_util::narrowest_extent(geometry).box();
+    Geometry placed = geometry;
+    placed.setSpatialReference(spatial_reference());
+    const Envelope::Box wanted = Wrap_around_util::narrowest_extent(placed).box();
     core_->map_animator()->stop_zoom_animations();
     hold_center_();
     Envelope::Box shown;
@@ -218,10 +220,12 @@ void Map_impl::zoom_coming_view_(double factor, const Point& pivot) {
     zoom_to_resolution(target, Point(moved.x, moved.y, spatial_reference()));
 }
 
-Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
+// What has no spatial reference lies in the map's.
+Envelope Map_impl::envelope_in_map_(const Geometry& given) const {
     const SpatialReference own = spatial_reference();
-    const SpatialReference& given = geometry.spatialReference();
-    if (own.isEmpty() || given.isEmpty() || given == own)
+    Geometry geometry = given;
+    geometry.setSpatialReference(own);
+    if (own.isEmpty() || geometry.spatialReference() == own)
         return Wrap_around_util::narrowest_extent(geometry);
     return GeometryEngine::projectedEnvelope(geometry, own);
 }

@@ -4,6 +4,7 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/dk/model/core_texts.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 #include <QSet>
 
@@ -94,7 +95,7 @@ Route public_route(const Dromik::Route_result& found, const Dromik::Route_settin
     const Geometry line = Geometry_impl::create(found.route_line, reference);
     Route route;
     route.setRoute(new Graphic(line, Symbol(), route_attributes(found, settings)));
-    route.setEnvelope(line.queryEnvelope());
+    route.setEnvelope(Wrap_around_util::narrowest_extent(line));
     route.setRoutingDirections(directions);
     route.setTotalKilometers(length);
     route.setTotalMiles(length);

@@ -240,6 +240,12 @@ private slots:
         QVERIFY(arrives({300, 150}, 1));
         map.zoomTo(Polyline({{{-50, 0}, {-50, 600}}}, SpatialReference()));
         QVERIFY(arrives({-50, 300}, 2));
+        // A shape without a spatial reference takes the short way across the edge of this world.
+        const double edge = map.spatialReference().pannableExtent().xMax();
+        map.zoomTo(Polyline({{{edge - 300, 0}, {500 - edge, 0}}}, SpatialReference()));
+        QVERIFY(arrives({100 - edge, 0}, 2));
+        map.setExtent(Polyline({{{edge - 100, -9}, {700 - edge, 9}}}, SpatialReference()));
+        QTRY_VERIFY(isNear(window.center(), {300 - edge, 0}, 0.1));
         map.zoomTo(Envelope(100, 0, 200, 300)); // higher than wide
         QVERIFY(arrives({150, 150}, 1));
         map.panTo(Point(0.001, 0, SpatialReference(4326)));
