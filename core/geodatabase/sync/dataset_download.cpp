@@ -211,11 +211,13 @@ private:
             }
             if (const auto version =
                     find_version(*local_, table_->describe(), pending->second, moment)) {
+                Field_merge merge(*table_, time_, is_unanswered_, held_edits_, replaced_);
+                if (had_values && !was_known && !is_attachment_)
+                    merge.take_fields_of_new_row(rows, pending->second, *version);
                 if (had_values)
                     remember_former_values(*local_, table_->describe(), *version);
                 if (was_known && !is_attachment_)
-                    Field_merge(*table_, time_, is_unanswered_, held_edits_, replaced_)
-                        .take_other_fields(rows, pending->second, *version);
+                    merge.take_other_fields(rows, pending->second, *version);
                 replaced_.note_pending(rows, pending->second, *version);
                 copiers.of_versions->copy_row(*version);
                 if (!find_version(*local_, table_->describe(), pending->second, latest_moment))

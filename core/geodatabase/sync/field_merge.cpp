@@ -38,14 +38,39 @@ void Field_merge::take_other_fields(const Cursor& theirs, std::int64_t row, std:
     versions.insert({former, *present});
     for (const std::int64_t version : versions) {
         const Row_copier::Names& fields = version == former || version == *present ? taken : unsent;
-        if (fields.empty())
-            continue;
-        Row_copier copier(table_, theirs, Row_copier::Mode::update_version,
-                          Row_copier::Pace::row_by_row, fields);
-        copier.copy_row(version);
-        copier.finish();
+        if (!fields.empty())
+            copy_(theirs, version, fields);
     }
     remember_former_values(local_, definition_, former);
+}
+
+void Field_merge::take_fields_of_new_row(const Cursor& theirs, std::int64_t row,
+                                         std::int64_t first) {
+    Cursor entered = query_version(table_, first);
+    if (!find_version(local_, definition_, row, latest_moment) || !entered.next())
+        return;
+    std::vector<std::int64_t> versions =
+        versions_between(local_, definition_, row, moment_.to_julian_date(), latest_moment);
+    const Row_copier::Names changed = fields_of_(versions, entered, false);
+    Row_copier::Names taken;
+    for (const std::string& name : entered_fields(definition_, theirs.describe())) {
+        if (!changed.contains(name) && Row_value(theirs[name], {}) != Row_value(entered[name], {}))
+            taken.insert(name);
+    }
+    if (taken.empty())
+        return;
+    replaced_.note(theirs, row, &taken);
+    versions.push_back(first);
+    for (const std::int64_t version : versions)
+        copy_(theirs, version, taken);
+}
+
+void Field_merge::copy_(const Cursor& theirs, std::int64_t version,
+                        const Row_copier::Names& fields) {
+    Row_copier copier(table_, theirs, Row_copier::Mode::update_version,
+                      Row_copier::Pace::row_by_row, fields);
+    copier.copy_row(version);
+    copier.finish();
 }
 
 // Those of the row that uploads may have brought to the service since the last answer.

@@ -26,7 +26,12 @@ public:
     // `theirs` is the row in the delta, and `former` the version from which the edits here started.
     void take_other_fields(const Cursor& theirs, std::int64_t row, std::int64_t former);
 
+    // The row was added here, and the service has it from an upload without an answer. That had all
+    // that was entered in `first`, so a field that has never had another value since is no edit.
+    void take_fields_of_new_row(const Cursor& theirs, std::int64_t row, std::int64_t first);
+
 private:
+    void copy_(const Cursor& theirs, std::int64_t version, const Row_copier::Names& fields);
     std::vector<std::int64_t> versions_without_answer_(std::int64_t row) const;
     Row_copier::Names fields_of_(const std::vector<std::int64_t>& versions, const Cursor& row,
                                  bool is_same) const;

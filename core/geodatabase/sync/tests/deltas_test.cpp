@@ -222,16 +222,31 @@ TEST_P(Deltas, that_replace_what_was_entered_here_tell_the_log_of_each_value_onc
 TEST_P(Deltas, tell_that_an_unanswered_insert_has_arrived_so_that_its_deletion_is_sent) {
     const std::int64_t deleted_before = table->insert(row(4, 40), true);
     const std::int64_t deleted_after = table->insert(row(5, 50), true);
-    table->insert(row(6, 60), true);
+    const std::int64_t changed = table->insert(row(6, 60), true);
     database->create_delta_database(true, false);
     table->delete_rows({deleted_before});
+    table->update(changed, {{"Depth", 61}});
     for (int downloads = 0; downloads < 2; ++downloads)
         apply(Delta().add(wells, inserts, {row(4, 40), row(5, 50), row(6, 0)}));
     table->delete_rows({deleted_after});
 
-    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {6, 60}}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {6, 61}}));
     EXPECT_EQ(rows_in(table->get_deleted_rows(since_acknowledged)), (Rows{{4, 40}, {5, 50}}));
-    EXPECT_EQ(rows_in(table->get_changed_rows(since_acknowledged)), (Rows{{6, 60}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(since_acknowledged)), (Rows{{6, 61}}));
+}
+
+// Others have changed its depth since, and only the other field was edited here after the upload.
+TEST_P(Deltas, bring_what_others_have_changed_in_an_unanswered_insert) {
+    const std::int64_t id = table->insert(row(4, 40), true);
+    database->create_delta_database(true, false);
+    table->update(id, {{"Local", "mine"}});
+    for (const int depth : {41, 42}) {
+        apply(Delta().add(wells, inserts, {row(4, depth)}));
+        EXPECT_EQ(rows_in(table->query({"", "Local = 'mine'"})), (Rows{{4, depth}}));
+    }
+    table->update(id, {{"Depth", 40}}); // somebody means it
+    apply(Delta().add(wells, updates, {row(4, 42)}));
+    EXPECT_EQ(rows_in(table->query({"", "Depth = 40"})), (Rows{{4, 40}}));
 }
 
 TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
@@ -498,7 +513,8 @@ TEST_P(Refusals, of_an_upload_without_a_layer_leave_its_edits_pending) {
     EXPECT_EQ(upload({refusal_of(4)}), (Rows{{4, 40}, {8, 1}, {9, 4}}));
 }
 
-// Then the service has the row from somebody else.
+// Then the service has the row from somebody else. What an upload may have brought there, and
+// nobody has changed here since, is theirs.
 TEST_P(Refusals, of_new_rows_are_no_undone_edits) {
     table->insert(row(4, 40), true);
     upload({refusal_of(4)});
@@ -509,7 +525,7 @@ TEST_P(Refusals, of_new_rows_are_no_undone_edits) {
     apply(Delta().add(wells, inserts, {row(5, 51), row(6, 61)}));
     acknowledge_upload(*database, {wells, notes, photos}, {refusal_of(4), refusal_of(5)});
     end_undone_edits(*database);
-    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {4, 40}, {5, 50}, {6, 60}}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {4, 40}, {5, 51}, {6, 61}}));
 }
 
 TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {

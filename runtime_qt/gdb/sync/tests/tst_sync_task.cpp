@@ -622,6 +622,29 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    // The upload has brought the feature back, and only this device has its photo.
+    void aPhotoReturnsAfterAnUploadThatBringsItsFeatureBack() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true), "done");
+        QVERIFY(outing.note("mine"));
+        service.chooseTroubles(
+            [&, isFirst = true](Request request, const HttpRequest& sent) mutable -> Trouble {
+                if (namesUpload(request, sent) && std::exchange(isFirst, false))
+                    service.remove(0, service.rows(0)[0]["GlobalID"].toString());
+                return {};
+            });
+        SyncGeodatabaseParameters upload = outing.geodatabase->syncGeodatabaseParameters();
+        upload.setSyncDirection(SyncDirectionUpload);
+        outing.task->syncGeodatabase(upload, outing.geodatabase.get());
+        QCOMPARE(outing.end(), "done");
+        QCOMPARE(service.attachments().size(), 0);
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(service.attachments().size(), 1);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     // The service may have had the first value, which a colleague could have seen, but no later
     // one.
     void onlyWhatTheServiceMayHaveHadWaits() {
