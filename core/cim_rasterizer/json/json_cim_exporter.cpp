@@ -6,6 +6,7 @@
 #include "core/common/json_string_writer.h"
 #include "core/common/string_utils.h"
 #include "core/geometry/formats/operator_json.h"
+#include "core/geometry/formats/written_coordinate.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/hal/image_argb_32.h"
@@ -77,7 +78,7 @@ private:
 
     // Property sets and geometries get the digits that survive any double.
     static constexpr int short_digits = 15;
-    static constexpr int short_coordinates = (17 - short_digits) << 13;
+    static constexpr int short_coordinates = Geometry::flags_for_digits(short_digits);
 
     void start_(Name type) {
         writer_.start_object();

@@ -2,6 +2,7 @@
 
 #include "core/common/json_string_writer.h"
 #include "core/geometry/formats/vertex_view.h"
+#include "core/geometry/formats/written_coordinate.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/references/exchanged_text.h"
@@ -83,7 +84,7 @@ private:
 
     void add_coordinate_(std::string_view name, double value) {
         writer_.add_field_name(name);
-        writer_.add_double(value, digits_);
+        write_coordinate(value, digits_, writer_);
     }
 
     void start_vertices_(std::string_view name) {
@@ -151,12 +152,12 @@ std::string to_json_document(int flags, const std::shared_ptr<Object>& object,
 void OperatorExportToJSONCursor::write_point(bool has_z, bool has_m, double x, double y, double z,
                                              double m, int digits, JSON_writer& writer) {
     writer.start_array();
-    writer.add_double(x, digits);
-    writer.add_double(y, digits);
+    write_coordinate(x, digits, writer);
+    write_coordinate(y, digits, writer);
     if (has_z)
-        writer.add_double(z, digits);
+        write_coordinate(z, digits, writer);
     if (has_m)
-        writer.add_double(m, digits);
+        write_coordinate(m, digits, writer);
     writer.end_array();
 }
 

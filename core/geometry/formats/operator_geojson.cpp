@@ -5,6 +5,7 @@
 #include "core/geometry/formats/geojson_crs.h"
 #include "core/geometry/formats/ogc_model.h"
 #include "core/geometry/formats/operator_json.h"
+#include "core/geometry/formats/written_coordinate.h"
 #include "core/geometry/model/point.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 #include "core/geometry/formats/operator_wkt.h"
 
-#include "core/common/string_utils.h"
 #include "core/geometry/formats/ogc_model.h"
 #include "core/geometry/formats/wkt_parser.h"
+#include "core/geometry/formats/written_coordinate.h"
 #include "core/geometry/model/point.h"
 
 namespace Vorl_runtimecore::Geometry {
@@ -140,12 +140,7 @@ private:
             out_ += ", ";
     }
 
-    void write_signed_numeric_literal_(double value) {
-        if (std::isnan(value))
-            out_ += "NAN";
-        else
-            Common::String_utils::append_double(value, digits_, out_);
-    }
+    void write_signed_numeric_literal_(double value) { write_coordinate(value, digits_, out_); }
 
     const Vertex_view& vertices_;
     const int digits_;

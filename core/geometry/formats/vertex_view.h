@@ -59,9 +59,4 @@ struct Vertex_run {
 std::shared_ptr<Geometry> copy_without_curves(const Geometry& geometry,
                                               const Spatial_reference* reference);
 
-// The significant digits that the export flags of a text format ask for.
-constexpr int significant_digits(int export_flags) {
-    return 17 - (export_flags >> 13 & 7);
-}
-
 } // namespace Vorl_runtimecore::Geometry
