@@ -4,6 +4,7 @@
 #include "utility_qt/secure_cookies.h"
 #include "utility_qt/sent_secrets.h"
 #include "utility_qt/server_doubt.h"
+#include "utility_qt/user_agent.h"
 
 #include <QGuiApplication>
 #include <QHash>
@@ -142,6 +143,7 @@ protected:
         QNetworkRequest safe(request);
         if (operation == GetOperation)
             safe.setUrl(NetworkUtility::withoutDevice(request.url()));
+        UserAgent::nameApp(safe);
         QNetworkReply* const reply = QNetworkAccessManager::createRequest(operation, safe, body);
         const QUrl asked = m_redirects.take(request.url());
         reply->setProperty(askedProperty, asked.isEmpty() ? request.url() : asked);

@@ -12,6 +12,7 @@
 #include "utility_qt/server_pause.h"
 #include "utility_qt/server_reach.h"
 #include "utility_qt/single_send.h"
+#include "utility_qt/user_agent.h"
 
 #include <QAuthenticator>
 #include <QCoreApplication>
@@ -123,6 +124,7 @@ bool namesData(const QUrl& address) {
 QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
     request.setTransferTimeout(m_silenceLimit);
     request.setAttribute(EngineSession::endedBySender, true);
+    UserAgent::nameApp(request);
     if (!request.hasRawHeader("Accept-Encoding")) {
         request.setRawHeader("Accept-Encoding", "gzip");
         request.setAttribute(inflatesAttribute, true);

@@ -97,8 +97,7 @@ QGeoMap* KartixGeoTiledMappingManagerEngine::createMap() {
 void KartixGeoTiledMappingManagerEngine::initializeTileFetcher(const QVariantMap& parameters) {
     setTileSize({256, 256});
     auto* fetcher = new KartixGeoTileFetcher(m_mapSources, this);
-    if (parameters.contains("useragent"))
-        fetcher->setUserAgent(parameters.value("useragent").toString().toLatin1());
+    fetcher->setUserAgent(Service::userAgent(parameters, UserAgent::locationTiles));
     fetcher->setToken(parameters.value("Kartix.token").toString());
     setTileFetcher(fetcher);
     if (m_debug)

@@ -33,7 +33,7 @@ private:
     const MapSourceList& m_sources;
     Connections m_connections;
     MissingTiles m_missing;
-    QByteArray m_userAgent = "Ozmira Application";
+    QByteArray m_userAgent;
     QString m_token;
 };
 

@@ -146,8 +146,8 @@ void PendingRequest::abort() {
     }
 }
 
-QByteArray Service::userAgent(const QVariantMap& parameters) {
-    return parameters.value("useragent", "Qt Location based application").toString().toLatin1();
+QByteArray Service::userAgent(const QVariantMap& parameters, const char* usual) {
+    return parameters.value("useragent", usual).toString().toLatin1();
 }
 
 QUrl Service::url(const QString& endpoint, const QList<QPair<QString, QString>>& query) {

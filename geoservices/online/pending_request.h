@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility_qt/user_agent.h"
+
 #include <QGeoCoordinate>
 #include <QJsonObject>
 #include <QNetworkAccessManager>
@@ -59,7 +61,9 @@ private:
 // What the geocoder and the router share.
 namespace Service {
 
-QByteArray userAgent(const QVariantMap& parameters);
+// The `usual` one, unless the application's parameters have another.
+QByteArray userAgent(const QVariantMap& parameters,
+                     const char* usual = UserAgent::locationServices);
 
 // The values are plain text.
 QUrl url(const QString& endpoint, const QList<QPair<QString, QString>>& query);

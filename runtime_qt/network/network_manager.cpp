@@ -1,8 +1,10 @@
 #include "runtime_qt/network/network_manager.h"
 
+#include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/downloads/network_reply.h"
 #include "runtime_qt/network/tile_fetcher.h"
+#include "utility_qt/user_agent.h"
 #include "utility_qt/waiting_loop.h"
 
 #include <QPointer>
@@ -19,7 +21,7 @@ struct Network_manager::Parts {
     QObject machines;
 };
 
-const QString Network_manager::s_user_agent_string = Http_client::user_agent();
+const QString Network_manager::s_user_agent_string = QString(UserAgent::runtime) + runtime_version;
 
 void Network_manager::set_request_timeout(std::chrono::milliseconds timeout) {
     Http_client::set_timeout(timeout);

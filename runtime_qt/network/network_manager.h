@@ -24,6 +24,7 @@ class Network_manager : public QObject {
     Q_OBJECT
 
 public:
+    // What each request of the runtime has for its "User-Agent" header.
     static const QString s_user_agent_string;
 
     // How long a server may stay silent before a request fails; two minutes at first. For all

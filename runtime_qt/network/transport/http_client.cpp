@@ -1,7 +1,7 @@
 #include "runtime_qt/network/transport/http_client.h"
 
-#include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/network_manager.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/answer_text.h"
 #include "utility_qt/gzip_reader.h"
@@ -110,10 +110,6 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
 
 } // namespace
 
-QString Http_client::user_agent() {
-    return QStringLiteral("Kartix.Runtime.Qt.") + runtime_version;
-}
-
 std::chrono::milliseconds Http_client::timeout_of_(const Http_request& request) {
     const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
     const auto usual = of_test.count() > 0 ? of_test : timeout_.load();
@@ -122,11 +118,10 @@ std::chrono::milliseconds Http_client::timeout_of_(const Http_request& request) 
 }
 
 QNetworkReply* Http_client::send(const Http_request& request) {
-    static const QByteArray agent = user_agent().toUtf8();
     QNetworkRequest sent(NetworkUtility::withoutDevice(request.url));
     sent.setTransferTimeout(
         static_cast<int>(std::min<qint64>(timeout_of_(request).count(), INT_MAX)));
-    sent.setRawHeader("User-Agent", agent);
+    sent.setRawHeader("User-Agent", Network_manager::s_user_agent_string.toUtf8());
     if (!request.referer.isEmpty())
         sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
     if (request.range_start >= 0)

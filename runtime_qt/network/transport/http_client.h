@@ -29,8 +29,6 @@ public:
     // where their time-out would run before they have been sent.
     static constexpr int transfers_per_server = 6;
 
-    static QString user_agent();
-
     // How long a server may stay silent, for the requests sent from now on by any client. Tests
     // that reach a plugin through QML alone set KARTIX_TEST_TIMEOUT_MS in the environment instead.
     static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
