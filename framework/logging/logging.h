@@ -10,7 +10,7 @@
 //
 // - `outputLocation`: a file, or "syslog://host:port" (RFC 5424) or "syslog0://host:port" (RFC
 //   3164). While it is empty, enabling chooses a file in ~/Kartix/Ozmira/Logs. What is written
-//   while enabled counts from the next time.
+//   while enabled counts from the next time. After a receiver, files get lines of its form, too.
 // - `append`: whether an existing file is continued; at first false, and the file is emptied.
 // - `name`: stands in the lines in place of the application's name.
 // - `userData`: one more element of structured data for each line, without its brackets. It may

@@ -27,7 +27,7 @@ public:
         mgrs = 3, // the zones, 100 km, 10 km, 1 km and 100 m
         usng = 4, // the same, over the United States only
 
-        // The named circles, and the graticule.
+        // The named circles, and the graticule. Apps get the last one, in decimal degrees.
         lat_lon_decimal_degrees = 5,
         lat_lon_degrees_minutes_seconds = 6,
         lat_lon = 7,
