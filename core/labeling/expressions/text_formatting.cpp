@@ -157,21 +157,35 @@ std::string time_as_string(const std::string& format, std::int64_t seconds) {
 void stack_string_if_needed(std::string& text, int count) {
     if (count < 0 || text.find_first_of("\n\r\t") != std::string::npos)
         return;
+    constexpr std::string_view spaces = " \v\f";
     constexpr std::string_view separators = " \v\f-";
     const auto limit = static_cast<std::size_t>(count);
+    const auto letters_between = [&](std::size_t first, std::size_t last) {
+        return Common::Unicode::count_letters(std::string_view(text).substr(first, last - first));
+    };
     std::size_t line = 0;
     for (std::size_t word = 0;;) {
         word = text.find_first_not_of(separators, text.find_first_of(separators, word));
         if (word == std::string::npos)
             return;
-        if (Common::Unicode::count_letters(std::string_view(text).substr(line, word - line)) <=
-            limit)
+        if (letters_between(line, word) <= limit)
             continue;
-        if (text[word - 1] == '-')
-            text.insert(word++, 1, '\n');
-        else
-            text[word - 1] = '\n';
-        line = word;
+        std::size_t next_line = word;
+        if (text[word - 1] == '-') {
+            const std::size_t compound = text.find_last_of(spaces, word) + 1;
+            const std::size_t end = std::min(text.find_first_of(spaces, word), text.size());
+            const std::size_t last_part = text.find_last_of('-', end - 1) + 1;
+            if (compound > line && letters_between(compound, last_part) <= limit &&
+                letters_between(compound, end) <= letters_between(line, word))
+                next_line = compound;
+        }
+        if (text[next_line - 1] == '-') {
+            text.insert(next_line++, 1, '\n');
+            ++word;
+        } else {
+            text[next_line - 1] = '\n';
+        }
+        line = next_line;
     }
 }
 

@@ -31,8 +31,9 @@ std::string format_date_time(const Variant& value, const std::string& format);
 std::string time_as_string(const std::string& format, std::int64_t seconds);
 
 // Breaks a text into lines before each word that would start more than `count` letters into its
-// line. Words end at white space and hyphens. A text that has line breaks or tabs of its own stays
-// as it is, and so does any for a negative count.
+// line. Words end at white space and hyphens. But words that hyphens join stay together if they can
+// have a line of their own that is no longer than the one which they would break. A text that has
+// line breaks or tabs of its own stays as it is, and so does any for a negative count.
 void stack_string_if_needed(std::string& text, int count);
 
 } // namespace Vorl_runtimecore::Labeling

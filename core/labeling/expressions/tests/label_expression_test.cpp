@@ -145,6 +145,9 @@ TEST(Stacking, BreaksBeforeWordsThatStartTooLate) {
         {"हिन्दी क्षेत्र किला", 9, "हिन्दी क्षेत्र किला"},
         {"Свердловский проезд", 9, "Свердловский\nпроезд"},
         {"-a b", 0, "-\na\nb"},
+        {"Port Ono-i-Lau", 9, "Port\nOno-i-Lau"},
+        {"Le Pont-de-Claix", 9, "Le Pont-de-\nClaix"},
+        {"Upper Castle-on-the-Hill Road", 9, "Upper Castle-\non-the-Hill\nRoad"},
         {"a b", -1, "a b"}};
     for (auto [text, count, stacked] : cases) {
         stack_string_if_needed(text, count);
