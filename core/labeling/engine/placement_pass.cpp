@@ -157,6 +157,18 @@ public:
         return by_text_.contains(label.family->text());
     }
 
+    // Tests the placed labels with the same text until one passes. What very many labels say is
+    // the height or the width of something, and no name.
+    template <class Test>
+    bool any_label_like(const Label_2D& label, const Test& test) const {
+        constexpr int most_labels = 100;
+        auto [entry, last] = by_text_.equal_range(label.family->text());
+        for (int count = 0; entry != last && count < most_labels; ++entry, ++count)
+            if (entry->second != &label && entry->second->is_placed() && test(*entry->second))
+                return true;
+        return false;
+    }
+
     bool is_duplicate_already_placed(const Label_family& family) const {
         using enum Label_class::Remove_duplicates;
         const auto rule = family.label_class.get_remove_duplicates();
@@ -237,7 +249,7 @@ private:
     Box_grid<Label_2D*> labels_;
     Box_grid<Anchored_label> anchors_;
     Box_grid<std::shared_ptr<const Footprint>> areas_;
-    std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
+    std::unordered_multimap<std::string_view, Label_2D*> by_text_;
     double greatest_reach_ = 0; // of a label from its anchor
 };
 
@@ -280,11 +292,16 @@ public:
         if (!place_families_(cancel_requested))
             return false;
         if (!waiting_.empty()) {
-            has_placed_rest_ = true;
+            stage_ = Stage::rest;
             for (Label_2D* label : waiting_)
                 if (is_open_(*label))
                     place_label_(*label);
             if (!place_families_(cancel_requested)) // those that have made room
+                return false;
+        }
+        if (!large_areas_.empty()) {
+            name_large_areas_();
+            if (!place_families_(cancel_requested))
                 return false;
         }
         commit_placed_line_labels_();
@@ -292,6 +309,13 @@ public:
     }
 
 private:
+    enum class Stage {
+        first,
+        rest,        // those that a symbol keeps off their place, and those that make room
+        large_areas, // that are left without a name
+        last,        // the names of points that these have moved
+    };
+
     // What comes first is smaller.
     using Rank = std::pair<int, int>;
 
@@ -319,8 +343,11 @@ private:
                         if (is_open_(label) &&
                             (is_area || has_former_place_(label) == is_first_turn))
                             place_label_(label);
-                    if (is_area && !rules_.is_view_moving)
+                    if (is_area && !rules_.is_view_moving) {
                         place_beside_another_part_(*family);
+                        if (is_large_without_name_(*family))
+                            large_areas_.push_back(family);
+                    }
                 }
             }
             place_those_without_room_();
@@ -373,6 +400,35 @@ private:
         trial_.avoids_land = false;
     }
 
+    // Large is what covers more than its name.
+    bool is_large_without_name_(const Label_family& family) const {
+        const Envelope_2D& text = family.text_box();
+        const double least =
+            text.get_width() * text.get_height() * view_.units_per_pixel * view_.units_per_pixel;
+        return std::ranges::none_of(family.labels, &Label_2D::is_placed) &&
+               std::ranges::any_of(family.feature_family.geometry(),
+                                   [&](const Points& ring) { return seen_area_of_(ring) > least; });
+    }
+
+    // A large area that has found no room for its name takes it from names of points that may go to
+    // another side.
+    void name_large_areas_() {
+        stage_ = Stage::large_areas;
+        trial_.is_close = true;
+        for (Label_family* family : std::exchange(large_areas_, {})) {
+            if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
+                continue;
+            const auto is_placed_now = [&](Label_2D& label) {
+                return label.may_stick_out && place_on_piece_(label);
+            };
+            const auto label = std::ranges::find_if(family->labels, is_placed_now);
+            if (label != family->labels.end())
+                label->outranks_points = true;
+        }
+        trial_.is_close = false;
+        stage_ = Stage::last;
+    }
+
     // A street whose name fits on none of its pieces has it over several of them or, if there is no
     // room either, sticking out of one. Names that go round narrow bends come last, as they are
     // hard to read, and should cost no other its place.
@@ -385,7 +441,7 @@ private:
                 continue;
             const bool is_first = tried.insert(label->connection_set.get()).second;
             trial_.meets_bends = meets_bends;
-            if (!Connection::should_attempt_placement(*label))
+            if (is_named_elsewhere_(*label))
                 hide_(*label);
             else if (!(is_first && place_over_pieces_(*label)) &&
                      !(is_longer_than_piece_(*label) && place_on_piece_(*label))) {
@@ -402,7 +458,7 @@ private:
             if (!is_open_(*label))
                 continue;
             const bool is_first = tried.insert(label->connection_set.get()).second;
-            if (Connection::has_placed_label(*label))
+            if (Connection::has_placed_label(*label) || is_named_elsewhere_(*label))
                 hide_(*label);
             else if (!(is_first && place_over_pieces_(*label)) && !place_on_piece_(*label))
                 give_up_(*label);
@@ -575,7 +631,7 @@ private:
 
     // A line label is shown only at the end, since it may yet give way to a connected one.
     void place_label_(Label_2D& label) {
-        if (!Connection::should_attempt_placement(label))
+        if (is_named_elsewhere_(label))
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return settle_(label, false);
@@ -596,6 +652,21 @@ private:
         if (is_in_pieces || trial_.meets_bends)
             return without_room_.push_back({&label, trial_.meets_bends});
         give_up_(label);
+    }
+
+    // Whether its street has its name on another piece that keeps it.
+    bool is_named_elsewhere_(const Label_2D& label) const {
+        return !Connection::should_attempt_placement(label) ||
+               any_where_street_goes_on_(label, [&](const Label_2D& other) {
+                   return Connection::prevails(other, label);
+               });
+    }
+
+    template <class Test>
+    bool any_where_street_goes_on_(const Label_2D& label, const Test& test) const {
+        return label.connection_set && obstacles_.any_label_like(label, [&](Label_2D& other) {
+            return arms_.go_on_in_each_other(label, other) && test(other);
+        });
     }
 
     bool is_longer_than_piece_(const Label_2D& label) const {
@@ -648,6 +719,10 @@ private:
         label.position = position;
         for (Label_2D* other : Connection::labels_to_remove(label))
             hide_(*other);
+        any_where_street_goes_on_(label, [&](Label_2D& other) {
+            hide_(other);
+            return false;
+        });
         if (trial_.needs_room)
             make_room_on_(trial_.with_margin);
         trial_.render_position.opacity = label.family->label_class.get_opacity();
@@ -675,16 +750,23 @@ private:
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
     // looks for another place when its turn comes.
     bool gives_way_(const Label_2D& other, const Label_family& family) const {
-        return rank_of_(family) < rank_of_(*other.family) &&
+        if (stage_ == Stage::large_areas) {
+            const Label_class& its_class = other.family->label_class;
+            return moves_around_symbols_(other) && !its_class.has_given_position() &&
+                   its_class.get_label_priority_level() ==
+                       Label_class::Priority_level::priority_automatic;
+        }
+        return stage_ != Stage::last && !other.outranks_points &&
+               rank_of_(family) < rank_of_(*other.family) &&
                (rules_.height_of(family.label_class) >
                     rules_.height_of(other.family->label_class) ||
-                (has_placed_rest_ && !other.holds_place));
+                (stage_ == Stage::rest && !other.holds_place));
     }
 
     // A label that is kept off its place around a point looks for another where that costs no other
     // label its own. So it comes after them.
     bool waits_for_rest_(const Label_2D& label) const {
-        return !has_placed_rest_ && moves_around_symbols_(label);
+        return stage_ == Stage::first && moves_around_symbols_(label);
     }
 
     bool moves_around_symbols_(const Label_2D& label) const {
@@ -802,7 +884,7 @@ private:
         trial.is_kept_off = trial.is_kept_off || may_leave_place_(label, trial);
         if (!trial.is_kept_off)
             return fits_own ? std::optional(own) : std::nullopt;
-        if (!has_placed_rest_)
+        if (stage_ == Stage::first)
             return std::nullopt;
 
         constexpr int cost_of_cut = 2;
@@ -897,7 +979,8 @@ private:
                                 step / width),
                 [&](Point_2D place) {
                     return can_place_at_position_(label, position, {.anchor = place}, trial) &&
-                           !trial.needs_room && !stands_beside_namesake_(label, trial.footprint);
+                           (!trial.needs_room || stage_ == Stage::large_areas) &&
+                           !stands_beside_namesake_(label, trial.footprint);
                 });
         };
         return find_within(1, 1) ||
@@ -1152,7 +1235,8 @@ private:
         const Point_2D centre = in_central_world(footprint.envelope.get_center(), view_.wrap_width);
         return obstacles_.has_label_like(label) &&
                obstacles_.any_label_near(centre, width, [&](const Label_2D& other) {
-                   return arms_.are_of_one_street(label, other);
+                   return arms_.are_of_one_street(label, other) &&
+                          !arms_.go_on_in_each_other(label, other);
                });
     }
 
@@ -1254,9 +1338,10 @@ private:
     mutable Street_arms arms_;
     std::map<Rank, std::vector<Label_family*>> by_rank_;
     std::vector<Label_2D*> placed_lines_;
+    Stage stage_ = Stage::first;
     std::vector<Label_2D*> waiting_;
+    std::vector<Label_family*> large_areas_;
     std::vector<std::pair<Label_2D*, bool>> without_room_; // and whether that is because of bends
-    bool has_placed_rest_ = false;                         // all but the waiting ones
 
     Trial trial_; // a member so that it keeps its memory
 };

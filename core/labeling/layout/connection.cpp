@@ -20,21 +20,6 @@ bool look_alike(const Label_family& a, const Label_family& b) {
                               one.get_font_name() == other.get_font_name());
 }
 
-bool ends_on(const Connection_set& set, const Connection_set& other, double tolerance) {
-    const auto is_on_other = [&](Point_2D end) {
-        return std::ranges::any_of(other.members, [&](const Label_2D* member) {
-            const Vertices& line = member->get_geometry().points();
-            for (std::size_t i = 1; i < line.size(); ++i)
-                if (line_closest_pnt_dist_sqr(line[i - 1], line[i], end) <= tolerance * tolerance)
-                    return true;
-            return false;
-        });
-    };
-    return std::ranges::any_of(set.members, [&](const Label_2D* member) {
-        return std::ranges::any_of(*member->end_points, is_on_other);
-    });
-}
-
 } // namespace
 
 template <class Visit>
@@ -97,13 +82,15 @@ void Connection::regroup(Label_2D& label) {
 }
 
 bool Connection::should_attempt_placement(const Label_2D& label) {
-    const auto prevails = [&](const Label_2D* other) {
-        return other != &label && other->is_placed() &&
-               (other->holds_place || other->spans_pieces ||
-                length_of(other->get_geometry()) > length_of(label.get_geometry()));
-    };
     return !label.connection_set ||
-           std::ranges::none_of(label.connection_set->contenders, prevails);
+           std::ranges::none_of(label.connection_set->contenders, [&](const Label_2D* other) {
+               return other != &label && prevails(*other, label);
+           });
+}
+
+bool Connection::prevails(const Label_2D& other, const Label_2D& label) {
+    return other.is_placed() && (other.holds_place || other.spans_pieces ||
+                                 length_of(other.get_geometry()) > length_of(label.get_geometry()));
 }
 
 bool Connection::has_placed_label(const Label_2D& label) {
@@ -132,6 +119,36 @@ std::vector<Points> Connection::joined_lines(const Label_2D& label, double short
     return lines;
 }
 
+bool Street_arms::ends_on_(const Connection_set& set, const Connection_set& other,
+                           double tolerance) {
+    const auto is_on_other = [&](Point_2D end) {
+        return std::ranges::any_of(other.members, [&](const Label_2D* member) {
+            const Vertices& line = member->get_geometry().points();
+            for (std::size_t i = 1; i < line.size(); ++i)
+                if (line_closest_pnt_dist_sqr(line[i - 1], line[i], end) <= tolerance * tolerance)
+                    return true;
+            return false;
+        });
+    };
+    return std::ranges::any_of(set.members, [&](const Label_2D* member) {
+        return std::ranges::any_of(*member->end_points, is_on_other);
+    });
+}
+
+bool Street_arms::ends_at_(const Connection_set& set, const Connection_set& other,
+                           double tolerance) {
+    const auto is_at_other = [&](Point_2D end) {
+        return std::ranges::any_of(other.members, [&](const Label_2D* member) {
+            return std::ranges::any_of(*member->end_points, [&](Point_2D other_end) {
+                return Point_2D::distance(end, other_end) <= tolerance;
+            });
+        });
+    };
+    return std::ranges::any_of(set.members, [&](const Label_2D* member) {
+        return std::ranges::any_of(*member->end_points, is_at_other);
+    });
+}
+
 void Street_arms::find_sets_() {
     std::unordered_set<const Connection_set*> found;
     for (const Feature_family& feature : features_)
@@ -141,40 +158,41 @@ void Street_arms::find_sets_() {
                     sets_of_[family->text()].push_back(label.connection_set.get());
 }
 
-void Street_arms::number_streets_(const std::vector<const Connection_set*>& sets,
-                                  double tolerance) {
+void Street_arms::number_sets_(const std::vector<const Connection_set*>& sets, double tolerance,
+                               Numbers& numbers, Relation& are_related) {
     constexpr std::size_t most_arms = 40; // more share a height or a width, not a name
     std::vector<const Connection_set*> unvisited;
     for (const Connection_set* first : sets) {
-        if (!street_of_.try_emplace(first, int(street_of_.size())).second ||
-            sets.size() > most_arms)
+        if (!numbers.try_emplace(first, int(numbers.size())).second || sets.size() > most_arms)
             continue;
         unvisited = {first};
         while (!unvisited.empty()) {
             const Connection_set& arm = *unvisited.back();
             unvisited.pop_back();
             for (const Connection_set* other : sets) {
-                if (street_of_.contains(other) ||
-                    !(ends_on(arm, *other, tolerance) || ends_on(*other, arm, tolerance)))
+                if (numbers.contains(other) ||
+                    !(are_related(arm, *other, tolerance) || are_related(*other, arm, tolerance)))
                     continue;
-                street_of_.emplace(other, street_of_.at(first));
+                numbers.emplace(other, numbers.at(first));
                 unvisited.push_back(other);
             }
         }
     }
 }
 
-bool Street_arms::are_of_one_street(const Label_2D& label, const Label_2D& other) {
+bool Street_arms::share_number_(const Label_2D& label, const Label_2D& other, Numbers& numbers,
+                                Relation& are_related) {
     const Connection_set* const set = label.connection_set.get();
     const Connection_set* const other_set = other.connection_set.get();
     if (!set || !other_set || set == other_set || !look_alike(*label.family, *other.family))
         return false;
     if (sets_of_.empty())
         find_sets_();
-    if (!street_of_.contains(set))
-        number_streets_(sets_of_.at(label.family->text()),
-                        label.family->text_box().get_height() * units_per_pixel_);
-    return street_of_.at(set) == street_of_.at(other_set);
+    if (!numbers.contains(set))
+        number_sets_(sets_of_.at(label.family->text()),
+                     label.family->text_box().get_height() * units_per_pixel_, numbers,
+                     are_related);
+    return numbers.at(set) == numbers.at(other_set);
 }
 
 } // namespace Vorl_runtimecore::Labeling

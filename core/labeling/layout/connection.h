@@ -30,9 +30,11 @@ public:
     // changed are marked for review, unless they hold their place.
     void regroup(Label_2D& label);
 
-    // False while its set has placed a label on a longer piece or on several, or one that holds its
-    // place.
+    // False while its set has placed a label that prevails over it.
     static bool should_attempt_placement(const Label_2D& label);
+
+    // Whether the other one is placed on a longer piece or on several, or holds its place.
+    static bool prevails(const Label_2D& other, const Label_2D& label);
 
     // Whether its set has a label that is placed.
     static bool has_placed_label(const Label_2D& label);
@@ -52,24 +54,40 @@ private:
 };
 
 // This knows which sets of one name form a street: arms that begin on another's line, not at its
-// end, and the two sides of a wide road, which lie no farther apart than their name is high.
+// end, and the two sides of a wide road, which lie no farther apart than their name is high. Where
+// ends lie as close to each other, as where a street has a jog at a crossing, it goes on.
 class Street_arms {
 public:
     // The features and their sets stay as they are as long as it is used.
     Street_arms(const std::list<Feature_family>& features, double units_per_pixel)
         : features_(features), units_per_pixel_(units_per_pixel) {}
 
-    // False for labels of the same set.
-    bool are_of_one_street(const Label_2D& label, const Label_2D& other);
+    // These are false for labels of the same set.
+    bool are_of_one_street(const Label_2D& label, const Label_2D& other) {
+        return share_number_(label, other, street_of_, ends_on_);
+    }
+    bool go_on_in_each_other(const Label_2D& label, const Label_2D& other) {
+        return share_number_(label, other, course_of_, ends_at_);
+    }
 
 private:
+    using Numbers = std::unordered_map<const Connection_set*, int>;
+    using Relation = bool(const Connection_set& set, const Connection_set& other, double tolerance);
+
+    static Relation ends_on_;
+    static Relation ends_at_;
+
+    bool share_number_(const Label_2D& label, const Label_2D& other, Numbers& numbers,
+                       Relation& are_related);
     void find_sets_();
-    void number_streets_(const std::vector<const Connection_set*>& sets, double tolerance);
+    static void number_sets_(const std::vector<const Connection_set*>& sets, double tolerance,
+                             Numbers& numbers, Relation& are_related);
 
     const std::list<Feature_family>& features_;
     const double units_per_pixel_;
     std::unordered_map<std::string_view, std::vector<const Connection_set*>> sets_of_; // by name
-    std::unordered_map<const Connection_set*, int> street_of_;
+    Numbers street_of_;
+    Numbers course_of_;
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -35,7 +35,7 @@ struct Label_2D {
 
     void mark_for_review() {
         need_review = true;
-        holds_place = false;
+        holds_place = outranks_points = false;
     }
 
     // Whether others have to keep clear of its footprint.
@@ -54,12 +54,13 @@ struct Label_2D {
     bool visible = false;
     bool need_review = true;     // the next pass is to place it
     bool pending_commit = false; // a line label that the running pass has placed but not yet shown
-    bool holds_place = false;   // it has stayed in view through a pan, and yields to no other piece
-    bool is_aside = false;      // a symbol has moved it off its centre, to which it returns
-    bool may_lie_aside = false; // the view has come to rest elsewhere since it got its place
-    bool spans_pieces = false;  // it lies on the joined lines of its connection set
-    bool winds = false;         // its text goes round narrow bends
-    bool may_stick_out = true;  // of its area
+    bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
+    bool outranks_points = false; // it has taken its place from names of points
+    bool is_aside = false;        // a symbol has moved it off its centre, to which it returns
+    bool may_lie_aside = false;   // the view has come to rest elsewhere since it got its place
+    bool spans_pieces = false;    // it lies on the joined lines of its connection set
+    bool winds = false;           // its text goes round narrow bends
+    bool may_stick_out = true;    // of its area
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     double placed_at_resolution = 0;        // the view's map units per pixel then

@@ -410,6 +410,27 @@ TEST_F(Label_engine_test, an_island_state_has_its_name_where_an_island_has_room_
     EXPECT_THAT(shown(), ElementsAre("Land@300")) << "there it would name the land around";
 }
 
+// The town's name is placed first, and fills the area.
+TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_another_side) {
+    const auto towns = std::make_shared<Row_source>();
+    const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}}};
+    towns->rows = {{1, {"Port", {{-30, -9}}}}};
+    for (const bool is_given : {true, false}) {
+        const auto label_class = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
+        if (is_given)
+            label_class->set_placement_position(point_above_right);
+        const int id = engine.schedule_add_label_class(label_class, towns_id);
+        show(whole_view);
+        const auto both = ElementsAre("Land@0", "Port@-30");
+        EXPECT_THAT(shown(), testing::Conditional(is_given, ElementsAre("Port@-30"), both));
+        show({-400, -500, 600, 500});
+        EXPECT_EQ(shown().size(), is_given ? 1u : 2u);
+        engine.schedule_remove_label_class(id);
+    }
+}
+
 TEST_F(Label_engine_test, the_name_of_an_area_does_not_rest_in_a_corner_of_what_can_be_seen) {
     add_class(block_class(polygon_always_horizontal));
     source->rows = {{1, {"Steppe", {{-900, -400}, {-900, 400}, {900, 400}, {900, -400}}}}};
@@ -723,6 +744,19 @@ TEST_F(Label_engine_test, no_name_stands_beside_itself_where_its_street_has_an_a
     EXPECT_EQ(shown().size(), 1u);
     edit(2, "Lane", {{0, 8}, {140, 8}});
     EXPECT_EQ(shown().size(), 2u);
+}
+
+TEST_F(Label_engine_test, a_street_with_a_jog_at_a_crossing_is_named_once_on_its_longer_part) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Main", {{-200, 0}, {0, 0}}}},
+                    {2, {"Main", {{4, 5}, {400, 5}}}},
+                    {3, {"Main", {{404, 0}, {500, 0}}}}};
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Main@202"));
+    edit(2, "Gap", {{4, 5}, {400, 5}});
+    EXPECT_THAT(shown(), ElementsAre("Gap@202", "Main@-100", "Main@452"));
+    edit(2, "Main", {{4, 5}, {400, 5}});
+    EXPECT_THAT(shown(), ElementsAre("Main@202"));
 }
 
 TEST_F(Label_engine_test, each_run_of_like_pieces_has_one_label_through_random_edits) {
