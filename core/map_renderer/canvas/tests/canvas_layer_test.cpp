@@ -15,6 +15,7 @@
 
 #include <future>
 #include <numbers>
+#include <set>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -736,15 +737,22 @@ TEST(Canvas_layer, finds_the_bitmap_of_a_pass_blank_whatever_was_in_it) {
     const auto is_blank = [](const Raster::Bitmap& bitmap) {
         return std::ranges::all_of(bitmap.pixels(), [](Raster::Pixel pixel) { return pixel == 0; });
     };
-    const Raster::Pixel* former = nullptr;
-    for (const Raster::Size size : {Raster::Size{2048, 1024}, {1024, 1536}, {1792, 1024}}) {
-        const auto bitmap = create_passing_bitmap(size.width, size.height);
-        ASSERT_TRUE(bitmap);
-        EXPECT_EQ(bitmap->size(), size);
-        EXPECT_TRUE(is_blank(*bitmap));
-        EXPECT_TRUE(!former || bitmap->pixels().data() == former);
-        former = bitmap->pixels().data();
-        bitmap->fill(Color_RGBA::white());
+    std::set<const Raster::Pixel*> former;
+    for (const Raster::Size size : {Raster::Size{2048, 1024}, {1024, 2048}, {1792, 1024}}) {
+        // More than are ever kept, so that they take over all that was.
+        std::vector<std::shared_ptr<Raster::Bitmap>> bitmaps(8);
+        std::set<const Raster::Pixel*> present;
+        for (auto& bitmap : bitmaps) {
+            bitmap = create_passing_bitmap(size.width, size.height);
+            ASSERT_TRUE(bitmap);
+            EXPECT_EQ(bitmap->size(), size);
+            EXPECT_TRUE(is_blank(*bitmap));
+            bitmap->fill(Color_RGBA::white());
+            present.insert(bitmap->pixels().data());
+        }
+        const auto is_former = [&](const auto* pixels) { return former.contains(pixels); };
+        EXPECT_TRUE(former.empty() || std::ranges::any_of(present, is_former));
+        former = std::move(present);
     }
     EXPECT_EQ(create_passing_bitmap(0, 5), nullptr);
 }
