@@ -204,18 +204,15 @@ private:
         drew_ = true;
     }
 
-    // Patterns start from the map's origin. Those of an area across the edge of the world go on
-    // there, as its eastern part is drawn from the world to the west.
+    // Patterns start from the map's origin. In the other copies of the world they go on from there,
+    // so that neighbours are in step across its edge.
     void draw_copy_(const std::shared_ptr<Geometry::Geometry>& geometry) {
-        const double west = geometry->get_envelope_2D().xmin + pass_->units_per_pixel;
-        const int world =
-            Geometry::Geometry::is_area(type_) ? world_index_of(west, pass_->world_width) : 0;
-        if (world == 0)
+        const double shift = pass_->origin.x - anchor_.x;
+        if (shift == 0 || !Geometry::Geometry::is_area(type_))
             return helper_.draw_symbols(expansion_, geometry);
-        const double shift = world * -pass_->world_width;
         const std::shared_ptr<Geometry::Geometry> moved = geometry->clone();
         moved->apply_transformation(Geometry::Transformation_2D{.xd = shift});
-        helper_.set_world_anchor(anchor_ + Geometry::Point_2D{shift, 0});
+        helper_.set_world_anchor(pass_->origin);
         helper_.draw_symbols(expansion_, moved);
         helper_.set_world_anchor(anchor_);
     }

@@ -699,9 +699,11 @@ TEST(Canvas_layer, goes_on_with_patterns_across_the_edge_of_the_world) {
             map.show(3857, {edge, 0}, resolution);
             map->enable_wrap_around();
             const double side = 400 * resolution;
+            const double border = middle + 50 * resolution; // of two areas
             for (const Symbol_ptr& symbol : symbols) {
-                map->add_layer(List_layer::create(
-                    {{area_of({middle - side, -side, middle + side, side}), symbol}}));
+                map->add_layer(
+                    List_layer::create({{area_of({middle - side, -side, border, side}), symbol},
+                                        {area_of({border, -side, middle + side, side}), symbol}}));
                 map.settle();
                 std::vector<int> starts;
                 for (int x = 1; x < 300; ++x)
