@@ -207,6 +207,7 @@ private:
     int known_outdated_atlases_ = 0;
 
     std::atomic<bool> navigating_ = false;
+    std::atomic<bool> has_zoom_followers_ = false; // or had some
     std::atomic<bool> has_pending_updates_ = false;
     std::atomic<Clock::time_point> built_until_; // all changes up to then
     std::atomic<Clock::time_point> shown_until_;

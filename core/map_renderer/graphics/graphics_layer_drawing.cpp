@@ -145,7 +145,7 @@ void Graphics_layer::follow_label_visibility_(double scale) {
     set_dirty();
 }
 
-// While the map moves, nothing is built for the new resolution.
+// While the map moves, only what would grow or shrink with it is built for the new resolution.
 void Graphics_layer::follow_resolution_(const Display_properties& display) {
     const double resolution = display.units_per_pixel();
     const double world_width = display.is_wrap_around() ? display.world_width() : -1;
@@ -159,19 +159,26 @@ void Graphics_layer::follow_resolution_(const Display_properties& display) {
                    reference->get_pannable_extent().get_width() / 2;
     };
 
-    if (world_width != world_width_ || has_new_edges || (resolution_changed_ && !navigating_)) {
+    const bool refreshes_all =
+        world_width != world_width_ || has_new_edges || (resolution_changed_ && !navigating_);
+    constexpr double visible_growth = 1.05;
+    const bool is_outgrown = has_zoom_followers_ && !has_pending_updates_ &&
+                             std::max(resolution, sequence_resolution_) >
+                                 visible_growth * std::min(resolution, sequence_resolution_);
+    if (refreshes_all || is_outgrown) {
         const std::lock_guard lock(mutex_);
         const auto type = std::exchange(world_width_, world_width) != world_width
                               ? Sequence_update_type::all
                               : Sequence_update_type::scale_dependent;
         sequence_resolution_ = resolution;
         sequence_reference_ = reference;
-        resolution_changed_ = false;
+        resolution_changed_ = !refreshes_all;
         make_sequence_factories_();
         for_each_drawn_([&](const Graphic_2D_ptr& graphic) {
             if (may_be_cut(*graphic))
                 create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
-            else if (type == Sequence_update_type::all || graphic->is_scale_dependent())
+            else if (type == Sequence_update_type::all ||
+                     (refreshes_all ? graphic->is_scale_dependent() : graphic->follows_zoom()))
                 create_or_replace_sequences_for_graphic_async_(graphic, type);
         });
     }

@@ -207,7 +207,9 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
         symbol == graphic->symbol() ? std::dynamic_pointer_cast<Marker_symbol>(symbol) : nullptr;
     if (!lock || (own && !(std::max(own->width(), own->height()) > large))) {
         note_reach_(reach_around(symbol));
-        return graphic->create_or_update_sequences_(*factory, symbol, rotation, anchor);
+        graphic->create_or_update_sequences_(*factory, symbol, rotation, anchor);
+        has_zoom_followers_ = has_zoom_followers_ || graphic->follows_zoom();
+        return;
     }
     if (!graphic->begins_build_(*factory, symbol))
         return;
@@ -232,6 +234,7 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
     const bool is_outdated =
         next != pending_updates_.end() && next->second->type == Sequence_update_type::all;
     graphic->take_sequences_(*factory, std::move(*fresh), *symbol, source, anchor, is_outdated);
+    has_zoom_followers_ = has_zoom_followers_ || graphic->follows_zoom();
     const bool has_shifted =
         own && (own->xoffset() != own_copy->xoffset() || own->yoffset() != own_copy->yoffset());
     if (has_shifted || graphic->has_collapsed_sequences_())

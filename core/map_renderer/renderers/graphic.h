@@ -96,6 +96,7 @@ public:
 
     // Whether its sequences have to be built anew when the map's scale changes.
     bool is_scale_dependent() const { return scale_dependent_; }
+    bool follows_zoom() const { return follows_zoom_; } // while the scale still changes, too
 
     const std::string& info_template_name() const { return settings_.info_template_name; }
     const std::string& info_template_string() const { return settings_.info_template_string; }
@@ -154,7 +155,8 @@ protected:
     }
 
     Settings settings_;
-    bool scale_dependent_ = false; // belongs to the sequences, and so is not copied
+    bool scale_dependent_ = false; // this and the next belong to the sequences, and are not copied
+    bool follows_zoom_ = false;
     Owned_symbol<Symbol> symbol_;
     std::shared_ptr<Geometry::Geometry> geometry_;
 };

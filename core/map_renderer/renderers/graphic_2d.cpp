@@ -174,6 +174,7 @@ void Graphic_2D::take_sequences_(const Sequence_factory& factory,
         collapsed_ = source.settings_.scale_factor == 0 && settings_.scale_factor != 0;
     }
     scale_dependent_ = sequences_ && sequences_->scale_dependent();
+    follows_zoom_ = sequences_ && sequences_->follows_zoom();
 }
 
 void Graphic_2D::follow_changes_(Multi_sequence& sequences, const Graphic_2D& source,
@@ -206,7 +207,7 @@ void Graphic_2D::delete_sequences_() {
 }
 
 std::shared_ptr<Multi_sequence> Graphic_2D::release_sequences_() {
-    scale_dependent_ = collapsed_ = false;
+    scale_dependent_ = follows_zoom_ = collapsed_ = false;
     return std::move(sequences_);
 }
 

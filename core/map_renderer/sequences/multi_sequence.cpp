@@ -70,6 +70,10 @@ bool Multi_sequence::scale_dependent() const {
     return std::ranges::any_of(sequences_, &Sequence::scale_dependent);
 }
 
+bool Multi_sequence::follows_zoom() const {
+    return std::ranges::any_of(sequences_, &Sequence::follows_zoom);
+}
+
 void Multi_sequence::add_to_buffer(const std::shared_ptr<Graphic_buffer>& buffer) {
     for (const Sequence_ptr& sequence : sequences_)
         if (sequence->type() != Sequence_type::placeholder)

@@ -64,6 +64,7 @@ public:
     bool visible() const;
     bool halo_active() const;
     bool scale_dependent() const;
+    bool follows_zoom() const;
 
     // Of the first sequence.
     float screen_scale() const { return is_empty() ? 1 : sequences_[0]->screen_scale(); }

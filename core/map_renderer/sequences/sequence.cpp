@@ -208,6 +208,7 @@ void Sequence::transfer_vertices(Sequence& other) {
     is_soft_edge_ = other.is_soft_edge_;
     base_alpha_ = other.base_alpha_;
     scale_dependent_ = other.scale_dependent_;
+    follows_zoom_ = other.follows_zoom_;
     on_vertices_taken_(other);
     lock.content_changed(*this, keeps_layout ? Vertex_data_change_flags::vertex_data
                                              : Vertex_data_change_flags::layout);

@@ -113,11 +113,13 @@ public:
         set_halo_active(style == HAL::Halo_symbol_style::on);
     }
 
-    // These three are for the owner; drawing does not heed them. The first means that the sequence
-    // is to be built anew when the map's scale has changed, the last that it is a text within a
-    // graphic's symbol.
+    // These four are for the owner; drawing does not heed them. The first means that the sequence
+    // is to be built anew when the map's scale has changed, the second that this cannot wait for
+    // the end of a zoom, the last that it is a text within a graphic's symbol.
     bool scale_dependent() const { return scale_dependent_; }
     void set_scale_dependent(bool dependent) { scale_dependent_ = dependent; }
+    bool follows_zoom() const { return follows_zoom_; }
+    void set_follows_zoom(bool follows) { follows_zoom_ = follows; }
     float screen_scale() const { return screen_scale_; }
     void set_screen_scale(float scale) { screen_scale_ = scale; }
     bool is_symbol_text() const { return symbol_text_; }
@@ -216,6 +218,7 @@ private:
     bool visible_ = true;
     bool halo_active_ = false;
     bool scale_dependent_ = false;
+    bool follows_zoom_ = false;
     bool symbol_text_ = false;
 
     std::atomic<bool> in_buffer_ = false;

@@ -101,6 +101,19 @@ void move_repeats_to_layers(Cim_rasterizer::Symbol& symbol) {
     symbol.remove_effects();
 }
 
+// Whether an effect gives a line a width in points, or moves it by as much. Waves do, too, but
+// would seem to run along the line if they were drawn anew within a zoom.
+bool has_size_in_shape(const Cim_rasterizer::Symbol& symbol) {
+    const auto has_size = [](const auto& effect) {
+        return effect && effect->type_ != Cim_rasterizer::Property_set_type::wave &&
+               effect->get_inflate_size() > 0;
+    };
+    return std::ranges::any_of(symbol.get_effects(), has_size) ||
+           std::ranges::any_of(symbol.get_layers(), [&](const auto& layer) {
+               return layer && std::ranges::any_of(layer->get_effects(), has_size);
+           });
+}
+
 // This back end makes a sequence of each drawing call. Its device unit is the point.
 //
 // Every call takes the next place in the drawing order, also one that the factory's mode skips: so
@@ -122,6 +135,7 @@ public:
     }
 
     Multi_sequence_ptr build(std::span<const CIM_symbol::Symbol_part> parts) {
+        bool follows_zoom = false;
         for (const CIM_symbol::Symbol_part& part : parts) {
             alignment_ = part.alignment;
             part_scale_ = is_point_ ? part.size_scale : 1;
@@ -129,8 +143,12 @@ public:
             const auto symbol = Cim_rasterizer::clone_of(part.symbol);
             if (symbol)
                 move_repeats_to_layers(*symbol);
+            follows_zoom |= symbol && has_size_in_shape(*symbol);
             draw(symbol, geometry_, Cim_rasterizer::clone_of(part.overrides));
         }
+        result_->for_each([&](const Sequence_ptr& sequence) {
+            sequence->set_follows_zoom(follows_zoom && sequence->scale_dependent());
+        });
         return result_;
     }
 

@@ -589,6 +589,26 @@ TEST_F(Gpu_graphics, keep_nobody_waiting_while_one_is_built) {
     EXPECT_EQ(at(50, 0), no_pixel);
 }
 
+// Two lines, 40 pixels apart by an effect, while the map zooms out under the user's fingers.
+TEST_F(Gpu_graphics, keep_the_sizes_in_their_shapes_within_a_zoom) {
+    const auto symbol = CIM_symbol::create();
+    const auto side = [](const char* offset) {
+        return R"({"type":"CIMSolidStroke","width":6,"color":[255,0,0,255],"effects":[
+            {"type":"CIMGeometricEffectOffset","offset":)" +
+               std::string(offset) + "}]}";
+    };
+    symbol->from_JSON(R"({"type":"CIMLineSymbol","symbolLayers":[)" + side("15") + "," +
+                      side("-15") + "]}");
+    add(path_through({{-500, 0}, {500, 0}}), symbol);
+    EXPECT_EQ(at(0, 20), red_pixel);
+
+    map->set_interacting(true);
+    map->set_units_per_pixel(2);
+    map.step_until([&] { return map.pixel(200, 130) == red_pixel; }, std::chrono::seconds(10));
+    EXPECT_EQ(map.pixel(200, 170), red_pixel);
+    EXPECT_EQ(map.pixel(200, 140), no_pixel);
+}
+
 // An atlas has room for some 80 of these pictures. One in a hundred stays in use.
 TEST_F(Gpu_graphics, leave_full_atlases_in_which_little_is_in_use) {
     const auto marker = [](int number) {
