@@ -8,6 +8,7 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
+#include "utility_qt/json_utility.h"
 
 #include <QDateTime>
 
@@ -89,7 +90,7 @@ Date_time date_in(const QVariant& value, bool day_alone) {
 }
 
 std::string text_in(const QVariant& value) {
-    const QString text = value.toString();
+    const QString text = JsonUtility::textOf(value); // a date with its zone
     const bool is_no_number =
         value.userType() == QMetaType::Double && !std::isfinite(value.toDouble());
     if (!value.canConvert<QString>() || text.contains(QChar::Null) || is_no_number)

@@ -758,6 +758,12 @@ private slots:
             QVERIFY(m_trees->updateFeature(1, &feature));
             QCOMPARE(m_trees->queryIdsAndWait(where("Due = '2024-04-26'")), Ids({1}));
         }
+
+        // A text field takes a date as JSON has it, which is the same moment in each zone.
+        Feature noted({}, {{"Note", engine.evaluate("new Date(0)").toVariant()}});
+        QVERIFY(m_trees->updateFeature(1, &noted));
+        QCOMPARE(m_trees->feature(1)->attributeValue("Note").toString(),
+                 "1970-01-01T00:00:00.000Z");
     }
 
     void queriesKeepTheirClausesApartAndTheirOrder() {
