@@ -57,7 +57,7 @@ void Tile_fetcher::request(const Tile_request_message& message) {
         waiting_.remove_if(is_outdated);
         running_.remove_if(is_outdated);
     }
-    waiting_.emplace_front().message = message;
+    waiting_.emplace_back().message = message;
     send_waiting_();
 }
 

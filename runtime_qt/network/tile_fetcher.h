@@ -8,8 +8,8 @@
 
 namespace VorlRuntimeQt {
 
-// Fetches a network manager's tiles and images, a few at a time and the newest first: after a fast
-// pan the older requests are for places that the map has left.
+// Fetches a network manager's tiles and images, a few at a time and in the order of the requests: a
+// map asks for the tiles at its centre first, and gives up those that it has left.
 //
 // When a service refuses a token, its tiles are held, the fetcher signs in once and sends each of
 // them once more. A tile that is refused again is answered as failed.
@@ -58,7 +58,7 @@ private:
 
     Http_client& client_;
     On_answer on_answer_;
-    Jobs waiting_; // the newest first
+    Jobs waiting_; // the next first
     Jobs running_;
     // Service URL to where its tiles turned out to be. Only pictures prove that.
     QHash<QString, QUrl> redirected_urls_;

@@ -67,13 +67,13 @@ private slots:
         QVERIFY(dispatcher->isFinished());
     }
 
-    void newestGoFirstAndCancelledOnesNever() {
+    void goInTheirOrderAndCancelledOnesNever() {
         ScriptedServer server;
         server.answer("*", {.body = "png", .heldUntil = "all"});
         server.answer("/s/tile/3/5/0", {.headers = {{"ETag", "e"}}, .body = "0", .heldUntil = "0"});
         Layer layer(server.url("/s"));
         layer.sendTiles(20);
-        Tile_request_message cancellation = layer.tile(19);
+        Tile_request_message cancellation = layer.tile(6);
         cancellation.status = Message_status::cancelled;
         layer.send(cancellation);
         QTRY_COMPARE(layer.count(Message_status::cancelled), 1);
@@ -81,7 +81,7 @@ private slots:
 
         server.release("0");
         QVERIFY(server.waitForRequests(7));
-        QCOMPARE(server.requests().back().path, "/s/tile/3/5/18");
+        QCOMPARE(server.requests().back().path, "/s/tile/3/5/7");
         QTRY_COMPARE(layer.answers.last().etag, "e");
         server.release("all");
         QTRY_COMPARE(layer.count(Message_status::completed), 19);
