@@ -55,6 +55,10 @@ public:
 
     static constexpr std::chrono::seconds longestIdleness{30};
 
+    // After so long without a sign of life, a request has failed; a light one is little work.
+    static constexpr std::chrono::minutes failureAfter{2};
+    static constexpr std::chrono::seconds lightFailureAfter{30};
+
     // How long so many bytes may be on their way, on a line that is thin but of use.
     static constexpr std::chrono::milliseconds timeOnLine(qint64 bytes) {
         constexpr qint64 bytesPerMillisecond = 8;

@@ -39,7 +39,7 @@ QString headerText(const QVariant& plain) {
 
 NetworkRequest::NetworkRequest(QObject* parent)
     : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
-    setSilenceLimit(120'000);
+    setSilenceLimit(std::chrono::milliseconds(StalledAnswer::failureAfter).count());
     connect(&m_restTimer, &RestTimer::restWanted, this, &NetworkRequest::askForRest);
     connect(&m_stalled, &StalledAnswer::repeatWanted, this, &NetworkRequest::askBeside);
     connect(&m_stalled, &StalledAnswer::connectionLost, this, [this] {

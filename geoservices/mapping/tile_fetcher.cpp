@@ -240,7 +240,7 @@ QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) 
     } else if (const auto* online = dynamic_cast<NetworkMapSource*>(source)) {
         SentSecrets::note(m_token); // a template may put it anywhere
         const auto ask = [this, url = online->url(tile, m_token), userAgent = m_userAgent] {
-            return m_connections.get(url, userAgent, std::chrono::minutes(2));
+            return m_connections.get(url, userAgent, StalledAnswer::failureAfter);
         };
         reply = new NetworkGeoTiledMapReply(m_connections, m_missing, ask, tile);
     } else {

@@ -1,5 +1,6 @@
 #include "geoservices/online/geocoding.h"
 
+#include "utility_qt/stalled_answer.h"
 #include "utility_qt/string_utility.h"
 
 #include <QGeoAddress>
@@ -141,7 +142,7 @@ QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate
 QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
     qCDebug(GEOCODING) << Q_FUNC_INFO << url;
     auto* reply = new KartixGeoCodeReply(
-        m_connections.get(url, m_userAgent, std::chrono::seconds(30)), operation, this);
+        m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter), operation, this);
     connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoCodeReply::Error, const QString&>(&QGeoCodeReply::error), this,
             [=, this](QGeoCodeReply::Error code, const QString& text) {

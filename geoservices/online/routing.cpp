@@ -1,5 +1,7 @@
 #include "geoservices/online/routing.h"
 
+#include "utility_qt/stalled_answer.h"
+
 #include <QJsonDocument>
 
 namespace GeoServices {
@@ -48,7 +50,7 @@ QGeoRouteReply* KartixGeoRoutingManagerEngine::calculateRoute(const QGeoRouteReq
     const QUrl url =
         Service::url(m_endpoint, {{"stops", stops.join("; ")}, {"token", m_token}, {"f", "json"}});
     auto* reply = new KartixGeoRouteReply(
-        m_connections.get(url, m_userAgent, std::chrono::seconds(30)), request, this);
+        m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter), request, this);
     connect(reply, &QGeoRouteReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoRouteReply::Error, const QString&>(&QGeoRouteReply::error), this,
             [=, this](QGeoRouteReply::Error code, const QString& text) {

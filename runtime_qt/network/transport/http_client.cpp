@@ -21,7 +21,6 @@ namespace {
 constexpr int max_redirects = 10;
 constexpr int repeats_of_cheap_request = 4; // until its time is over
 constexpr char too_large_property[] = "tooLarge";
-constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
@@ -113,7 +112,9 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
 std::chrono::milliseconds Http_client::timeout_of_(const Http_request& request) {
     const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
     const auto usual = of_test.count() > 0 ? of_test : timeout_.load();
-    return std::max(request.is_light ? std::min(usual, timeout_of_light_request) : usual,
+    return std::max(request.is_light ? std::min<std::chrono::milliseconds>(
+                                           usual, StalledAnswer::lightFailureAfter)
+                                     : usual,
                     request.timeout);
 }
 

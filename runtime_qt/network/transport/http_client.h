@@ -52,7 +52,7 @@ private:
     void admit_(Http_transfer& transfer);
     void dismiss_(Http_transfer& transfer, bool was_running);
 
-    static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
+    static inline std::atomic<std::chrono::milliseconds> timeout_{StalledAnswer::failureAfter};
 
     Access_managers access_managers_;
     std::map<QString, Server> servers_;
