@@ -296,8 +296,9 @@ QList<qint64> Feature_layer_impl::feature_ids(float x, float y, int tolerance, i
         return {};
 
     Feature_source_layer::Ids ids;
-    logging_failure("FeatureLayer::featureIds",
-                    [&] { ids = layer->hit_test(circle, std::size_t(count < 0 ? 10 : count)); });
+    logging_failure("FeatureLayer::featureIds", [&] {
+        ids = layer->hit_test(circle, std::size_t(count < 0 ? usual_hit_count : count));
+    });
     return {ids.begin(), ids.end()};
 }
 

@@ -323,7 +323,7 @@ void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maxim
         receiver->deliver(question, {request->results.begin(), request->results.end()});
     };
     try {
-        container_->hit_test(circle, answer, maximum_count < 0 ? 10 : maximum_count);
+        container_->hit_test(circle, answer, maximum_count < 0 ? usual_hit_count : maximum_count);
         // The map looks with its next pulse. One that rests wakes up by any event.
         QMetaObject::invokeMethod(
             this, [] {}, Qt::QueuedConnection);

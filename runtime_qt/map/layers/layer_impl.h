@@ -254,6 +254,8 @@ protected:
     // are in item pixels. Null for a point that no screen has.
     std::shared_ptr<Vorl_runtimecore::Geometry::Polygon> circle_under_tap(float x, float y,
                                                                           int tolerance) const;
+    // The most to find there if the app has said a negative number.
+    static constexpr int usual_hit_count = 10;
 
     // The layer's jobs on a thread pool. The base waits for them when it is destroyed; a kind whose
     // jobs use its own members has to wait itself.
