@@ -1,6 +1,6 @@
 #include "core/tile_storage/cache_description.h"
 
-#include "core/common/json_parser.h"
+#include "core/common/json_members.h"
 #include "core/common/string_utils.h"
 #include "core/tile_storage/xml_string_reader.h"
 
@@ -12,6 +12,7 @@ namespace Vorl_runtimecore::Tile_storage {
 
 namespace {
 
+using Common::for_each_member;
 using Common::JSON_parser;
 using Common::JSON_token;
 using Common::Ascii::equals_ignoring_case;
@@ -83,28 +84,13 @@ bool is_usable(const Cache_configuration& cache) {
            std::ranges::all_of(cache.levels, has_resolution);
 }
 
-// Calls `read` with the name of each member of the object at which `json` stands; `json` then
-// stands at the member's value. What `read` leaves unread is skipped, and so is a value that is no
-// object.
-template <class Read>
-void read_members(JSON_parser& json, Read read) {
-    if (json.current_token() != JSON_token::start_object)
-        return json.skip_children();
-    while (json.next_token() == JSON_token::field_name) {
-        const std::string name = json.current_string();
-        json.next_token();
-        read(name);
-        json.skip_children();
-    }
-}
-
 Cache_extent read_initial_extent(JSON_parser& json) {
     Cache_extent extent;
     const std::pair<const char*, double*> fields[] = {{"xmin", &extent.xmin},
                                                       {"ymin", &extent.ymin},
                                                       {"xmax", &extent.xmax},
                                                       {"ymax", &extent.ymax}};
-    read_members(json, [&](std::string_view name) {
+    for_each_member(json, [&](std::string_view name) {
         for (const auto& [key, value] : fields) {
             if (Common::Ascii::starts_with_ignoring_case(name, key))
                 *value = json.current_double_value();
@@ -118,7 +104,7 @@ double read_scale_limit(const JSON_parser& json) {
 }
 
 void read_service_contents(JSON_parser& json, Service_description& description) {
-    read_members(json, [&](std::string_view name) {
+    for_each_member(json, [&](std::string_view name) {
         if (equals_ignoring_case(name, "initialExtent")) {
             if (json.current_token() == JSON_token::start_object)
                 description.initial_extent = read_initial_extent(json);
@@ -135,7 +121,7 @@ void read_service_contents(JSON_parser& json, Service_description& description) 
 void read_service_resource(JSON_parser& json, Service_description& description) {
     int position = 0;
     bool is_legend = false;
-    read_members(json, [&](std::string_view name) {
+    for_each_member(json, [&](std::string_view name) {
         if (position == 0) {
             is_legend = equals_ignoring_case(name, "name") &&
                         json.current_token() == JSON_token::value_string &&
@@ -190,7 +176,7 @@ Service_description parse_service_description(std::span<const std::uint8_t> byte
     Service_description description;
     JSON_parser json = JSON_parser::borrowing(text_before_zero(bytes));
     json.next_token();
-    read_members(json, [&](std::string_view name) {
+    for_each_member(json, [&](std::string_view name) {
         if (equals_ignoring_case(name, "contents")) {
             read_service_contents(json, description);
         } else if (equals_ignoring_case(name, "resources") &&

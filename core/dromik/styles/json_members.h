@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/common/json_parser.h"
+#include "core/common/json_members.h"
 
 #include <stdexcept>
 #include <string>
@@ -9,6 +9,8 @@
 // passes over one of another JSON type than it reads.
 namespace Vorl_runtimecore::Dromik::Documents {
 
+using Common::for_each_element;
+using Common::for_each_member;
 using Common::JSON_parser;
 using Common::JSON_token;
 
@@ -19,19 +21,6 @@ inline JSON_parser open_document(std::string_view text) {
     return json;
 }
 
-// Calls `read(name)` with the parser on each member's value. What it leaves unread is skipped.
-template <class Read>
-void for_each_member(JSON_parser& json, Read read) {
-    if (json.current_token() != JSON_token::start_object)
-        return json.skip_children();
-    while (json.next_token() == JSON_token::field_name) {
-        const std::string name = json.current_string();
-        json.next_token();
-        read(std::string_view(name));
-        json.skip_children();
-    }
-}
-
 // Calls `read()` for the members of one name only.
 template <class Read>
 void with_member(JSON_parser& json, std::string_view wanted, Read read) {
@@ -39,17 +28,6 @@ void with_member(JSON_parser& json, std::string_view wanted, Read read) {
         if (name == wanted)
             read();
     });
-}
-
-// Calls `read()` with the parser on each element of an array.
-template <class Read>
-void for_each_element(JSON_parser& json, Read read) {
-    if (json.current_token() != JSON_token::start_array)
-        return json.skip_children();
-    while (json.next_token() != JSON_token::end_array) {
-        read();
-        json.skip_children();
-    }
 }
 
 // Appends what `read(json)` makes of each object of an array.
