@@ -1,6 +1,5 @@
 #include "runtime_qml/credentials/qml_identity_manager.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qt/network/credentials/identity_manager.h"
 #include "utility_qt/json_utility.h"
@@ -51,8 +50,7 @@ void QmlIdentityManager::setChallengeTimeoutSeconds(int seconds) {
 }
 
 QmlUserCredentials* QmlIdentityManager::credential(const QUrl& url) const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              IdentityManager::credential(url.toString())));
+    return QmlUserCredentials::partOf(this, IdentityManager::credential(url.toString()));
 }
 
 bool QmlIdentityManager::setCredential(QmlUserCredentials* credential, const QUrl& url) {

@@ -1,5 +1,6 @@
 #include "runtime_qml/credentials/qml_user_credentials.h"
 
+#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/credentials/written_accounts.h"
 
@@ -14,6 +15,12 @@ QmlUserCredentials::QmlUserCredentials(QObject* parent)
 QmlUserCredentials::QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent)
     : QmlObject(parent), m_credentials(credentials), m_told(m_credentials.values()) {
     follow();
+}
+
+QmlUserCredentials* QmlUserCredentials::partOf(const QmlObject* owner,
+                                               VorlRuntimeQt::UserCredentials* credentials) {
+    return keptPart(owner,
+                    getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(credentials));
 }
 
 void QmlUserCredentials::follow() {

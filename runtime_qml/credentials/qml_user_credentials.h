@@ -47,6 +47,10 @@ public:
     // `credentials` is not null, and stays its owner's.
     QmlUserCredentials(VorlRuntimeQt::UserCredentials* credentials, QObject* parent);
 
+    // What `owner` gives as its `credentials`.
+    static QmlUserCredentials* partOf(const QmlObject* owner,
+                                      VorlRuntimeQt::UserCredentials* credentials);
+
     // Never null: a new child, once the runtime object has been deleted.
     VorlRuntimeQt::UserCredentials* rtObject() const override;
 

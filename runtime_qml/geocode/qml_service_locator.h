@@ -1,6 +1,5 @@
 #pragma once
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/geocode/qml_locator.h"
 #include "runtime_qt/geocode/service_locator.h"
@@ -35,8 +34,7 @@ public:
     }
 
     QmlUserCredentials* credentials() const {
-        return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                                  service()->credentials()));
+        return QmlUserCredentials::partOf(this, service()->credentials());
     }
     void setCredentials(QmlUserCredentials* credentials) {
         if (!credentials)

@@ -3,7 +3,6 @@
 #include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/value_conversions.h"
-#include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -153,29 +152,11 @@ QString QmlFeatureLayer::geometryTypeString() const {
 }
 
 QmlRenderer* QmlFeatureLayer::renderer() const {
-    auto* const renderer = rtFeatureLayer()->renderer();
-    QmlRenderer* const wrapper = m_renderer.at(
-        this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
-        [&] { return QmlRendererFactory::create(renderer); });
-    return LentParts::lend(this, "renderer", wrapper);
+    return lendRenderer(rtFeatureLayer()->renderer());
 }
 
 void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
-    const auto* const former = rtFeatureLayer()->renderer();
-    const auto assign = [&] { rtFeatureLayer()->setRenderer(renderer->rtRenderer()); };
-    if (!renderer) {
-        setPropertyNullWarning("renderer");
-        rtFeatureLayer()->clearRenderer();
-    } else if (succeeds(assign, QmlEnums::CategoryProperty)) {
-        // `renderer` gives this very wrapper, whose signals tell of every change.
-        m_renderer.at(
-            this, 0, [&](const QmlRenderer& kept) { return &kept == renderer; },
-            [&] { return renderer; });
-    } else {
-        return;
-    }
-    if (rtFeatureLayer()->renderer() != former)
-        emit rendererChanged();
+    changeRenderer(*rtFeatureLayer(), renderer, &QmlFeatureLayer::rendererChanged);
 }
 
 QQmlListProperty<QmlFeature> QmlFeatureLayer::selectedFeatures() {

@@ -134,5 +134,4 @@ private:
     QList<qint64> m_selection; // as `selectedFeatures` was last read
     KeptWrappers<QmlFeature> m_selected;
     mutable IdTexts m_selectionIds;
-    mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

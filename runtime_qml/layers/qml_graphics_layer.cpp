@@ -1,11 +1,9 @@
 #include "runtime_qml/layers/qml_graphics_layer.h"
 
-#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/base/value_conversions.h"
-#include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/map.h"
@@ -127,27 +125,11 @@ void QmlGraphicsLayer::setMarkerRotationMode(QmlEnums::MarkerRotationMode mode) 
 }
 
 QmlRenderer* QmlGraphicsLayer::renderer() const {
-    auto* const renderer = rtGraphicsLayer()->renderer();
-    QmlRenderer* const wrapper = m_renderer.at(
-        this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
-        [&] { return QmlRendererFactory::create(renderer); });
-    return LentParts::lend(this, "renderer", wrapper);
+    return lendRenderer(rtGraphicsLayer()->renderer());
 }
 
 void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
-    const auto* const former = rtGraphicsLayer()->renderer();
-    if (renderer) {
-        rtGraphicsLayer()->setRenderer(renderer->rtRenderer());
-        // `renderer` gives this very wrapper, whose signals tell of every change.
-        m_renderer.at(
-            this, 0, [&](const QmlRenderer& kept) { return &kept == renderer; },
-            [&] { return renderer; });
-    } else {
-        setPropertyNullWarning("renderer");
-        rtGraphicsLayer()->clearRenderer();
-    }
-    if (rtGraphicsLayer()->renderer() != former)
-        emit rendererChanged();
+    changeRenderer(*rtGraphicsLayer(), renderer, &QmlGraphicsLayer::rendererChanged);
 }
 
 QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {

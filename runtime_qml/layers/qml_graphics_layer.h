@@ -180,5 +180,4 @@ private:
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     mutable IdTexts m_graphicIds;
     mutable IdTexts m_selectionIds;
-    mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

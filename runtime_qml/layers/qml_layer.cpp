@@ -1,9 +1,10 @@
 #include "runtime_qml/layers/qml_layer.h"
 
-#include "runtime_qml/base/kept_parts.h"
+#include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/layers/map_item_link.h"
+#include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "utility_qt/file_utility.h"
@@ -241,6 +242,13 @@ void QmlLayer::onPictureError(const QString& reason) {
         setError(reason);
 }
 
+QmlRenderer* QmlLayer::lendRenderer(VorlRuntimeQt::Renderer* renderer) const {
+    QmlRenderer* const wrapper = m_renderer.at(
+        this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
+        [&] { return QmlRendererFactory::create(renderer); });
+    return LentParts::lend(this, "renderer", wrapper);
+}
+
 void QmlLayer::setError(const QString& text) {
     if (std::exchange(m_error, text) != text)
         emit errorChanged();
@@ -270,8 +278,7 @@ void QmlLayer::initialize() {
 }
 
 QmlUserCredentials* QmlLayer::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              m_layer->credentials()));
+    return QmlUserCredentials::partOf(this, m_layer->credentials());
 }
 
 void QmlLayer::setCredentials(QmlUserCredentials* credentials) {

@@ -4,6 +4,7 @@
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/geometry/qml_envelope.h"
 #include "runtime_qml/layers/qml_legend_info.h"
+#include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/map/layers/layer.h"
 
 #include <QJSValue>
@@ -230,6 +231,26 @@ protected:
     // Applies the keys that the JSON of any layer may have.
     virtual void initializeProperties(const QVariantMap& properties);
 
+    // The `renderer` of the kinds that have one.
+    QmlRenderer* lendRenderer(VorlRuntimeQt::Renderer* renderer) const;
+    // Its setter. Without one, `layer`, which is the runtime's, uses its own.
+    template <class Layer, class Owner>
+    void changeRenderer(Layer& layer, QmlRenderer* renderer, void (Owner::*changed)()) {
+        const auto* const former = layer.renderer();
+        if (!renderer) {
+            setPropertyNullWarning("renderer");
+            layer.clearRenderer();
+        } else if (succeeds([&] { layer.setRenderer(renderer->rtRenderer()); },
+                            QmlEnums::CategoryProperty)) {
+            // `renderer` gives this very wrapper, whose signals tell of every change.
+            m_renderer.at(
+                this, 0, [&](const QmlRenderer& kept) { return &kept == renderer; },
+                [&] { return renderer; });
+        }
+        if (layer.renderer() != former)
+            emit(static_cast<Owner*>(this)->*changed)();
+    }
+
     void setError(const QString& text);
 
     virtual void onLayerCreateComplete();
@@ -253,5 +274,6 @@ private:
     QJSValue m_credentials; // keeps the collector from those that a script has made
     QList<VorlRuntimeQt::LayerLegendInfo> m_legend;
     KeptWrappers<QmlLayerLegendInfo> m_legendWrappers;
+    mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
     QImage m_thumbnail; // for the image-loading thread, which must not touch the layer
 };

@@ -41,18 +41,13 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
     const bool wasActive = m_adapter && m_isActive;
     delete std::exchange(m_adapter, nullptr);
 
-    if (QmlPositionSource::canAdapt(source)) {
-        m_adapter = new QmlPositionSource(source, this);
+    if (auto* const adapter = QmlPositionSource::adapt(source, this)) {
+        m_adapter = adapter;
         m_display->setPositionSource(m_adapter);
         connect(m_adapter, &QmlPositionSource::activeChanged, this,
                 &QmlPositionDisplay::onActiveChanged);
         connect(m_adapter, &QmlPositionSource::positionUpdated, this,
                 &QmlPositionDisplay::onPositionUpdated);
-        // It may end with its page.
-        connect(source, &QObject::destroyed, m_adapter,
-                [this] { setDeclarativePositionSource(nullptr); });
-    } else if (source) {
-        raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
     }
     showWhile(m_adapter && m_adapter->isActive());
     const QPointer<QObject> alive(this);

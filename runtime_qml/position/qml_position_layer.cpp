@@ -38,13 +38,8 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
         return;
     const bool hadSource = m_adapter;
     delete std::exchange(m_adapter, nullptr);
-    if (QmlPositionSource::canAdapt(source)) {
-        m_adapter = new QmlPositionSource(source, this);
-        connect(source, &QObject::destroyed, m_adapter,
-                [this] { setDeclarativePositionSource(nullptr); }); // it may end with its page
-    } else if (source) {
-        raiseError(QmlEnums::CategoryProperty, "positionSource: Not a QDeclarativePositionSource");
-    }
+    if (auto* const adapter = QmlPositionSource::adapt(source, this))
+        m_adapter = adapter;
     rtPositionLayer()->setPositionSource(m_adapter);
     if (hadSource || m_adapter)
         emit positionSourceChanged();

@@ -16,12 +16,25 @@ class QmlPositionSource : public QGeoPositionInfoSource {
     Q_OBJECT
 
 public:
-    // Whether the object is a PositionSource, as the constructor requires.
-    static bool canAdapt(const QObject* object) {
-        return object && object->inherits("QDeclarativePositionSource");
+    // The adapter that `owner` gets with its property `positionSource`, and loses when the source
+    // ends with its page. Null for null, and, with an error, for what is no PositionSource.
+    template <class Owner>
+    static QmlPositionSource* adapt(QObject* source, Owner* owner) {
+        if (!source)
+            return nullptr;
+        if (!source->inherits("QDeclarativePositionSource")) {
+            owner->raiseError(QmlEnums::CategoryProperty,
+                              "positionSource: Not a QDeclarativePositionSource");
+            return nullptr;
+        }
+        auto* const adapter = new QmlPositionSource(source, owner);
+        connect(source, &QObject::destroyed, adapter,
+                [owner] { owner->setDeclarativePositionSource(nullptr); });
+        return adapter;
     }
 
-    // `source` stays its owner's, but the script's collector does not take it meanwhile.
+    // `source` is a PositionSource. It stays its owner's, but the script's collector does not take
+    // it meanwhile.
     QmlPositionSource(QObject* source, QObject* parent);
 
     QObject* declarativeSource() const { return m_source; }

@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/qml_service_info_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qt/tasks/service_info_task.h"
 
@@ -37,8 +36,7 @@ void QmlServiceInfoTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlServiceInfoTask::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlServiceInfoTask::setCredentials(QmlUserCredentials* credentials) {

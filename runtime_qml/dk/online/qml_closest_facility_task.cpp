@@ -1,7 +1,5 @@
 #include "runtime_qml/dk/online/qml_closest_facility_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
-
 using namespace VorlRuntimeQt;
 
 QmlClosestFacilityTask::QmlClosestFacilityTask(QObject* parent) : QmlObject(parent) {
@@ -21,7 +19,7 @@ void QmlClosestFacilityTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlClosestFacilityTask::credentials() const {
-    return keptPart(this, getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlClosestFacilityTask::setCredentials(QmlUserCredentials* credentials) {

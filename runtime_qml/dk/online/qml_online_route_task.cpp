@@ -1,6 +1,5 @@
 #include "runtime_qml/dk/online/qml_online_route_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 
 using namespace VorlRuntimeQt;
@@ -24,7 +23,7 @@ void QmlOnlineRouteTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlOnlineRouteTask::credentials() const {
-    return keptPart(this, getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlOnlineRouteTask::setCredentials(QmlUserCredentials* credentials) {

@@ -1,7 +1,5 @@
 #include "runtime_qml/dk/online/qml_service_area_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
-
 using namespace VorlRuntimeQt;
 
 QmlServiceAreaTask::QmlServiceAreaTask(QObject* parent) : QmlObject(parent) {
@@ -21,7 +19,7 @@ void QmlServiceAreaTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlServiceAreaTask::credentials() const {
-    return keptPart(this, getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlServiceAreaTask::setCredentials(QmlUserCredentials* credentials) {

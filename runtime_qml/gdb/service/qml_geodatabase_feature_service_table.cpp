@@ -1,6 +1,5 @@
 #include "runtime_qml/gdb/service/qml_geodatabase_feature_service_table.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
@@ -112,8 +111,7 @@ void OnlineTable::setUrl(const QUrl& url) {
 }
 
 QmlUserCredentials* OnlineTable::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              serviceTable().credentials()));
+    return QmlUserCredentials::partOf(this, serviceTable().credentials());
 }
 
 void OnlineTable::setCredentials(QmlUserCredentials* credentials) {

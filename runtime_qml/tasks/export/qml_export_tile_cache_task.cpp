@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/export/qml_export_tile_cache_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/tasks/export/qml_export_tile_cache_parameters.h"
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
@@ -66,8 +65,7 @@ void QmlExportTileCacheTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlExportTileCacheTask::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlExportTileCacheTask::setCredentials(QmlUserCredentials* credentials) {

@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/identify/qml_find_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/tasks/identify/qml_find_parameters.h"
 
 using VorlRuntimeQt::FindTask;
@@ -24,8 +23,7 @@ void QmlFindTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlFindTask::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlFindTask::setCredentials(QmlUserCredentials* credentials) {

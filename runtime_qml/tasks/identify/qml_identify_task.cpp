@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/identify/qml_identify_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/tasks/identify/qml_identify_parameters.h"
 
@@ -19,8 +18,7 @@ void QmlIdentifyTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlIdentifyTask::credentials() const {
-    return keptPart(this, getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
-                              m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlIdentifyTask::setCredentials(QmlUserCredentials* credentials) {

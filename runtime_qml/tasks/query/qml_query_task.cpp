@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/query/qml_query_task.h"
 
-#include "runtime_qml/base/kept_parts.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/tasks/query/query_task.h"
 
@@ -37,7 +36,7 @@ void QmlQueryTask::setUrl(const QString& url) {
 }
 
 QmlUserCredentials* QmlQueryTask::credentials() const {
-    return keptPart(this, getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials()));
+    return QmlUserCredentials::partOf(this, m_task->credentials());
 }
 
 void QmlQueryTask::setCredentials(QmlUserCredentials* credentials) {
