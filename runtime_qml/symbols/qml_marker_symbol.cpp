@@ -40,6 +40,8 @@ void QmlSimpleMarkerSymbol::setOutline(QmlSimpleLineSymbol* outline) {
 QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol, QObject* parent)
     : QmlMarkerSymbol(parent), QmlImageSource(this), m_symbol(symbol) {
     setImageProvider(QmlImageProvider::global());
+    m_toldSize = {width(), height()};
+    awaitPicture();
 }
 
 void QmlPictureMarkerSymbol::setWidth(double width) {
@@ -54,12 +56,11 @@ void QmlPictureMarkerSymbol::setHeight(double height) {
 
 // Also when it is the picture's own size, which the next picture no longer changes.
 void QmlPictureMarkerSymbol::giveSize(const std::function<void()>& give) {
-    changeTogether({"width", "height"}, [&] {
-        give();
-        m_isDeclared |= isInitializing();
-        if (m_isDeclared) // also when the binding gives another value
-            keepProportions();
-    });
+    give();
+    m_isDeclared |= isInitializing();
+    if (m_isDeclared) // also when the binding gives another value
+        keepProportions();
+    tellSize();
 }
 
 void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
@@ -67,11 +68,11 @@ void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
         return;
     const QUrl former = std::exchange(m_url, url);
     if (!url.isEmpty()) { // the file may have another picture by now
-        changeTogether({"width", "height"}, [&] {
-            m_symbol.setUrl(url);
-            keepProportions();
-        });
+        m_symbol.setUrl(url);
+        keepProportions();
         servePicture();
+        awaitPicture();
+        tellSize();
     }
     if (url != former)
         emit imageChanged();
@@ -95,6 +96,8 @@ void QmlPictureMarkerSymbol::emitAllChanged() {
     m_givenWidth = m_givenHeight = 0;
     m_isDeclared = false;
     servePicture();
+    awaitPicture();
+    m_toldSize = {width(), height()};
     QmlMarkerSymbol::emitAllChanged();
 }
 
@@ -115,4 +118,29 @@ void QmlPictureMarkerSymbol::servePicture() {
     const auto lock = QmlImageProvider::lockSources();
     m_served = m_symbol;
     markImagesChanged();
+}
+
+// The map that draws the symbol gives the picture to it on a thread of its own.
+void QmlPictureMarkerSymbol::awaitPicture() {
+    m_awaited = Symbol_pictures::watch(m_symbol);
+    if (!m_awaited)
+        return;
+    const auto take = [this] {
+        tellSize();
+        if (!m_url.isEmpty())
+            return;
+        servePicture();
+        emit imageChanged();
+    };
+    connect(m_awaited.get(), &Awaited_picture::arrived, this, take, Qt::QueuedConnection);
+}
+
+void QmlPictureMarkerSymbol::tellSize() {
+    const QSizeF size(width(), height());
+    const QSizeF told = std::exchange(m_toldSize, size);
+    const QPointer<QObject> alive(this);
+    if (size.width() != told.width())
+        emit widthChanged();
+    if (alive && size.height() != told.height())
+        emit heightChanged();
 }

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qml/symbols/qml_line_symbol.h"
+#include "runtime_qt/map/symbol_pictures.h"
 #include "runtime_qt/symbols/marker_symbols.h"
 
 // The QML type MarkerSymbol is what all symbols for points share. Its `width` and `height` are in
@@ -86,7 +87,7 @@ private:
 
 // The QML type PictureMarkerSymbol shows an image from a file, from the web or from its JSON. Until
 // it is given a width and a height, it has those of its picture. If only one of them is declared,
-// the picture keeps its proportions.
+// the picture keeps its proportions. One from the web comes once a map draws the symbol.
 class QmlPictureMarkerSymbol : public QmlMarkerSymbol, public QmlImageSource {
     Q_OBJECT
     // From 0, which is invisible, to 1.
@@ -124,6 +125,8 @@ private:
     void giveSize(const std::function<void()>& give);
     void keepProportions();
     void servePicture();
+    void awaitPicture();
+    void tellSize();
 
     VorlRuntimeQt::PictureMarkerSymbol m_symbol;
     VorlRuntimeQt::PictureMarkerSymbol m_served = m_symbol; // for the image-loading thread
@@ -131,4 +134,6 @@ private:
     double m_givenWidth = 0; // by the app, as against that of the picture
     double m_givenHeight = 0;
     bool m_isDeclared = false; // one of these, at least
+    QSizeF m_toldSize;         // that the application knows of
+    std::shared_ptr<VorlRuntimeQt::Awaited_picture> m_awaited;
 };

@@ -29,10 +29,11 @@ Symbol QmlSymbolImage::withPicture(Symbol symbol) {
         return symbol;
     m_pictures = Symbol_pictures::shared();
     m_picture = m_pictures->fetch(symbol);
-    connect(m_picture.get(), &Awaited_picture::arrived, this, [this] {
+    const auto show = [this] {
         markImagesChanged();
         emit imageChanged();
-    });
+    };
+    connect(m_picture.get(), &Awaited_picture::arrived, this, show, Qt::QueuedConnection);
     return symbol;
 }
 

@@ -35,12 +35,21 @@ bool Symbol_pictures::is_missing(const Symbol& symbol) {
     return image && (image->image_download_required() || image->has_error_icon());
 }
 
+std::shared_ptr<Awaited_picture> Symbol_pictures::watch(const Symbol& symbol) {
+    if (!is_missing(symbol))
+        return nullptr;
+    auto awaited = std::make_shared<Awaited_picture>();
+    std::dynamic_pointer_cast<Core_renderer::Symbol_image>(symbol.core())->add_watcher(awaited);
+    return awaited;
+}
+
 std::shared_ptr<Awaited_picture> Symbol_pictures::fetch(Symbol& symbol) {
     const Symbol::Core copy = symbol.core()->clone();
     symbol = Symbol::create(copy);
     const auto image = std::dynamic_pointer_cast<Core_renderer::Symbol_image>(copy);
     image->set_image(nullptr, false); // a map may have put a cross there
     auto awaited = std::make_shared<Awaited_picture>();
+    image->add_watcher(awaited);
     const auto handler = Core_renderer::Symbol_image_received_handler::create(image, awaited);
     const Core_renderer::Resource& present =
         resources_->get_or_request_resource(image->url(), handler);

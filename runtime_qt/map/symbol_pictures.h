@@ -9,9 +9,10 @@ namespace VorlRuntimeQt {
 
 class Resource_downloader;
 
-// Gives a symbol its picture once that has come.
+// Tells when the picture of a symbol has come. One that was fetched gives it to the symbol, too.
 class Awaited_picture : public QObject,
-                        public Vorl_runtimecore::Map_renderer::Symbol_resource_bind {
+                        public Vorl_runtimecore::Map_renderer::Symbol_resource_bind,
+                        public Vorl_runtimecore::Map_renderer::Symbol_image_watcher {
     Q_OBJECT
 
 public:
@@ -19,8 +20,8 @@ public:
     bind_to_symbol(const std::shared_ptr<Vorl_runtimecore::Map_renderer::Symbol_image>& symbol,
                    const std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32>& image) override {
         symbol->set_image(image, false);
-        emit arrived();
     }
+    void image_arrived() override { emit arrived(); }
 
 signals:
     // On any thread. It may come twice: first with a cross in the place of a picture that cannot be
@@ -42,6 +43,8 @@ public:
 
     // Whether there is a picture to fetch for the symbol.
     static bool is_missing(const Symbol& symbol);
+    // For a picture that whoever draws the symbol fetches. Null if none is missing.
+    static std::shared_ptr<Awaited_picture> watch(const Symbol& symbol);
     // `symbol` becomes a copy that nobody else has, and gets its picture while the result lives.
     std::shared_ptr<Awaited_picture> fetch(Symbol& symbol);
 

@@ -21,7 +21,11 @@ std::string address_text(const void* address) {
 } // namespace
 
 Symbol_image::Symbol_image(const Symbol_image& other)
-    : image_(other.image()), url_(other.url_), content_type_(other.content_type_) {}
+    : url_(other.url_), content_type_(other.content_type_) {
+    const std::lock_guard lock(other.image_mutex_);
+    image_ = other.image_;
+    watchers_ = other.watchers_;
+}
 
 Symbol_image& Symbol_image::operator=(const Symbol_image& other) {
     Image_ptr image = other.image();
@@ -44,6 +48,21 @@ bool Symbol_image::image_download_required() const {
 
 bool Symbol_image::has_error_icon() const {
     return !url_.empty() && image() == Vector_pipeline::error_icon();
+}
+
+void Symbol_image::add_watcher(std::weak_ptr<Symbol_image_watcher> watcher) {
+    const std::lock_guard lock(image_mutex_);
+    std::erase_if(watchers_, [](const auto& former) { return former.expired(); });
+    watchers_.push_back(std::move(watcher));
+}
+
+void Symbol_image::tell_watchers() const {
+    std::unique_lock lock(image_mutex_);
+    const auto watchers = watchers_;
+    lock.unlock();
+    for (const auto& watcher : watchers)
+        if (const auto present = watcher.lock())
+            present->image_arrived();
 }
 
 Symbol_image::Image_ptr Symbol_image::image_for_size(Image_ptr image, float width, float height) {
@@ -89,8 +108,11 @@ Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Re
 
 void Symbol_image_received_handler::on_resource_available(const std::string&,
                                                           const Resource& resource) {
-    if (const auto binder = binder_.lock())
-        binder->bind_to_symbol(symbol_image_, convert_to_image(resource));
+    const auto binder = binder_.lock();
+    if (!binder)
+        return;
+    binder->bind_to_symbol(symbol_image_, convert_to_image(resource));
+    symbol_image_->tell_watchers();
 }
 
 void Symbol_image_received_handler::on_resource_unavailable(const std::string& name) {

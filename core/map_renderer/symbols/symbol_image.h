@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 namespace Vorl_runtimecore::Common {
 class JSON_parser;
@@ -16,6 +17,15 @@ class Image_ARGB_32;
 }
 
 namespace Vorl_runtimecore::Map_renderer {
+
+// Hears that a picture symbol has got the image of its URL, or the error icon in its place.
+class Symbol_image_watcher {
+public:
+    virtual ~Symbol_image_watcher() = default;
+
+    // On any thread.
+    virtual void image_arrived() = 0;
+};
 
 // This is the picture of a picture symbol: given inline, or downloaded from its URL once a layer
 // draws the symbol. The image may be set on one thread while others draw.
@@ -51,6 +61,11 @@ public:
     // Whether the image only stands in for one that could not be downloaded.
     bool has_error_icon() const;
 
+    // The watcher hears of this symbol and of its later copies.
+    void add_watcher(std::weak_ptr<Symbol_image_watcher> watcher);
+    // For whoever has set an image that was downloaded.
+    void tell_watchers() const;
+
 protected:
     Symbol_image() = default;
     Symbol_image(const Symbol_image& other);
@@ -70,6 +85,7 @@ protected:
 private:
     std::string url_;
     Content_type content_type_ = Content_type::png;
+    std::vector<std::weak_ptr<Symbol_image_watcher>> watchers_; // with the image's mutex
 };
 
 // A layer implements this interface to hear that the image of one of its symbols has arrived.

@@ -24,8 +24,10 @@ bool Vector_pipeline::bind_symbol_image_(const std::shared_ptr<Symbol_image>& im
         return false;
     const auto handler = Symbol_image_received_handler::create(image, binder);
     if (const Resource& resource = manager->get_or_request_resource(image->url(), handler);
-        !resource.is_null)
+        !resource.is_null) {
         image->set_image(handler->convert_to_image(resource), false);
+        image->tell_watchers();
+    }
     return !image->image_download_required();
 }
 

@@ -15,6 +15,8 @@ MapTestCase {
     property Map map
     property GraphicsLayer graphics
 
+    ScriptedServer { id: server }
+
     Component {
         id: scene
 
@@ -45,6 +47,7 @@ MapTestCase {
     }
 
     Component { id: graphicComponent; Graphic {} }
+    Component { id: pictures; PictureMarkerSymbol { readonly property var size: [width, height] } }
     Component { id: layerComponent; GraphicsLayer {} }
     Component {
         id: filledComponent
@@ -122,6 +125,19 @@ MapTestCase {
         compare(found.count, 0)
         found.wait(10000)
         return Array.from(found.signalArguments[0][0])
+    }
+
+    function test_aPictureFromTheWebTellsItsSize(data) {
+        open(data)
+        server.answer("/pin.png", {body: TestTiles.png("#00ff00")})
+        const marker = createTemporaryObject(pictures, this, {image: server.url("/pin.png")})
+        const given = createTemporaryObject(pictures, this, {image: server.url("/pin.png"), width: 20, height: 10})
+        const changes = spyOn(given, "widthChanged")
+        for (const symbol of [marker, given])
+            graphics.addGraphic({geometry: {x: 0, y: 0}, symbol})
+        compare(marker.size, [0, 0])
+        tryCompare(marker, "size", [192, 192])
+        compare([given.size, changes.count], [[20, 10], 0])
     }
 
     function test_drawsEachKindOfSymbol(data) {
