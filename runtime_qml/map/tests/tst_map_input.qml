@@ -172,6 +172,10 @@ MapTestCase {
         id: lists
         ListView { model: 9; delegate: Item { width: 40; height: 40 } onContentYChanged: parent.parent.seen.push("drag") }
     }
+    Component {
+        id: tumblers
+        Tumbler { width: 40; height: 40; model: 30; onMovingChanged: parent.parent.seen.push("drag") }
+    }
     Component { id: sliderMarkers; Slider { handle: Item {} onMoved: parent.parent.seen.push("drag") } }
 
     Component { id: mouseAreas; MouseArea { width: 256; height: 256 } }
@@ -331,6 +335,7 @@ MapTestCase {
             {tag: "DragHandler", marker: draggedMarkers},
             {tag: "DragHandler below a label", marker: labelledMarkers},
             {tag: "Slider", marker: sliderMarkers},
+            {tag: "Tumbler", marker: tumblers, isPage: true},
             {tag: "list", marker: lists, isPage: true}, // Qt gives what leads both ways to the outer one
         ]
     }
@@ -351,8 +356,12 @@ MapTestCase {
         }
     }
 
-    function test_aListLeavesTheMapWhatLeadsAcrossIt() {
-        const map = readyMap(markedMap, {marker: lists})
+    function test_aListLeavesTheMapWhatLeadsAcrossIt_data() {
+        return [{tag: "list", marker: lists}, {tag: "Tumbler", marker: tumblers}]
+    }
+
+    function test_aListLeavesTheMapWhatLeadsAcrossIt(row) {
+        const map = readyMap(markedMap, {marker: row.marker})
         drag(map, 128, 0)
         hasExtent(map, [-128, -64, 0, 64])
         gesture(map, t => [[64 + 128 * t, 64]])

@@ -35,12 +35,44 @@ bool has_active_handler(const QQuickItem& item) {
     });
 }
 
+// The place on a PathView's path that is nearest to a place in the window.
+QPointF nearest_on_path(const QQuickItem& view, const QPointF& place) {
+    constexpr int pieces = 100;
+    QObject* const path = view.property("path").value<QObject*>();
+    const auto corner = [path](int number) {
+        QPointF point;
+        QMetaObject::invokeMethod(path, "pointAtPercent", Q_RETURN_ARG(QPointF, point),
+                                  Q_ARG(qreal, qreal(number) / pieces));
+        return point;
+    };
+    const auto squared = [](const QPointF& way) { return QPointF::dotProduct(way, way); };
+    const QPointF wanted = view.mapFromScene(place);
+    QPointF from = corner(0);
+    QPointF nearest = from;
+    for (int number = 1; number <= pieces; ++number) {
+        const QPointF to = corner(number);
+        const qreal share = QPointF::dotProduct(wanted - from, to - from) / squared(to - from);
+        const QPointF foot = share > 0 ? from + std::min(share, 1.0) * (to - from) : from;
+        if (squared(foot - wanted) < squared(nearest - wanted))
+            nearest = foot;
+        from = to;
+    }
+    return nearest;
+}
+
 // Whether it can move its content the way that a pointer has come, unless that leads clearly
 // across.
-bool flicks_along(const QQuickItem& item, const QPointF& way) {
+bool flicks_along(const QQuickItem& item, const QPointF& from, const QPointF& to) {
     constexpr int horizontal = 1, vertical = 2; // neither where the content's size decides
-    if (!flicks(item) || !item.inherits("QQuickFlickable"))
-        return flicks(item); // a PathView may lie any way
+    if (!flicks(item))
+        return false;
+    const QPointF way = to - from;
+    if (item.inherits("QQuickPathView")) {
+        const QPointF along = nearest_on_path(item, to) - nearest_on_path(item, from);
+        return (way - along).manhattanLength() <= 2 * along.manhattanLength();
+    }
+    if (!item.inherits("QQuickFlickable"))
+        return true;
     const int directions = item.property("flickableDirection").toInt();
     const bool is_free = !(directions & (horizontal | vertical));
     const auto flicks_on = [&](int direction, const char* content, qreal size) {
@@ -135,13 +167,14 @@ void Child_input::take_drags(const QEvent& event) {
     }
 }
 
-bool Child_input::uses_drag_(const QQuickItem* child, const QPointF& way) const {
+bool Child_input::uses_drag_(const QQuickItem* child, const QPointF& from,
+                             const QPointF& to) const {
     if (!child || !child->window() || drags_target(*child))
         return true;
     const QQuickItem* const map = view_.parentItem();
     while (child && child != map) {
         if (keeps_grab(*child) || has_active_handler(*child) || has_map(*child) ||
-            flicks_along(*child, way))
+            flicks_along(*child, from, to))
             return true;
         child = child->parentItem();
     }
@@ -149,12 +182,13 @@ bool Child_input::uses_drag_(const QQuickItem* child, const QPointF& way) const 
 }
 
 void Child_input::take_mouse_(const QMouseEvent& move) {
-    const QPointF way = move.localPos() - press_->windowPos();
-    if (!refusal_.is_over(way))
+    const QPointF from = press_->windowPos();
+    const QPointF to = move.localPos();
+    if (!refusal_.is_over(to - from))
         return;
     QMouseEvent press = localized(*press_, view_);
     press_.reset();
-    if (!(move.buttons() & Qt::LeftButton) || !view_.map() || uses_drag_(pressed_, way))
+    if (!(move.buttons() & Qt::LeftButton) || !view_.map() || uses_drag_(pressed_, from, to))
         return;
     view_.grabMouse();
     if (view_.window()->mouseGrabberItem() == &view_) // unless a handler has refused
@@ -172,7 +206,7 @@ void Child_input::take_fingers_(const QTouchEvent& event) {
         if (touched == touched_.end())
             continue;
         if (finger.state() != Qt::TouchPointReleased &&
-            !uses_drag_(*touched, finger.pos() - finger.startPos())) {
+            !uses_drag_(*touched, finger.startPos(), finger.pos())) {
             ids.append(finger.id());
             fingers.append(finger);
         }

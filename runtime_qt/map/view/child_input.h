@@ -39,7 +39,8 @@ private:
 
     void take_mouse_(const QMouseEvent& move);
     void take_fingers_(const QTouchEvent& event);
-    bool uses_drag_(const QQuickItem* child, const QPointF& way) const;
+    // Both are places in the window.
+    bool uses_drag_(const QQuickItem* child, const QPointF& from, const QPointF& to) const;
 
     MapQuickItem& view_;
     std::optional<QMouseEvent> press_; // of the left button on a child, which still has it
