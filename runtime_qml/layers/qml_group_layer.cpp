@@ -13,7 +13,7 @@ QmlGroupLayerBase::QmlGroupLayerBase(VorlRuntimeQt::GroupLayerBase* group, QObje
 }
 
 // A layer that the group has just taken. Its range of scales is a part of the group's.
-void QmlGroupLayerBase::welcome(QmlLayer& layer) {
+void QmlGroupLayerBase::welcome(QmlLayer& layer, const LayerChanges& changes) {
     layer.joinHolder(*this);
     connect(&layer, &QmlLayer::minScaleChanged, this, &QmlLayer::minScaleChanged,
             Qt::UniqueConnection);
@@ -22,7 +22,11 @@ void QmlGroupLayerBase::welcome(QmlLayer& layer) {
     // One that a script destroys leaves the group by itself.
     connect(&layer, &QObject::destroyed, this, &QmlGroupLayerBase::layersChanged,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    const QPointer<QmlLayer> alive(&layer);
     emit layersChanged();
+    changes.tell();
+    if (alive && layer.map() && layer.status() == QmlEnums::LayerStatusUninitialized)
+        layer.initialize(); // as the map has done for the others
 }
 
 QQmlListProperty<QmlLayer> QmlGroupLayerBase::layers() {
@@ -47,8 +51,9 @@ int QmlGroupLayerBase::add(QmlLayer* layer) {
     const LayerChanges changes({layer->rtLayer()});
     const int index = rtGroupLayerBase()->add(layer->rtLayer());
     if (index != -1) {
-        welcome(*layer);
-        changes.tell();
+        welcome(*layer, changes);
+    } else {
+        tellRefusal(*layer);
     }
     qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer added @" << index;
     return index;
@@ -62,18 +67,31 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
     if (index == size()) // the runtime inserts only below a layer
         return add(layer) != -1;
     const LayerChanges changes({layer->rtLayer()});
-    const bool added =
-        guarded(false, [&] { return rtGroupLayerBase()->addLayerAt(layer->rtLayer(), index); });
-    qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer add at index" << index << added;
-    if (added) {
-        welcome(*layer);
-        changes.tell();
+    const auto added = guarded(std::optional<bool>(), [&] {
+        return std::optional(rtGroupLayerBase()->addLayerAt(layer->rtLayer(), index));
+    });
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << "Layer add at index" << index << added.value_or(false);
+    if (added == true) {
+        welcome(*layer, changes);
+    } else if (added == false) {
+        tellRefusal(*layer);
     }
-    return added;
+    return added.value_or(false);
+}
+
+void QmlGroupLayerBase::tellRefusal(const QmlLayer& layer) {
+    const VorlRuntimeQt::Layer* holder = rtLayer();
+    while (holder && holder != layer.rtLayer())
+        holder = holder->group();
+    const char* const reason = holder                  ? "because a group cannot contain itself"
+                               : isInMapOrGroup(layer) ? "because it is in a map or a group already"
+                                                       : "because the group's map refuses it";
+    raiseError(QmlEnums::CategoryParameter,
+               QString("The layer %1 is not added %2.").arg(layer.name(), reason));
 }
 
 void QmlGroupLayerBase::childEvent(QChildEvent* event) {
-    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", wasAdded);
+    warnOfUnaddedChild<QmlLayer>(this, *event, "add", wasAdded);
 }
 
 QmlLayer* QmlGroupLayerBase::layerByIndex(int index) const {

@@ -3,6 +3,8 @@
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qt/map/layers/group_layer.h"
 
+class LayerChanges;
+
 // The QML type GroupLayerBase: layers that are shown and faded as one. Its `minScale` is the
 // smallest and its `maxScale` the largest of its layers', each of which shows within its own. Its
 // full extent is that of them all.
@@ -60,7 +62,9 @@ protected:
     void childEvent(QChildEvent* event) override;
 
 private:
-    void welcome(QmlLayer& layer);
+    void welcome(QmlLayer& layer, const LayerChanges& changes);
+    // Why the group has not taken the layer, which is as it was.
+    void tellRefusal(const QmlLayer& layer);
 };
 
 // A group of layers that the app puts together.

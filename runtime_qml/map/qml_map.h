@@ -376,7 +376,7 @@ private:
     QmlLayer* layerAt(int index);
     void appendLayer(QmlLayer* layer);
     void followLayer(QmlLayer* layer);
-    static void warnOfRefusal(const QmlLayer& layer, bool wasInMap);
+    void warnOfRefusal(const QmlLayer& layer, bool wasInMap, int index) const;
     void emitLayersChanged();
 
     void takeExtent(QmlEnvelope* extent);

@@ -47,9 +47,12 @@ void QmlMap::emitLayersChanged() {
     emit layerCountChanged();
 }
 
-void QmlMap::warnOfRefusal(const QmlLayer& layer, bool wasInMap) {
+void QmlMap::warnOfRefusal(const QmlLayer& layer, bool wasInMap, int index) const {
+    const bool hasPlace = index >= 0 && index <= layerCount();
     qWarning().noquote() << "Map: the layer" << layer.name() << "is not added"
-                         << (wasInMap ? "because it is in a map already" : "");
+                         << (wasInMap    ? "because it is in a map already"
+                             : !hasPlace ? QString("because the map has no place %1").arg(index)
+                                         : "");
 }
 
 bool QmlMap::addLayer(QmlLayer* layer) {
@@ -68,7 +71,7 @@ bool QmlMap::addLayer(QmlLayer* layer) {
     if (added)
         followLayer(layer);
     else
-        warnOfRefusal(*layer, wasInMap);
+        warnOfRefusal(*layer, wasInMap, layerCount());
     changes.tellMaps();
     if (told != layer->status())
         emit layer->statusChanged();
@@ -90,7 +93,7 @@ bool QmlMap::insertLayer(QmlLayer* layer, int index) {
     const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
     const LayerChanges changes({layer->rtLayer()});
     if (!m_map->insertLayer(layer->rtLayer(), index)) {
-        warnOfRefusal(*layer, wasInMap);
+        warnOfRefusal(*layer, wasInMap, index);
         return false;
     }
     followLayer(layer);

@@ -56,6 +56,18 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: groupedFeatures
+
+        Map {
+            width: 256
+            height: 256
+
+            GroupLayer { FeatureLayer { featureTable: sites.geodatabaseFeatureTableByLayerId(0) } }
+            Geodatabase { id: sites; path: TestGeodatabases.survey() }
+        }
+    }
+
     Component { id: emptyGroup; GroupLayer {} }
     Component { id: dotsLayer; GraphicsLayer {} }
     Component { id: dot; Graphic {} }
@@ -131,7 +143,7 @@ MapTestCase {
         map.addLayer(localLayer.createObject(map, {path: red}))
         dots.addGraphic(dot.createObject(dots))
         const parents = {Map: [map, localLayer, "KartixLocalTiledLayer", "addLayer"],
-                         GroupLayer: [group, localLayer, "KartixLocalTiledLayer", "addLayer"],
+                         GroupLayer: [group, localLayer, "KartixLocalTiledLayer", "add"],
                          GraphicsLayer: [dots, dot, "Graphic", "addGraphic"]}
         for (const name in parents) {
             const [parent, child, type, call] = parents[name]
@@ -319,8 +331,10 @@ MapTestCase {
         shows(map, "#0000ff")
 
         const changes = spyOn(group, "layersChanged")
-        compare([group.add(upper), group.add(null), group.addLayerByIndex(newLayer("x", red), 7)],
-                [-1, -1, false])
+        ignoreWarning("GroupLayer: The layer b is not added because it is in a map or a group already.")
+        ignoreWarning(/because a group cannot contain itself/)
+        compare([group.add(upper), group.add(group), group.add(null), group.addLayerByIndex(newLayer("x", red), 7)],
+                [-1, -1, -1, false])
         compare(changes.count, 0)
         verify(group.addLayerByIndex(newLayer("b", blue), 0))
         group.removeLayerByName("b")
@@ -328,6 +342,18 @@ MapTestCase {
         shows(map, "#ff0000")
         group.opacity = 0
         shows(map, quarters)
+    }
+
+    // Its table comes after it, and its drawing with the map.
+    function test_aGroupTakesAFeatureLayerLikeAMap() {
+        const map = readyMap(groupedFeatures)
+        const group = map.layers[0], layer = group.layerByIndex(0)
+        compare([group.size, layer.status], [1, Enums.LayerStatusInitialized])
+        group.removeLayerByIndex(0)
+        map.addLayer(layer)
+        map.removeLayer(layer)
+        compare([group.add(layer), layer.map], [0, map])
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
     }
 
     function test_groupAloneMakesTheMapReady() {

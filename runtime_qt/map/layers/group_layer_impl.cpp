@@ -27,8 +27,11 @@ Core_map::Group_layer& Group_layer_base_impl::core_group_() const {
 }
 
 bool Group_layer_base_impl::can_take_(const Layer* layer) const {
-    const Layer_impl* impl = layer ? layer->getImpl() : nullptr;
-    if (!impl || !impl->core_layer() || std::ranges::count(layers_, layer) > 0)
+    Layer_impl* const impl = layer ? layer->getImpl() : nullptr;
+    if (!impl || std::ranges::count(layers_, layer) > 0)
+        return false;
+    impl->provide_core_layer();
+    if (!impl->core_layer())
         return false;
 
     // One that contains this group is on its map, and the core group's to refuse.

@@ -95,9 +95,12 @@ public:
     virtual void retry_now() { retry_.askNow(); }
 
     // Maps and groups take a layer by its core layer, also while it waits for its address.
-    virtual void initialize() {
+    void provide_core_layer() {
         if (!core_layer_)
             create_native_layer();
+    }
+    virtual void initialize() {
+        provide_core_layer();
         internal_init();
     }
     // Gives up the requests of an initialisation that is under way.
