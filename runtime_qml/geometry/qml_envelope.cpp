@@ -14,6 +14,18 @@ QmlEnvelope::QmlEnvelope(const Envelope& envelope, QObject* parent)
       m_envelope(envelope.isNull() ? Envelope(envelope.spatialReference()) : envelope),
       m_written(m_envelope.box()) {}
 
+QmlEnvelope* QmlEnvelope::around(const VorlRuntimeQt::Geometry& geometry) {
+    auto* const envelope =
+        newScriptObject<QmlEnvelope>(VorlRuntimeQt::Wrap_around_util::narrowest_extent(geometry));
+    if (geometry.spatialReference().isEmpty())
+        envelope->m_subject = geometry;
+    return envelope;
+}
+
+const VorlRuntimeQt::Geometry& QmlEnvelope::rtSubject() const {
+    return !m_subject.isEmpty() && m_subject.queryEnvelope() == m_envelope ? m_subject : m_envelope;
+}
+
 QString QmlEnvelope::toText() const {
     return QString("Envelope(%1, %2, %3, %4) WKID:%5")
         .arg(xMin())

@@ -43,6 +43,12 @@ public:
     VorlRuntimeQt::Geometry& rtGeometry() override { return m_envelope; }
     const VorlRuntimeQt::Envelope& rtEnvelope() const { return m_envelope; }
 
+    // The envelope as `queryEnvelope` gives it. Of a geometry without a spatial reference, only a
+    // map knows whether it lies across the edge of the world.
+    static QmlEnvelope* around(const VorlRuntimeQt::Geometry& geometry);
+    // What a map is to show for this envelope: such a geometry, until the envelope is changed.
+    const VorlRuntimeQt::Geometry& rtSubject() const;
+
     QString toText() const override;
 
     double xMin() const { return bounds().xmin; }
@@ -130,6 +136,7 @@ private:
     void emitBoundsChanged();
 
     VorlRuntimeQt::Envelope m_envelope;
+    VorlRuntimeQt::Geometry m_subject;
     // The bounds as QML wrote them. One at a time they are incomplete or reversed for a while,
     // which the runtime's envelope cannot hold.
     Box m_written;

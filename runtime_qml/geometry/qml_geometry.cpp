@@ -144,8 +144,7 @@ QmlGeometry* QmlGeometry::clone() const {
 
 QmlEnvelope* QmlGeometry::queryEnvelope() const {
     noteReader();
-    return newScriptObject<QmlEnvelope>(
-        VorlRuntimeQt::Wrap_around_util::narrowest_extent(rtGeometry()));
+    return QmlEnvelope::around(rtGeometry());
 }
 
 bool QmlGeometryFactory::isGeometry(const QString& typeName) {

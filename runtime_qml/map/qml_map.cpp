@@ -121,7 +121,7 @@ QmlMap::Readings QmlMap::readings() const {
     const auto jsonOf = [](const VorlRuntimeQt::Envelope& box) {
         return QmlEnvelope(box).toJsonString();
     };
-    add(signal(&QmlMap::extentChanged), jsonOf(m_pendingExtent.value_or(m_map->extent())));
+    add(signal(&QmlMap::extentChanged), jsonOf(comingExtent()));
     add(signal(&QmlMap::fullExtentChanged),
         jsonOf(m_pendingFullExtent.value_or(m_map->fullExtent())));
     add(signal(&QmlMap::spatialReferenceChanged), m_map->spatialReference().toJson());

@@ -386,6 +386,10 @@ private:
     void applyPendingView();
     void forgetPendingMoves();
     VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
+    VorlRuntimeQt::Envelope comingExtent() const {
+        return m_pendingExtent ? m_pendingExtent->queryEnvelope() : m_map->extent();
+    }
+    void showExtent(const VorlRuntimeQt::Geometry& subject);
 
     void connectInput();
     void forwardKey(QKeyEvent* event);
@@ -398,7 +402,8 @@ private:
     DeclaredLayers m_declaredLayers{*this};
     PageCompletion m_page{this};
     QList<QPointer<QObject>> m_handlers; // between two views
-    std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
+    // An envelope, or its `rtSubject`.
+    std::optional<VorlRuntimeQt::Geometry> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
     std::vector<PendingMove> m_pendingMoves; // for after those extents
     std::optional<double> m_pendingScale;    // of the last of these that is a `mapScale`

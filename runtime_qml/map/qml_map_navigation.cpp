@@ -30,10 +30,15 @@ bool isSame(const VorlRuntimeQt::Envelope& left, const VorlRuntimeQt::Envelope& 
     return areAlike(left, right) && areAlike(left.spatialReference(), right.spatialReference());
 }
 
+VorlRuntimeQt::Geometry subjectOf(const QVariant& geometry) {
+    const auto* const envelope = qobject_cast<const QmlEnvelope*>(geometry.value<QObject*>());
+    return envelope ? envelope->rtSubject() : QmlGeometry::rtGeometry(geometry);
+}
+
 } // namespace
 
 QmlEnvelope* QmlMap::extent() const {
-    return QmlObject::newScriptObject<QmlEnvelope>(m_pendingExtent.value_or(m_map->extent()));
+    return QmlObject::newScriptObject<QmlEnvelope>(comingExtent());
 }
 
 void QmlMap::setExtent(QmlEnvelope* extent) {
@@ -48,10 +53,10 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
 
 void QmlMap::takeExtent(QmlEnvelope* extent) {
     if (m_map->isReady())
-        return m_map->setExtent(inMapReference(extent->rtEnvelope())); // which tells of the change
-    const VorlRuntimeQt::Envelope former = m_pendingExtent.value_or(m_map->extent());
-    m_pendingExtent = extent->rtEnvelope();
-    if (!isSame(*m_pendingExtent, former))
+        return showExtent(extent->rtSubject()); // which tells of the change
+    const VorlRuntimeQt::Envelope former = comingExtent();
+    m_pendingExtent = extent->rtSubject();
+    if (!isSame(comingExtent(), former))
         emit extentChanged();
 }
 
@@ -151,7 +156,7 @@ void QmlMap::applyPendingView() {
     if (const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt))
         m_map->setFullExtent(inMapReference(*fullExtent));
     if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
-        m_map->setExtent(inMapReference(*extent));
+        showExtent(*extent);
     if (std::exchange(m_pendingScale, std::nullopt))
         m_scaleOfExtent = m_map->scale();
 
@@ -160,6 +165,13 @@ void QmlMap::applyPendingView() {
     for (const PendingMove& move : std::exchange(m_pendingMoves, {}))
         move.change();
     m_map->setAnimationMode(mode);
+}
+
+void QmlMap::showExtent(const VorlRuntimeQt::Geometry& subject) {
+    if (subject.spatialReference().isEmpty())
+        m_map->setExtent(subject);
+    else
+        m_map->setExtent(inMapReference(subject.queryEnvelope()));
 }
 
 VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& envelope) const {
@@ -296,7 +308,7 @@ void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
 
 void QmlMap::zoomTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
-    const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry);
+    const VorlRuntimeQt::Geometry target = subjectOf(geometry);
     if (target.isEmpty()) {
         warnOfNoGeometry("zoomTo", geometry);
         return;
@@ -309,7 +321,7 @@ void QmlMap::zoomTo(const QVariant& geometry) {
 
 void QmlMap::panTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
-    if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
+    if (const VorlRuntimeQt::Geometry target = subjectOf(geometry); !target.isEmpty())
         moveView(Aspect::Place, [this, target] { m_map->panTo(target); });
     else
         warnOfNoGeometry("panTo", geometry);

@@ -40,6 +40,16 @@ bool is_same_in_other_shape(const Envelope::Box& shown, const Envelope::Box& wan
              shown.get_width() <= wanted.get_width()));
 }
 
+// A straight line along an axis gets a sliver of a width, as a map shows only what has an area.
+Envelope::Box with_area(Envelope::Box box) {
+    const double sliver = 1e-6 * std::max(box.get_width(), box.get_height());
+    if (box.get_width() == 0)
+        box.inflate(sliver, 0);
+    if (box.get_height() == 0)
+        box.inflate(0, sliver);
+    return box;
+}
+
 } // namespace
 
 bool Map_impl::animates_() const {
@@ -91,7 +101,7 @@ void Map_impl::set_extent(const Geometry& geometry) {
         return;
     Geometry placed = geometry;
     placed.setSpatialReference(spatial_reference());
-    const Envelope::Box wanted = Wrap_around_util::narrowest_extent(placed).box();
+    const Envelope::Box wanted = with_area(Wrap_around_util::narrowest_extent(placed).box());
     core_->map_animator()->stop_zoom_animations();
     hold_center_();
     Envelope::Box shown;

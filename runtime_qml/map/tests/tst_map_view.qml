@@ -646,6 +646,23 @@ MapTestCase {
         }
     }
 
+    // Only the map tells where the world ends.
+    function test_anExtentAroundAShapeWithoutAReferenceMayLieAcrossTheEdge() {
+        const shape = KartixRuntime.createObject("Polyline", {json: {paths: [[[0.9 * edge, 0], [-0.9 * edge, 0]]]}})
+        const map = createTemporaryObject(worldMap, this, {extent: shape.queryEnvelope()})
+        tryCompare(map, "status", Enums.MapStatusReady)
+        map.animationMode = Enums.AnimationModeNoAnimation
+        map.wrapAroundEnabled = true
+        for (const go of [() => map.extent = shape.queryEnvelope(), () => map.zoomTo(shape.queryEnvelope())]) {
+            map.zoomTo(map.fullExtent)
+            go()
+            fuzzyCompare(map.extent.width / edge, 0.2, 0.01)
+            fuzzyCompare(Math.abs(map.extent.centerX) / edge, 1, 0.01)
+        }
+        map.extent = shape.queryEnvelope().inflate(-0.1 * edge, 9) // which is a plain one
+        fuzzyCompare(map.extent.width / edge, 1.6, 0.01)
+    }
+
     function test_conversions() {
         const map = readyMap(worldMap)
         const pixel = point => [Math.round(point.x / edge * 128) + 128,
