@@ -44,6 +44,18 @@ DialogTest {
         return Array.from(waitFor(placeholder).parent.children).find(item => item.placeholderText === placeholder)
     }
 
+    function test_aSignInEndsWithItsPortal() {
+        openDialog()
+        server.answer("/sharing/rest/info", { delayMs: 60000 })
+        type(field("Username"), "ann")
+        type(field("Password"), "@abc")
+        click("Sign In")
+        verify(dialog.busy)
+        portal.destroy()
+        tryCompare(dialog, "busy", false)
+        dialog.close()
+    }
+
     function test_aLowDialogKeepsItsButtons() {
         openDialog()
         dialog.message = "Wrong password\nTry again"

@@ -84,6 +84,19 @@ MapTestCase {
     Component { id: tiles; KartixLocalTiledLayer { path: world } }
     Component { id: logs; LogSpy {} }
     Component { id: overviews; OverviewMap {} }
+    Component {
+        id: panels
+
+        Item {
+            property Map map
+
+            NorthArrow { map: parent.map }
+            ZoomButtons { map: parent.map }
+            PositionDisplayButton { map: parent.map }
+            ScaleBar { map: parent.map }
+            OverviewMap { map: parent.map; baseLayer: KartixLocalTiledLayer { path: world } }
+        }
+    }
 
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
@@ -104,6 +117,21 @@ MapTestCase {
         tryVerify(() => isNear(map.arrow.image.rotation, 1.457))
         mouseDoubleClickSequence(map.arrow)
         tryVerify(() => isNear(map.arrow.image.rotation, 0) && isNear(map.mapRotation, 1.457))
+    }
+
+    function test_controlsOutliveTheirMap() {
+        const map = readyMap(maps, {overviewTiles: world})
+        const panel = createTemporaryObject(panels, test, {map})
+        const log = createTemporaryObject(logs, test)
+        wait(100)
+        panel.map = null
+        wait(100)
+        panel.map = map
+        wait(100)
+        map.destroy()
+        tryCompare(panel, "map", null)
+        wait(100)
+        compare(log.warnings, [])
     }
 
     function test_theirFadingLeavesTheOpacityToTheApp() {

@@ -64,6 +64,7 @@ MapTestCase {
     }
 
     Component { id: searches; WebMapSearch {} }
+    Component { id: finders; WebMapIdentify {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
     Component { id: countedItems; Item { Component.onCompleted: errors.push("shown") } }
 
@@ -120,6 +121,23 @@ MapTestCase {
         eventually(() => colorsAt(map, [1476100, 7086000], [1476300, 7086000], [1476100, 7086200]),
                    ["#ff0000", "#ffffff", "#0000ff"])
         return map
+    }
+
+    function test_whatSearchesAMapOutlivesIt() {
+        const map = openTown()
+        const search = createTemporaryObject(searches, test, { webMap: map })
+        const finder = createTemporaryObject(finders, test, { webMap: map })
+        const log = createTemporaryObject(logs, test)
+        compare([search.canSearch, search.canSearchLayers], [true, true])
+        server.answer("/services/MapServer/7/query", { status: 503, delayMs: 200 })
+        finder.queryFeatures({ x: 200, y: 200, mapPoint: map.extent.center })
+        search.executeSearch("Oak", true)
+        verify(finder.tasksCount > 0 && search.searching)
+        map.destroy()
+        tryCompare(search, "canSearch", false)
+        compare([finder.tasksCount, search.tasksCount, search.canSearchPlaces], [0, 0, false])
+        wait(1500) // in which a busy service would be asked again
+        compare(log.warnings.filter(line => line.includes("Error:")), [])
     }
 
     function test_comesByItselfAfterADeadSpot_data() {

@@ -125,6 +125,8 @@ Dialog {
 
     title: (busy ? qsTr("Signing in to %1") : qsTr("Sign in to %1")).arg(portalName)
 
+    onPortalChanged: busy = false // nothing will tell how the former one's sign-in ends
+
     // The page that a StackView shows does not get the focus by itself.
     onVisibleChanged: {
         if (visible) {
@@ -273,7 +275,7 @@ Dialog {
                                 width: 20 * Velmora.displayScaleFactor
                                 height: width
                                 source: "images/gear.png"
-                                enabled: !busy
+                                enabled: !busy && portal !== null
                                 onClicked: stackView.push(signInOptions)
 
                                 ColorOverlay { anchors.fill: parent; source: configButton.image; color: bannerTextColor }

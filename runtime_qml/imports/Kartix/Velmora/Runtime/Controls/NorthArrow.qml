@@ -41,7 +41,7 @@ Item {
         readonly property LinearUnit meter: LinearUnit {}
         readonly property bool isOnEarth: !arrow.map || !arrow.map.spatialReference
                                           || arrow.map.spatialReference.coordinateSystemType !== Enums.SpatialReferenceTypeLocal
-        readonly property real north: view.center ? Controls.directionOfNorth(arrow.map.extent, meter) : 0
+        readonly property real north: arrow.map && view.center ? Controls.directionOfNorth(arrow.map.extent, meter) : 0
     }
 
     // What is dimmed: the opacity of the arrow itself, and of its image, is the app's.

@@ -108,6 +108,7 @@ Item {
 
         // The other map may come late, from a Loader, and be ready already.
         function begin() {
+            drag.stop()
             if (overview.map && overview.baseLayer && !containsLayer(overview.baseLayer))
                 insertLayer(overview.baseLayer, 0)
             overview.updateView()

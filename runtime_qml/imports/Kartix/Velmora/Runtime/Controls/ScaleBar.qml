@@ -40,12 +40,17 @@ Item {
         id: ground
 
         readonly property LinearUnit meter: LinearUnit {}
-        readonly property real available: view.resolution > 0 ? bar.width * metersPerPixel() : NaN
+        readonly property real available: isShown() ? bar.width * metersPerPixel() : NaN
         readonly property real meters: roundLength(available)
         readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
         readonly property real textScale: Math.min(lines.textScale, meters > 0 ? Math.max(0.5, textScaleFor(meters)) : 1)
         // The bar begins at the middle of its "0".
         readonly property real start: Math.ceil(widthOf(number(0, meters)) / 2)
+
+        // While the map changes, the view still has the resolution of the former one.
+        function isShown() {
+            return !!bar.map && view.resolution > 0
+        }
 
         // The longest one whose numbers fit in full size, or in the largest size that there is.
         function roundLength(most) {
@@ -132,7 +137,7 @@ Item {
 
         Caption {
             objectName: "ratio"
-            text: view.resolution > 0 ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
+            text: ground.isShown() ? [1, ground.scale()].map(ground.wholeNumber).join(":") : ""
             font.pointSize: 10 * lines.textScale
             horizontalAlignment: Text.AlignHCenter
             fontSizeMode: Text.HorizontalFit

@@ -107,12 +107,11 @@ Item {
         })
     }
 
+    onWebMapChanged: internal.startAnew()
+
     Connections {
         target: root.webMap
-        function onWebMapInfoChanged() {
-            internal.awaited = []
-            root.clear()
-        }
+        function onWebMapInfoChanged() { internal.startAnew() }
     }
 
     ListModel { id: hits; dynamicRoles: true }
@@ -127,6 +126,11 @@ Item {
         property var missed: [] // for each service that has failed, a text and whether and how to ask again
         property var addressPoint: null
         property var awaited: [] // for each graphics layer, who waits for its answers, in their order
+
+        function startAnew() {
+            awaited = []
+            root.clear()
+        }
 
         function awaitHits(layer, handler) {
             let entry = awaited.find(entry => entry.layer === layer)

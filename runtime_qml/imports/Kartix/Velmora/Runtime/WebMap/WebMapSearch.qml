@@ -156,7 +156,11 @@ Item {
         return a.category > b.category || (a.category === b.category && a.distance > b.distance)
     }
 
-    Component.onCompleted: if (webMap && JS.isDefined(webMap.webMapInfo)) internal.readSettings()
+    onWebMapChanged: {
+        clear()
+        if (!webMap || JS.isDefined(webMap.webMapInfo))
+            internal.readSettings()
+    }
 
     Connections {
         target: root.webMap
@@ -194,12 +198,12 @@ Item {
         property string placesError
 
         function readSettings() {
-            const settings = root.webMap.searchInfo
-            if (!settings)
+            const settings = root.webMap ? root.webMap.searchInfo : null
+            if (root.webMap && !settings)
                 console.log("No search info defined")
             root.info = settings || undefined
             root.canSearchLayers = JS.listAt(settings, "layers").length > 0
-            root.canSearchPlaces = !JS.lookUp(settings, "disablePlaceFinder")
+            root.canSearchPlaces = !!root.webMap && !JS.lookUp(settings, "disablePlaceFinder")
             root.canSearch = !!settings && ((!!settings.enabled && root.canSearchLayers) || root.canSearchPlaces)
         }
 
