@@ -473,10 +473,28 @@ TestCase {
         verify(y + button.height <= map.height && x > copyright.x + copyright.width, `${x}, ${y}`)
     }
 
+    function markerX() {
+        return map.toScreenPoint(map.positionDisplay.mapPoint.project(map.spatialReference)).x
+    }
+
+    function test_onesOwnMarkerIsInTheMiddleOfWhatASheetLeaves() {
+        start({ width: 720, height: 700 })
+        stand("33.4937")
+        tryVerify(() => map.isLocated, patience)
+        lookUp("Marienkirche", "Marienkirche")
+        const middle = (app.sheet.x + app.sheet.width + app.width) / 2
+        for (const mode of [Enums.AutoPanModeDefault, Enums.AutoPanModeNavigation]) {
+            map.positionDisplay.mode = mode
+            tryVerify(() => Math.abs(markerX() - middle) < 2, patience)
+        }
+        map.positionDisplay.mode = Enums.AutoPanModeOff
+        click("close")
+        fuzzyCompare(markerX(), middle, 2) // as what one sees does not jump
+    }
+
     function test_onesOwnMarkerStaysBesideTheButtons() {
         start({ width: 360, height: 640 })
         lookUp("Marienkirche", "Marienkirche") // whose sheet leaves room for two columns of buttons
-        const markerX = () => map.toScreenPoint(map.positionDisplay.mapPoint.project(map.spatialReference)).x
         stand("33.4937")
         tryVerify(() => map.isLocated, patience)
         map.zoomToResolution(1, map.positionDisplay.mapPoint)

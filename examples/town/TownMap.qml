@@ -16,13 +16,18 @@ Map {
     // Empty while the position is up to date.
     readonly property string positionDoubt: isLocated || !hasPosition ? ""
         : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
-    // How much of its left side a sheet covers, and of its right side the buttons.
+    // How much of its left side a sheet covers, or could, and of its right side the buttons.
     property real coveredWidth: 0
     property real buttonsWidth: 0
+    // How much of its left side the open sheet covers. The map reaches as far beyond the window, so that its middle,
+    // where it follows the position, zooms and turns, is that of what one sees.
+    property real sheetWidth: 0
+    property real overhang: 0
+    readonly property real seenWidth: parent.width - x
     // How much of its lower side a button covers that stands beside the others.
     property real coveredHeight: 0
     // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
-    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - buttonsWidth - 48, height - 144 - coveredHeight)
+    readonly property rect free: Qt.rect(coveredWidth + 24, 104, seenWidth - coveredWidth - buttonsWidth - 48, height - 144 - coveredHeight)
     property Point pin
     property bool isPlacing: false // whether somebody is placing the pin
     // What a sheet is about, and whether the map stays with it and follows the position only afterwards.
@@ -125,7 +130,7 @@ Map {
     function currentPlace() {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
         return here && isNear(here) ? { place: here, time: Number(fix.time), doubt: positionDoubt }
-            : { place: toMapPoint((coveredWidth + width) / 2, height / 2), time: 0,
+            : { place: toMapPoint((coveredWidth + seenWidth) / 2, height / 2), time: 0,
                 doubt: here ? qsTr("Your position is not on this map, so the pin is in the middle.")
                             : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }
@@ -141,7 +146,7 @@ Map {
 
     // The observation nearest to the middle of what no sheet covers, for those who have no pointer.
     function observationInView(shown) {
-        return featureAt((coveredWidth + width) / 2, height / 2, shown, (width - coveredWidth) / 2, [layerOf(observations)])
+        return featureAt((coveredWidth + seenWidth) / 2, height / 2, shown, (seenWidth - coveredWidth) / 2, [layerOf(observations)])
     }
 
     // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points. Of several that a
@@ -190,6 +195,17 @@ Map {
         return all.length > 0 ? all : [nearest] // as nothing is found beyond the map's edge
     }
 
+    // What one sees stays where it is, unless the map follows the position.
+    onSheetWidthChanged: {
+        const stays = status === Enums.MapStatusReady && positionDisplay.mode === Enums.AutoPanModeOff
+        const middle = stays ? toMapPoint((seenWidth + sheetWidth) / 2, height / 2) : null
+        overhang = sheetWidth
+        if (stays) {
+            panAnimationEnabled = false
+            panTo(middle)
+            panAnimationEnabled = true
+        }
+    }
     onStatusChanged: Qt.callLater(keepInView) // a form may be open from the last time
     focus: true
     activeFocusOnTab: true
@@ -200,7 +216,7 @@ Map {
     magnifierOnPressAndHoldEnabled: true
     positionDisplay.zoomScale: 0
     // While the map follows it, one's own marker stays beside what lies over the map.
-    positionDisplay.wanderExtentFactor: Math.min(0.5, 1 - 2 * (Math.max(coveredWidth, buttonsWidth) + 20) / width)
+    positionDisplay.wanderExtentFactor: Math.min(0.5, 1 - 2 * (overhang + buttonsWidth + 20) / width)
     positionDisplay.onModeChanged: {
         const follows = positionDisplay.mode !== Enums.AutoPanModeOff
         if (follows && !isFollowing)
@@ -299,7 +315,8 @@ Map {
     property bool isTabbedTo: false
     onActiveFocusChanged: isTabbedTo = false
     Rectangle {
-        anchors.fill: parent
+        width: map.seenWidth
+        height: parent.height
         visible: map.activeFocus && (map.isPlacing || map.isTabbedTo)
         color: "transparent"
         border { color: "#0b4fb0"; width: 2 }

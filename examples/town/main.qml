@@ -142,7 +142,9 @@ App {
             fill: parent
             bottomMargin: app.isNarrow && app.sheet ? app.sheet.height : 0
             leftMargin: app.isLow && app.sheet ? app.sheet.width : 0
+            rightMargin: -overhang
         }
+        sheetWidth: app.sheet && !app.isNarrow && !app.isLow ? app.sheet.x + app.sheet.width : 0
         coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
         buttonsWidth: buttons.width + 12
         coveredHeight: app.isLow && observeButton.visible ? observeButton.height : 0
@@ -206,7 +208,8 @@ App {
             id: buttons
             anchors {
                 right: parent.right; top: parent.top; bottom: parent.bottom
-                margins: 12; topMargin: app.isNarrow ? 72 : 12; bottomMargin: copyright.x > 0 ? 24 : 4
+                margins: 12; rightMargin: 12 + map.overhang
+                topMargin: app.isNarrow ? 72 : 12; bottomMargin: copyright.x > 0 ? 24 : 4
             }
             flow: Flow.TopToBottom
             layoutDirection: Qt.RightToLeft
@@ -275,7 +278,7 @@ App {
         Label { // beside the buttons where these need the whole height
             id: copyright
             anchors.bottom: parent.bottom
-            x: app.isNarrow && app.sheet ? 0 : parent.width - width
+            x: app.isNarrow && app.sheet ? 0 : map.seenWidth - width
             text: "© OpenStreetMap contributors"
             font.pixelSize: 11
             padding: 3
@@ -285,7 +288,7 @@ App {
         IconButton {
             id: observeButton
             objectName: "observe"
-            anchors { right: parent.right; bottom: parent.bottom; rightMargin: app.isLow ? 64 : 12; bottomMargin: 32 }
+            anchors { right: parent.right; bottom: parent.bottom; rightMargin: (app.isLow ? 64 : 12) + map.overhang; bottomMargin: 32 }
             width: 56
             radius: 28
             visible: app.isNarrow ? !app.sheet : !app.isObserving
@@ -371,7 +374,7 @@ App {
         id: search
         x: map.x + 12
         y: 12
-        width: app.isNarrow ? app.width - 24 : Math.min(360, map.width - 76)
+        width: app.isNarrow ? app.width - 24 : Math.min(360, map.seenWidth - 76)
         room: app.height - y - 12
         onLeft: app.takeFocus()
         locator.path: app.folder.filePath("data/town_locators/all.loc")
@@ -439,7 +442,7 @@ App {
         id: problem
         objectName: "problem"
         anchors { centerIn: map; margins: 24 }
-        width: Math.min(implicitWidth, map.width - 48)
+        width: Math.min(implicitWidth, map.seenWidth - map.overhang - 48)
         horizontalAlignment: Text.AlignHCenter
         textFormat: Text.PlainText
         wrapMode: Text.Wrap
