@@ -40,13 +40,16 @@ public:
     Shared_room(const Shared_room&) = delete;
     Shared_room& operator=(const Shared_room&) = delete;
 
-    // Empty if less is left.
-    Part take(std::int64_t size) {
-        if (left_.fetch_sub(size) >= size)
-            return Part(*this, size);
-        left_ += size;
+    // Empty if less than `rest` would be left.
+    Part take(std::int64_t size, std::int64_t rest = 0) {
+        std::int64_t left = left_;
+        while (left - size >= rest)
+            if (left_.compare_exchange_weak(left, left - size))
+                return Part(*this, size);
         return {};
     }
+
+    std::int64_t left() const { return left_; }
 
 private:
     std::atomic<std::int64_t> left_;

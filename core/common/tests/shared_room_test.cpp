@@ -12,6 +12,7 @@ TEST(Shared_room, gives_no_more_than_it_has_and_takes_it_back) {
     EXPECT_FALSE(room.take(5));
     six = room.take(4);
     EXPECT_TRUE(room.take(6));
+    EXPECT_FALSE(room.take(5, 2));
     EXPECT_FALSE(room.take(7));
     const Shared_room::Part moved = std::move(six);
     EXPECT_FALSE(room.take(7));

@@ -2,9 +2,9 @@
 
 #include "core/raster/bitmap.h"
 
-// Drawing and labelling need much memory for a moment, and soon again. What is free until then is
-// kept at hand, since pages fresh from the system take half as long again; but not for longer, as a
-// small device ends the app that holds the most. Any threads may call at once.
+// Drawing, labelling and tiles need much memory for a moment, and soon again. What is free until
+// then is kept at hand, since pages fresh from the system take half as long again; but not for
+// longer, as a small device ends the app that holds the most. Any threads may call at once.
 namespace Vorl_runtimecore::Map_renderer {
 
 // A transparent bitmap, whose memory is kept for the next one when nobody holds it any more. Null

@@ -18,6 +18,10 @@ Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
     fader.reset(Fader::Type::fade_in, start_opacity, Paces::image_fade_seconds);
 }
 
+void Image_container::Chunk::share_memory(double view_pixels) {
+    memory_ = take_memory(bitmap_, chunk_size * chunk_size, view_pixels);
+}
+
 const std::shared_ptr<HAL::Texture>&
 Image_container::Chunk::texturize(const HAL::Device_ptr& device) {
     if (texture_)
@@ -96,12 +100,14 @@ std::shared_ptr<Image_container::Chunk> Image_container::cut_(const Raster::Bitm
     return std::make_shared<Chunk>(piece.extent, std::move(pixels), start_opacity, level);
 }
 
-bool Image_container::create_chunks(const Raster::Bitmap& bitmap) {
+bool Image_container::create_chunks(const Raster::Bitmap& bitmap, bool shares_memory) {
     level_ = 0;
     for (const Piece& piece : pieces_of_(bitmap, {extent_.xmin, extent_.ymin}, 0)) {
         auto chunk = cut_(bitmap, piece, 1, 0);
         if (!chunk)
             return false;
+        if (shares_memory)
+            chunk->share_memory(double(bitmap.width()) * bitmap.height());
         chunks_.emplace(piece.index, std::move(chunk));
     }
     return true;

@@ -36,6 +36,9 @@ public:
             print_(out, "Chunk", id(), {texture_.get()});
         }
 
+        // Before it is drawn: counts it in the memory that layers share (see take_memory).
+        void share_memory(double view_pixels);
+
         // Null on failure. The fade starts when the texture has been made.
         const std::shared_ptr<HAL::Texture>& texturize(const HAL::Device_ptr& device);
 
@@ -58,6 +61,7 @@ public:
     private:
         std::shared_ptr<Raster::Bitmap> bitmap_;
         std::shared_ptr<HAL::Texture> texture_;
+        Common::Shared_room::Part memory_;
     };
 
     using Chunks = std::vector<std::shared_ptr<Chunk>>;
@@ -88,7 +92,7 @@ public:
     void skip_fades_ahead();
 
     // From a bitmap of the whole extent. False, with part of it cut, without memory.
-    bool create_chunks(const Raster::Bitmap& bitmap);
+    bool create_chunks(const Raster::Bitmap& bitmap, bool shares_memory = false);
 
     // The two halves of Image_drawable::merge_image_. The first copies the pixels and needs no
     // mutex; `origin` is the bitmap's lower left corner. Without memory, a chunk is null.

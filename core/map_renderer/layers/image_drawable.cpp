@@ -25,13 +25,15 @@ struct Brush {
     HAL::Device_ptr device;
     HAL::Tex_quad_shader_program& program;
     Geometry::Point_2D origin;
+    float opacity;
 
-    void draw(Image_container::Chunk& chunk, HAL::Texture_sampling_mode mode, float opacity,
+    void draw(Image_container::Chunk& chunk, HAL::Texture_sampling_mode mode, float share,
               const Envelope_2D& part) const {
         const auto& texture = chunk.texturize(device);
-        if (texture && opacity > 0)
+        if (texture && share > 0)
             draw_picture_part(device, program, texture, chunk.coverage,
-                              opacity * chunk.fader.opacity(), mode, chunk.extent, part, origin);
+                              opacity * share * chunk.fader.opacity(), mode, chunk.extent, part,
+                              origin);
     }
 };
 
@@ -89,11 +91,11 @@ struct Image_drawable::Image_in_frame {
 // map, which unbinds this drawable.
 
 bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
-                               double resolution) {
+                               double resolution, bool shares_memory) {
     auto container = Image_container::create(extent, resolution, 1);
     if (!container)
         return false;
-    const bool complete = container->create_chunks(bitmap);
+    const bool complete = container->create_chunks(bitmap, shares_memory);
     {
         const auto map = drawable_map_();
         const std::lock_guard lock(image_mutex_);
@@ -395,7 +397,9 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
     display->query_model_view_proj_mat(matrix);
 
     const bool blends = former_share > 0 && former_share < 1;
-    Opacity_pass pass(device, map.get(), *display, opacity,
+    const bool is_single =
+        images.size() == 1 && images[0].former.empty() && images[0].around.empty();
+    Opacity_pass pass(device, map.get(), *display, is_single ? 1 : opacity,
                       blends ? Opacity_pass::Overlap::sum : Opacity_pass::Overlap::cover);
     if (!pass.is_ready())
         return;
@@ -409,7 +413,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
                        : !program->begin_blended_draw(device, matrix))
             return;
         using enum HAL::Texture_sampling_mode;
-        const Brush brush{device, *program, display->world_origin()};
+        const Brush brush{device, *program, display->world_origin(), is_single ? opacity : 1};
         const auto mode = image.is_sharp ? nearest : linear;
         const Chunks finished = image.former.empty() && image.around.empty()
                                     ? Chunks()

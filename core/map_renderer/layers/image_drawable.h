@@ -41,9 +41,10 @@ public:
     static constexpr int extent_differs = 2;
 
     // Shows at once. False, and no change, for a resolution that is not positive; false too if
-    // memory lasts only for a part of the image.
+    // memory lasts only for a part of the image. One that `shares_memory` is coarse if other layers
+    // have taken it all (see take_memory).
     bool set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
-                   double resolution);
+                   double resolution, bool shares_memory = false);
 
     // Returns whether there was an image. Does nothing while not bound to a map.
     bool clear_image();

@@ -9,7 +9,8 @@ class Map;
 
 // Gives what a drawable draws one opacity as a whole, so that its overlapping pieces do not shine
 // through each other. Below an opacity of 1 they go into the map's offscreen buffer, and so they do
-// if they are to add up: two pictures turn into one another evenly if their opacities make 1.
+// if they are to add up: two pictures turn into one another evenly if their opacities make 1. That
+// takes three times as long as giving its opacity to each piece, where none overlap.
 //
 //     Opacity_pass pass(device, map, display, opacity);
 //     if (!pass.is_ready()) return;

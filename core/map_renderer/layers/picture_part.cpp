@@ -3,9 +3,18 @@
 #include "core/hal/device.h"
 #include "core/hal/image_argb_32.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// In millionths of what a layer takes that fills the view.
+constexpr std::int64_t full_layer = 1'000'000;
+constinit Common::Shared_room room_for_pictures(12 * full_layer);
+
+} // namespace
 
 Coverage coverage_of(const Raster::Bitmap& bitmap) {
     if (bitmap.pixels().empty())
@@ -43,6 +52,28 @@ void scale_down(std::shared_ptr<Raster::Bitmap>& picture, double most_pixels) {
     const auto smaller = HAL::Image_ARGB_32::create(picture);
     if (share < 1 && size != picture->size() && smaller->scale(size.width, size.height))
         picture = smaller->bitmap();
+}
+
+Common::Shared_room::Part take_memory(std::shared_ptr<Raster::Bitmap>& picture, double needed,
+                                      double view_pixels) {
+    constexpr double least_per_layer = 2'000'000; // small views have room for more layers
+    constexpr double coarse = 64 * 64;
+
+    const double per_layer = std::max(2 * view_pixels, least_per_layer); // with what lies around
+    const auto size = [&] {
+        return std::int64_t(double(picture->width()) * picture->height() / per_layer * full_layer);
+    };
+    if (auto part = room_for_pictures.take(size(), 6 * full_layer))
+        return part;
+    scale_down(picture, std::min(needed, per_layer)); // or it might never fit in
+    auto part = room_for_pictures.take(size());
+    if (!part)
+        scale_down(picture, coarse);
+    return part;
+}
+
+bool is_memory_short() {
+    return room_for_pictures.left() < 3 * full_layer;
 }
 
 void draw_picture_part(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,

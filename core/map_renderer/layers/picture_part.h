@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/shared_room.h"
 #include "core/geometry/model/envelope_2d.h"
 #include "core/hal/tex_quad_shader_program.h"
 #include "core/raster/bitmap.h"
@@ -16,6 +17,17 @@ void reduce_if_plain(std::shared_ptr<Raster::Bitmap>& picture);
 
 // Makes a picture smaller that has more pixels than that. It keeps its proportions.
 void scale_down(std::shared_ptr<Raster::Bitmap>& picture, double most_pixels);
+
+// The tiles and pictures of all layers share a limit, as a web map can name hundreds of layers:
+// that of a dozen which fill a view of `view_pixels` and its surroundings. This takes a picture's
+// part, which is to be kept for as long as the picture. Pixels beyond the `needed` ones go if
+// others may want the memory. Where nothing is left, the picture becomes coarse, and its part is
+// empty.
+Common::Shared_room::Part take_memory(std::shared_ptr<Raster::Bitmap>& picture, double needed,
+                                      double view_pixels);
+
+// Whether so little is left that hidden layers must give theirs back.
+bool is_memory_short();
 
 // Draws as much of a picture as lies in `part`, within a batch of `program`. The whole picture
 // fills `extent`; `origin` is where the batch's matrix has its own. Blending is turned on or off as

@@ -2,6 +2,7 @@
 
 #include "core/common/background_task.h"
 #include "core/common/exception.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/view/view_math.h"
 #include "core/raster/canvas.h"
 
@@ -75,9 +76,13 @@ bool Service_image_layer::initialize(Spatial_reference_ptr spatial_reference,
 bool Service_image_layer::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
     const bool changed = take_dirty_();
     const bool image_changed = drawable_dirty_.exchange(false);
-    if (!display || !is_initialized() || !effective_visible() ||
-        !is_in_scale_range(display->scale()))
+    if (!display || !is_initialized())
         return changed;
+    if (!effective_visible() || !is_in_scale_range(display->scale())) {
+        if (is_memory_short() && release_image_container_(bound_map()))
+            mark_request_due_();
+        return changed;
+    }
     if (is_time_to_ask_(*display, changed))
         request_unless_it_fits_(request_for_(*display));
     return image_changed || changed || redraw_;
@@ -173,8 +178,9 @@ bool Service_image_layer::set_image(double xmin, double ymin, double xmax, doubl
         if (rotation != 0 && (bitmap = rotate_bitmap(*bitmap, rotation)))
             extent.set_coords(extent.get_center(), bitmap->width() * resolution,
                               bitmap->height() * resolution);
-        shown = bitmap && Image_drawable::set_image(*bitmap, extent, resolution);
+        shown = bitmap && Image_drawable::set_image(*bitmap, extent, resolution, true);
     }
+    note_end_of_heavy_work();
     awaiting_image_ = false;
     return shown;
 }

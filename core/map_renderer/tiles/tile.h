@@ -37,7 +37,7 @@ public:
     Coverage coverage = Coverage::partial;
     std::shared_ptr<Raster::Bitmap> bitmap;
     std::shared_ptr<HAL::Texture> texture;
-    Common::Shared_room::Part room; // for pixels that it has beyond those that show
+    Common::Shared_room::Part memory; // empty for a coarse picture
 };
 
 using Tile_ptr = std::shared_ptr<Tile>;

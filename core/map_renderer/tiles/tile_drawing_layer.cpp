@@ -14,6 +14,18 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+// Whether any two overlap by more than their rounding.
+bool overlap(const std::vector<Geometry::Envelope_2D>& boxes) {
+    for (auto box = boxes.begin(); box != boxes.end(); ++box) {
+        const double edge = box->get_width() * 1e-6;
+        const auto inner = box->get_inflated(-edge, -edge);
+        if (std::any_of(std::next(box), boxes.end(),
+                        [&](const auto& other) { return other.is_intersecting(inner); }))
+            return true;
+    }
+    return false;
+}
+
 // Each texel that lies on one pixel is shown as it is. Filtering would change nothing there, but
 // reads four texels for each pixel.
 HAL::Texture_sampling_mode sampling_for(const HAL::Texture& texture,
@@ -84,8 +96,11 @@ bool Tile_drawing_layer::prepare(Render_properties_ptr& render_properties,
 
     const bool changed = take_dirty_();
     showing_ = shows_in_(*display);
-    if (!showing_)
+    if (!showing_) {
+        if (is_memory_short())
+            drop_ready_tiles_(binding.map().get());
         return changed; // the frame in which it vanishes
+    }
     if (clear_requested_.exchange(false))
         clear_tiles_();
     const bool source_changed = prepare_source_();
@@ -138,6 +153,10 @@ bool Tile_drawing_layer::processing_() {
 void Tile_drawing_layer::clear_tiles_() {
     const auto map = bound_map();
     drop_requests_(map);
+    drop_ready_tiles_(map.get());
+}
+
+void Tile_drawing_layer::drop_ready_tiles_(Map* map) {
     Tile_table dropped;
     {
         const std::lock_guard lock(tiles_mutex_);
@@ -187,20 +206,23 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
         return;
 
     receive_textures_(device);
-    const std::vector<Tile_quad> quads = get_render_list_(*frame);
+    std::vector<Tile_quad> quads = get_render_list_(*frame);
+    std::erase_if(quads, [&](const auto& quad) { return !quad.part.is_intersecting(frame->view); });
     if (quads.empty())
         return;
 
     const Display_properties_ptr view = display->with_origin_in_view();
     std::array<float, 16> matrix;
     view->query_model_view_proj_mat(matrix);
-    Opacity_pass pass(device, binding.map().get(), *display, effective_opacity());
+    std::vector<Geometry::Envelope_2D> boxes;
+    std::ranges::transform(quads, std::back_inserter(boxes), &Tile_quad::part);
+    const float opacity = effective_opacity(), as_one = opacity < 1 && overlap(boxes) ? opacity : 1;
+    Opacity_pass pass(device, binding.map().get(), *display, as_one);
     if (!pass.is_ready() || !program->begin_blended_draw(device, matrix))
         return;
     for (const Tile_quad& quad : quads) {
-        if (!quad.part.is_intersecting(frame->view))
-            continue;
-        draw_picture_part(device, *program, quad.texture, quad.coverage, quad.opacity,
+        draw_picture_part(device, *program, quad.texture, quad.coverage,
+                          quad.opacity * opacity / as_one,
                           sampling_for(*quad.texture, quad.extent, *view), quad.extent, quad.part,
                           view->world_origin());
     }

@@ -114,6 +114,7 @@ private:
     bool shows_in_(const Display_properties& display) const;
     bool view_rests_(const Display_properties& display, bool changed);
     void clear_tiles_();
+    void drop_ready_tiles_(Map* map);
     void drop_everything_();
 
     // With `tiles_mutex_` held. What is dropped may only be released after that.

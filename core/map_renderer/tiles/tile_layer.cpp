@@ -3,6 +3,7 @@
 #include "core/common/background_task.h"
 #include "core/common/report.h"
 #include "core/common/thread.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/raster/codecs.h"
 
 #include <algorithm>
@@ -22,9 +23,6 @@ std::int64_t most_pixels_of_tile(const std::shared_ptr<const Tiling_scheme>& sch
         std::int64_t{scheme->tile_width_in_pixels()} * scheme->tile_height_in_pixels();
     return std::min(std::max(stated, std::min(16 * stated, largest_for_fine_screens)), largest);
 }
-
-// In pixels. Few tiles have more than the view shows of them, and all may keep those.
-constinit Common::Shared_room room_for_finer_tiles(1 << 25); // 128 MB
 
 } // namespace
 
@@ -93,7 +91,25 @@ bool Tile_layer::prepare_source_() {
         return true;
     });
     start_waiting_tasks_();
+    if (!is_memory_short())
+        replace_coarse_tiles_();
     return !process_list_.empty();
+}
+
+// With `tiles_mutex_` held. They show like those of an earlier view until the new ones have come.
+void Tile_layer::replace_coarse_tiles_() {
+    constexpr int no_level = -1;
+
+    std::vector<Tile_key> coarse;
+    for (const auto& [key, tile] : ready_tiles_)
+        if (!tile->memory && key.level != no_level && tile->key.get_sub_keys().empty())
+            coarse.push_back(key);
+    for (const Tile_key& key : coarse) {
+        auto entry = ready_tiles_.extract(key);
+        entry.key().level = entry.mapped()->key.level = no_level;
+        ready_tiles_.insert(std::move(entry));
+        set_dirty();
+    }
 }
 
 bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) {
@@ -212,24 +228,19 @@ void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_
 }
 
 // A tile may be finer than the scheme says or the view shows, as many are that are made for fine
-// screens. A few bytes can be as fine, in any number of layers.
-Common::Shared_room::Part Tile_layer::fit_picture_(Tile_request& request) const {
+// screens. A few bytes can be as fine.
+Common::Shared_room::Part Tile_layer::take_memory_(Tile_request& request) const {
     const auto scheme = tiling_scheme();
     const Tile_frame_ptr& frame = request.render_properties;
     if (!scheme || !frame || !request.bitmap)
         return {};
+    const auto pixels_of = [&](const Geometry::Envelope_2D& extent) {
+        return extent.get_width() / frame->units_per_pixel * extent.get_height() /
+               frame->units_per_pixel;
+    };
     const double stated = double(scheme->tile_width_in_pixels()) * scheme->tile_height_in_pixels();
-    const Geometry::Envelope_2D extent = frame->tile_extent(request.key);
-    const double shown =
-        extent.get_width() / frame->units_per_pixel * extent.get_height() / frame->units_per_pixel;
-    const double needed = std::max(stated, shown);
-    const double surplus = double(request.bitmap->width()) * request.bitmap->height() - needed;
-    if (!(surplus > 0))
-        return {};
-    auto room = room_for_finer_tiles.take(std::int64_t(surplus));
-    if (!room)
-        scale_down(request.bitmap, needed);
-    return room;
+    const double shown = pixels_of(frame->tile_extent(request.key));
+    return take_memory(request.bitmap, std::max(stated, shown), pixels_of(frame->view));
 }
 
 void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
@@ -237,7 +248,8 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const auto coverage = request->bitmap ? coverage_of(*request->bitmap) : Coverage::partial;
     if (request->bitmap)
         reduce_if_plain(request->bitmap);
-    auto room = fit_picture_(*request);
+    auto memory = take_memory_(*request);
+    note_end_of_heavy_work();
 
     std::unique_lock lock(tiles_mutex_);
     const auto entry = fetch_list_.find(request->key);
@@ -251,7 +263,7 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
         fetch_list_.erase(entry);
         if (request->bitmap) {
             tile->bitmap = std::move(request->bitmap);
-            tile->room = std::move(room);
+            tile->memory = std::move(memory);
             tile->coverage = coverage;
             tile->status = Tile::Status::bitmap_ready;
             tile->fader.start();

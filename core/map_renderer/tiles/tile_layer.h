@@ -70,7 +70,8 @@ private:
     void release_requests_() override;
     bool expects_tiles_() const override;
 
-    Common::Shared_room::Part fit_picture_(Tile_request& request) const;
+    Common::Shared_room::Part take_memory_(Tile_request& request) const;
+    void replace_coarse_tiles_();
     void run_fetch_(const Tile_request_ptr& request);
     void wait_for_fetches_();
 

@@ -162,6 +162,46 @@ TEST_F(Tile_layers, take_tiles_for_fine_screens_but_none_far_larger_than_the_sch
     }
 }
 
+// In ever smaller pictures.
+std::vector<Common::Shared_room::Part> take_all_memory() {
+    std::vector<Common::Shared_room::Part> parts;
+    for (const int side : {1400, 256, 64}) {
+        const double pixels = double(side) * side;
+        auto picture = Raster::Bitmap::create(side, side);
+        while (auto part = take_memory(picture, pixels, 0))
+            parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
+TEST_F(Tile_layers, are_coarse_only_while_other_layers_need_the_memory) {
+    auto striped = world_in_degrees();
+    striped.tile_width = striped.tile_height = 128;
+    const auto stripes = Raster::Bitmap::create(128, 128);
+    for (int i = 0; i < 128 * 128; ++i)
+        stripes->pixels()[i] = i % 2 ? 0xFFFFFFFF : 0xFF000000;
+    striped = with_all_tiles(striped);
+    for (auto& [address, image] : striped.tiles)
+        image = png_of(*stripes);
+    const auto contrast = [&] {
+        return Testing::pixel_difference(screen.pixel(75, 50), screen.pixel(76, 50));
+    };
+
+    auto others = take_all_memory();
+    const auto layer = add_package(striped);
+    screen.settle();
+    EXPECT_LT(contrast(), 100);
+    others.clear();
+    screen.step_until([&] { return contrast() == 255; });
+
+    others = take_all_memory();
+    layer->set_visible(false);
+    screen.settle();
+    add_package(striped);
+    screen.settle();
+    EXPECT_EQ(contrast(), 255) << "the hidden layer had memory for it";
+}
+
 TEST_F(Tile_layers, leave_no_gap_between_tiles_of_a_street_map_far_from_the_origin) {
     auto cache = world_in_degrees();
     cache.resolutions = {1e-6};
