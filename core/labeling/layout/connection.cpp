@@ -181,7 +181,7 @@ void Street_arms::number_sets_(const std::vector<const Connection_set*>& sets, d
 }
 
 bool Street_arms::share_number_(const Label_2D& label, const Label_2D& other, Numbers& numbers,
-                                Relation& are_related) {
+                                Relation& are_related, double distance) {
     const Connection_set* const set = label.connection_set.get();
     const Connection_set* const other_set = other.connection_set.get();
     if (!set || !other_set || set == other_set || !look_alike(*label.family, *other.family))
@@ -190,7 +190,7 @@ bool Street_arms::share_number_(const Label_2D& label, const Label_2D& other, Nu
         find_sets_();
     if (!numbers.contains(set))
         number_sets_(sets_of_.at(label.family->text()),
-                     label.family->text_box().get_height() * units_per_pixel_, numbers,
+                     distance * label.family->text_box().get_height() * units_per_pixel_, numbers,
                      are_related);
     return numbers.at(set) == numbers.at(other_set);
 }

@@ -55,7 +55,7 @@ private:
 
 // This knows which sets of one name form a street: arms that begin on another's line, not at its
 // end, and the two sides of a wide road, which lie no farther apart than their name is high. Where
-// ends lie as close to each other, as where a street has a jog at a crossing, it goes on.
+// ends lie nearly as close to each other, as where a street has a jog at a crossing, it goes on.
 class Street_arms {
 public:
     // The features and their sets stay as they are as long as it is used.
@@ -64,10 +64,10 @@ public:
 
     // These are false for labels of the same set.
     bool are_of_one_street(const Label_2D& label, const Label_2D& other) {
-        return share_number_(label, other, street_of_, ends_on_);
+        return share_number_(label, other, street_of_, ends_on_, 1);
     }
     bool go_on_in_each_other(const Label_2D& label, const Label_2D& other) {
-        return share_number_(label, other, course_of_, ends_at_);
+        return share_number_(label, other, course_of_, ends_at_, 3);
     }
 
 private:
@@ -77,8 +77,9 @@ private:
     static Relation ends_on_;
     static Relation ends_at_;
 
+    // The distance is in heights of the text.
     bool share_number_(const Label_2D& label, const Label_2D& other, Numbers& numbers,
-                       Relation& are_related);
+                       Relation& are_related, double distance);
     void find_sets_();
     static void number_sets_(const std::vector<const Connection_set*>& sets, double tolerance,
                              Numbers& numbers, Relation& are_related);
