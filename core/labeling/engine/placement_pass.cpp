@@ -179,9 +179,10 @@ public:
         const auto [first, last] = by_text_.equal_range(family.text());
         return std::any_of(first, last, [&](const auto& entry) {
             const Label_2D& other = *entry.second;
-            return other.visible && !other.need_review &&
-                   (any_type ||
-                    other.family->feature_family.type() == family.feature_family.type());
+            const bool shows = other.pending_commit ? !is_line(*other.position)
+                                                    : other.visible && !other.need_review;
+            return shows && (any_type ||
+                             other.family->feature_family.type() == family.feature_family.type());
         });
     }
 
@@ -280,13 +281,23 @@ public:
             obstacles_.add_marker(*marker);
     }
 
-    // Line labels that were never committed have to be placed again.
+    // After a failure, what the layer has not been told yet has to be placed again.
     ~Placement_pass() {
-        for (Label_2D* label : placed_lines_)
+        for (Label_2D* label : placed_)
             label->pending_commit = false;
+        for (Label_2D* label : hidden_)
+            label->visible = label->need_review = true;
     }
 
+    // The layer learns only where labels are in the end, or else some would move to and fro.
     bool run(const std::atomic<bool>& cancel_requested) {
+        const bool is_done = place_all_(cancel_requested);
+        tell_layer_(is_done);
+        return is_done;
+    }
+
+private:
+    bool place_all_(const std::atomic<bool>& cancel_requested) {
         prepare_features_();
         collect_families_();
         if (!place_families_(cancel_requested))
@@ -304,11 +315,9 @@ public:
             if (!place_families_(cancel_requested))
                 return false;
         }
-        commit_placed_line_labels_();
         return true;
     }
 
-private:
     enum class Stage {
         first,
         rest,        // those that a symbol keeps off their place, and those that make room
@@ -400,32 +409,31 @@ private:
         trial_.avoids_land = false;
     }
 
-    // Large is what covers more than its name.
-    bool is_large_without_name_(const Label_family& family) const {
+    // Whether a part of the area covers more than that in what can be seen.
+    bool is_larger_than_name_(const Label_family& family) const {
         const Envelope_2D& text = family.text_box();
         const double least =
             text.get_width() * text.get_height() * view_.units_per_pixel * view_.units_per_pixel;
-        return std::ranges::none_of(family.labels, &Label_2D::is_placed) &&
-               std::ranges::any_of(family.feature_family.geometry(),
+        return std::ranges::any_of(family.feature_family.geometry(),
                                    [&](const Points& ring) { return seen_area_of_(ring) > least; });
+    }
+
+    bool is_large_without_name_(const Label_family& family) const {
+        return std::ranges::none_of(family.labels, &Label_2D::is_placed) &&
+               is_larger_than_name_(family);
     }
 
     // A large area that has found no room for its name takes it from names of points that may go to
     // another side.
     void name_large_areas_() {
         stage_ = Stage::large_areas;
-        trial_.is_close = true;
         for (Label_family* family : std::exchange(large_areas_, {})) {
             if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
                 continue;
-            const auto is_placed_now = [&](Label_2D& label) {
-                return label.may_stick_out && place_on_piece_(label);
-            };
-            const auto label = std::ranges::find_if(family->labels, is_placed_now);
-            if (label != family->labels.end())
-                label->outranks_points = true;
+            for (Label_2D& label : family->labels)
+                if (label.may_stick_out && place_on_piece_(label))
+                    break;
         }
-        trial_.is_close = false;
         stage_ = Stage::last;
     }
 
@@ -622,19 +630,18 @@ private:
                 by_rank_[rank_of_(family)].push_back(&family);
             else
                 for (Label_2D& label : family.labels)
-                    settle_(label, false);
+                    dismiss_(label);
         }
         for (Label_2D& label : family.labels)
             if (label.is_placed())
                 obstacles_.add_label(label);
     }
 
-    // A line label is shown only at the end, since it may yet give way to a connected one.
     void place_label_(Label_2D& label) {
         if (is_named_elsewhere_(label))
             return hide_(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
-            return settle_(label, false);
+            return dismiss_(label);
         const bool is_in_pieces = is_along_line(label.family->placement_position()) &&
                                   label.connection_set && label.connection_set->members.size() > 1;
         trial_.winds = label.winds && has_hardly_zoomed_since_(label);
@@ -711,7 +718,7 @@ private:
 
     void give_up_(Label_2D& label) {
         label.position.reset();
-        settle_(label, false);
+        dismiss_(label);
     }
 
     // As the trial says.
@@ -729,6 +736,7 @@ private:
         label.set_render_position(trial_.render_position, view_.wrap_width);
         label.placed_at_resolution = view_.units_per_pixel;
         label.is_aside = trial_.is_aside;
+        label.outranks_points = is_polygon(position) && is_larger_than_name_(*label.family);
         label.winds = trial_.winds;
         label.footprint = trial_.footprint;
         const Label_class& label_class = label.family->label_class;
@@ -738,10 +746,10 @@ private:
                 : obstacles_.calc_label_visibility_minscale(label);
         label.render_position.maxscale = label_class.get_maxscale();
         obstacles_.add_label(label);
-        if (!is_line(*label.position))
-            return settle_(label, true);
         label.pending_commit = true;
-        placed_lines_.push_back(&label);
+        placed_.push_back(&label);
+        if (!is_line(*label.position))
+            return;
         for (Label_2D& other : label.family->labels)
             if (other.is_placed() && !other.spans_pieces && is_needless_(other))
                 hide_(other);
@@ -750,17 +758,21 @@ private:
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
     // looks for another place when its turn comes.
     bool gives_way_(const Label_2D& other, const Label_family& family) const {
-        if (stage_ == Stage::large_areas) {
-            const Label_class& its_class = other.family->label_class;
-            return moves_around_symbols_(other) && !its_class.has_given_position() &&
-                   its_class.get_label_priority_level() ==
-                       Label_class::Priority_level::priority_automatic;
-        }
-        return stage_ != Stage::last && !other.outranks_points &&
-               rank_of_(family) < rank_of_(*other.family) &&
+        if (stage_ == Stage::large_areas)
+            return may_go_elsewhere_(*other.family);
+        return stage_ != Stage::last && rank_of_(family) < rank_of_(*other.family) &&
+               !(other.outranks_points && may_go_elsewhere_(family)) &&
                (rules_.height_of(family.label_class) >
                     rules_.height_of(other.family->label_class) ||
                 (stage_ == Stage::rest && !other.holds_place));
+    }
+
+    // Whether it is the name of a point, and its class leaves open where it goes and when.
+    static bool may_go_elsewhere_(const Label_family& family) {
+        const Label_class& its_class = family.label_class;
+        return is_point(family.placement_position()) && !its_class.has_given_position() &&
+               its_class.get_label_priority_level() ==
+                   Label_class::Priority_level::priority_automatic;
     }
 
     // A label that is kept off its place around a point looks for another where that costs no other
@@ -783,10 +795,26 @@ private:
         });
     }
 
-    void commit_placed_line_labels_() {
-        for (Label_2D* label : placed_lines_)
-            if (label->pending_commit)
-                settle_(*label, true);
+    // After a cancelled pass, line labels wait for the next one: they might yet have given way to
+    // connected ones.
+    void tell_layer_(bool is_done) {
+        for (Label_2D* label : placed_) {
+            if (label->pending_commit && (is_done || !is_line(*label->position))) {
+                show_(*label);
+                label->need_review = false;
+            }
+            label->pending_commit = false;
+        }
+        placed_.clear();
+        for (const Label_2D* label : hidden_) {
+            if (label->visible || label->graphic_id == -1)
+                continue;
+            // The scales keep the layer from showing it of its own accord. Placing it resets them.
+            layer_.set_graphic_label_minscale(label->graphic_id, 1);
+            layer_.set_graphic_label_maxscale(label->graphic_id, 2);
+            layer_.set_graphic_label_visibility(label->graphic_id, false);
+        }
+        hidden_.clear();
     }
 
     Deconfliction deconfliction_of_(const Label_2D& label) const {
@@ -835,7 +863,8 @@ private:
             const Aim aim = aim_in_area_(label);
             if ((can_place_at_position_(label, first, {.anchor = aim.place}, trial) &&
                  !(aim.is_shifted && stands_beside_namesake_(label, trial.footprint))) ||
-                (may_move && find_place_in_area_(label, first, trial)))
+                (may_move && find_place_in_area_(label, first, trial)) ||
+                fits_where_it_is_(label, trial))
                 return first;
             return std::nullopt;
         }
@@ -917,6 +946,19 @@ private:
                 return *place;
         }
         return best && fits_at(*best) ? best : std::nullopt;
+    }
+
+    // A name that has found no better place in its area had better stay than vanish.
+    bool fits_where_it_is_(const Label_2D& label, Trial& trial) const {
+        if (!label.visible || !has_hardly_zoomed_since_(label))
+            return false;
+        trial.is_close = true;
+        const bool fits =
+            can_place_at_position_(label, *label.position,
+                                   {.anchor = label.render_position.feature_anchor}, trial) &&
+            !trial.needs_room;
+        trial.is_close = false;
+        return fits;
     }
 
     bool avoids_edge_(const Label_class& label_class) const {
@@ -1200,7 +1242,8 @@ private:
              !lies_within_part_(label, trial.render_position, trial.footprint)) ||
             (is_polygon(position) && trial.avoids_land && lies_on_other_land_(label, trial)))
             return false;
-        add_margin_(label_class.get_num_label_buffer_pixels() * (trial.is_close ? 0.5 : 1), trial);
+        const double share = trial.is_close || has_gone_there_(label, position) ? 0.5 : 1;
+        add_margin_(label_class.get_num_label_buffer_pixels() * share, trial);
         if (obstacles_.any_label_under(trial.with_margin,
                                        [&](const Label_2D& other) {
                                            trial.needs_room = gives_way_(other, family);
@@ -1213,6 +1256,14 @@ private:
             return true;
         trial.is_kept_off = covers_symbol_(label, trial.footprint);
         return !trial.is_kept_off;
+    }
+
+    // Whether the name of a point shows on that side of it, which is not its own. Others may have
+    // come closer since than it would go to them, and it had better stay than vanish.
+    bool has_gone_there_(const Label_2D& label, Label_position position) const {
+        return is_point(position) && position != label.family->placement_position() &&
+               label.visible && label.position == position &&
+               label.was_placed_near(view_.units_per_pixel);
     }
 
     // Another label or the edge of the view keeps this one from showing if its class says where it
@@ -1271,22 +1322,15 @@ private:
         trial.with_margin.normalize_for_wrap_around(view_.wrap_width);
     }
 
-    void settle_(Label_2D& label, bool visible) {
-        if (visible)
-            show_(label);
-        else
-            hide_(label);
-        label.need_review = label.pending_commit = false;
+    void dismiss_(Label_2D& label) {
+        hide_(label);
+        label.need_review = false;
     }
 
-    // The scales keep the layer from showing it of its own accord. Placing it resets them.
     void hide_(Label_2D& label) {
         label.pending_commit = label.holds_place = false;
-        if (!std::exchange(label.visible, false) || label.graphic_id == -1)
-            return;
-        layer_.set_graphic_label_minscale(label.graphic_id, 1);
-        layer_.set_graphic_label_maxscale(label.graphic_id, 2);
-        layer_.set_graphic_label_visibility(label.graphic_id, false);
+        if (std::exchange(label.visible, false))
+            hidden_.push_back(&label);
     }
 
     void show_(Label_2D& label) {
@@ -1337,7 +1381,8 @@ private:
     Obstacles obstacles_;
     mutable Street_arms arms_;
     std::map<Rank, std::vector<Label_family*>> by_rank_;
-    std::vector<Label_2D*> placed_lines_;
+    std::vector<Label_2D*> placed_; // these two are still to be told to the layer
+    std::vector<Label_2D*> hidden_;
     Stage stage_ = Stage::first;
     std::vector<Label_2D*> waiting_;
     std::vector<Label_family*> large_areas_;

@@ -53,9 +53,9 @@ struct Label_2D {
     unsigned dirty_flags = 0;
     bool visible = false;
     bool need_review = true;     // the next pass is to place it
-    bool pending_commit = false; // a line label that the running pass has placed but not yet shown
+    bool pending_commit = false; // the running pass has placed it but not yet shown
     bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
-    bool outranks_points = false; // it has taken its place from names of points
+    bool outranks_points = false; // it makes no room for names of points that may go elsewhere
     bool is_aside = false;        // a symbol has moved it off its centre, to which it returns
     bool may_lie_aside = false;   // the view has come to rest elsewhere since it got its place
     bool spans_pieces = false;    // it lies on the joined lines of its connection set

@@ -24,8 +24,6 @@ struct Recording_layer final : Label_layer_interface {
     int add_graphic_label(const std::string& text, const Label_class&,
                           const Render_position& position) override {
         graphics[++last_id] = {text, position};
-        if (on_add)
-            on_add();
         return last_id;
     }
     void remove_graphic_label(int id) override { EXPECT_EQ(graphics.erase(id), 1u); }
@@ -43,7 +41,10 @@ struct Recording_layer final : Label_layer_interface {
     void set_graphic_label_graphemes(int id, const std::vector<Grapheme_position>& at) override {
         graphics.at(id).position.grapheme_positions = at;
     }
-    void set_graphic_label_visibility(int id, bool on) override { graphics.at(id).visible = on; }
+    void set_graphic_label_visibility(int id, bool on) override {
+        graphics.at(id).visible = on;
+        times_hidden += on ? 0 : 1;
+    }
     void set_graphic_label_opacity(int, double) override {}
     void set_graphic_label_minscale(int id, double scale) override {
         graphics.at(id).position.minscale = scale;
@@ -51,7 +52,7 @@ struct Recording_layer final : Label_layer_interface {
 
     std::map<int, Graphic> graphics;
     int last_id = 0;
-    std::function<void()> on_add;
+    int times_hidden = 0;
 };
 
 // This source delivers its rows whose boxes meet the view, with symbols of 4 pixels.
@@ -425,8 +426,12 @@ TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_
         show(whole_view);
         const auto both = ElementsAre("Land@0", "Port@-30");
         EXPECT_THAT(shown(), testing::Conditional(is_given, ElementsAre("Port@-30"), both));
+        layer.times_hidden = 0;
         show({-400, -500, 600, 500});
+        engine.schedule_update_all_features(source_id);
+        engine.schedule_update_all_features(towns_id);
         EXPECT_EQ(shown().size(), is_given ? 1u : 2u);
+        EXPECT_EQ(layer.times_hidden, 0) << "no name flickers while others are placed";
         engine.schedule_remove_label_class(id);
     }
 }
@@ -819,10 +824,10 @@ TEST_F(Label_engine_test, work_that_is_cancelled_or_fails_is_not_lost) {
     source->on_next = nullptr;
     const int dots = engine.schedule_add_label_class(block_class(point_center_right));
     engine.schedule_add_feature({-1, 1}, {-200, 0}, 0, dots, "dot");
-    layer.on_add = [&] { engine.cancel_update_labels(); };
+    Block_symbol::on_layout = [&] { engine.cancel_update_labels(); };
     engine.update_labels();
     EXPECT_EQ(layer.graphics.size(), 1u);
-    layer.on_add = nullptr;
+    Block_symbol::on_layout = nullptr;
     EXPECT_EQ(shown().size(), 4u);
 
     source->on_next = [&] { engine.cancel_update_labels(); };

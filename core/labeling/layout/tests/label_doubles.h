@@ -4,6 +4,8 @@
 #include "core/labeling/model/label_class.h"
 #include "core/labeling/model/label_symbol_interface.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Labeling {
 
 // This symbol writes each byte as a block of 10 by 10 pixels, of which 2 hang below the baseline.
@@ -12,6 +14,8 @@ public:
     using Alignment = Cim_rasterizer::Text_info::Horizontal_alignment;
 
     explicit Block_symbol(Alignment alignment = Alignment::center) : alignment_(alignment) {}
+
+    static inline std::function<void()> on_layout; // of a text along a line
 
     std::shared_ptr<Label_symbol_interface> clone() const override {
         return std::make_shared<Block_symbol>(*this);
@@ -33,6 +37,8 @@ public:
 
     std::shared_ptr<const Grapheme_metrics>
     calc_grapheme_metrics(std::string_view text) const override {
+        if (on_layout)
+            on_layout();
         const auto result = std::make_shared<Grapheme_metrics>();
         for (const char letter : text)
             result->metrics.push_back({{0, -2, 10, 8}, 10, letter == ' '});
