@@ -172,6 +172,7 @@ private slots:
         m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
         MapWindow window(showing(server.url("/other").toString()));
         QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
+        QCOMPARE(server.requests()[0].headers["user-agent"], "Ozmira Application");
     }
 
     void asksAgainForWhatTheNetworkHasSpoilt() {

@@ -14,7 +14,8 @@ class ProviderServicesTest : public QObject {
 
     Testing::ScriptedServer m_server;
     KartixGeoCodingManagerEngine m_geocoder{{}, m_server.url().toString()};
-    KartixGeoRoutingManagerEngine m_router{{{"token", "s3cret"}}, m_server.url().toString()};
+    KartixGeoRoutingManagerEngine m_router{{{"token", "s3cret"}, {"useragent", "Rover"}},
+                                           m_server.url().toString()};
 
 private slots:
     void init() { m_server.reset(); }
@@ -34,6 +35,7 @@ private slots:
         QCOMPARE(found.coordinate(), QGeoCoordinate(52.5, 13.5));
         QCOMPARE(found.boundingBox().topLeft(), QGeoCoordinate(53, 13));
         QCOMPARE(found.address().city(), "Berlin");
+        QCOMPARE(m_server.requests()[0].headers["user-agent"], "Qt Location based application");
 
         m_server.answer(
             "*/reverseGeocode?location=13.404954,52.520008",
@@ -64,6 +66,7 @@ private slots:
         QVERIFY(route->error() && route->errorString().contains(text));
         QVERIFY(!route->errorString().contains("s3cret"));
         QCOMPARE(m_server.requestCount("*/solve?stops=2,1; 4,3&token=s3cret"), 1);
+        QCOMPARE(m_server.requests("*/solve")[0].headers["user-agent"], "Rover");
     }
 
     void anAbortedRequestIsDropped() {
