@@ -4,6 +4,7 @@
 
 #include "core/geodatabase/base/difference_from.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/tables/table.h"
 
 #include <map>
 #include <optional>

@@ -443,13 +443,14 @@ Job<bool> GeodatabaseSyncTask::areRowsLeftAlone_(Connect_message address, Replic
             if (!questions)
                 co_return false;
             std::map<int, QByteArray> answers;
-            for (const auto& [layer, query] : *questions) {
+            for (const auto& [layer, query] : questions->queries()) {
                 Service_request question =
                     Service_request(address).below('/' + QString::number(layer) + "/query");
                 question.add(query.generateRequestParams()).light();
                 answers[layer] = co_await request_json_text(question);
             }
-            const bool areLeftAlone = co_await on_pool(&Replica::knows_rows_in, replica, answers);
+            const bool areLeftAlone =
+                co_await on_pool(&Row_questions::are_left_alone, *questions, answers);
             if (!areLeftAlone)
                 co_return false;
             if (Clock::now() - begun <= longestIgnorance_)

@@ -1,6 +1,5 @@
 #include "runtime_qt/gdb/sync/replica.h"
 
-#include "core/common/json_parser.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
@@ -144,22 +143,6 @@ qint64 write_client_delta(Core_gdb::Database& database, const SyncGeodatabasePar
     return generation;
 }
 
-// So many rows are asked for at most, to learn whether others have changed them.
-constexpr std::size_t most_rows_asked_for = 100;
-
-Core_cache::Data_source& source_of(const Core_cache& cache, const std::string& table) {
-    const auto has_table = [&](const auto& source) {
-        return Core_gdb::same_name(source->get_table_name(), table);
-    };
-    const auto features = cache.get_feature_sources();
-    if (const auto found = std::ranges::find_if(features, has_table); found != features.end())
-        return **found;
-    const auto rows = cache.get_data_sources();
-    if (const auto found = std::ranges::find_if(rows, has_table); found != rows.end())
-        return **found;
-    throw Job_failure("The geodatabase has no layer for " + QString::fromStdString(table));
-}
-
 constexpr int most_listed_ids = 50;
 
 // The object ids in a delta are those of its sender.
@@ -288,67 +271,8 @@ bool Replica::may_replace_others_edits() const {
     return !Core_gdb::rows_to_replace(*cache_->get_database().database()).empty();
 }
 
-auto Replica::questions_for_changed_rows() const -> std::optional<Questions> {
-    const auto known =
-        Core_gdb::values_of_changed_rows(*cache_->get_database().database(), most_rows_asked_for);
-    if (!known)
-        return std::nullopt;
-    Questions questions;
-    for (const auto& [table, rows] : *known) {
-        const Core_cache::Data_source& source = source_of(*cache_, table);
-        QStringList ids;
-        for (const auto& [id, versions] : rows)
-            ids.append('\'' + Geodatabase_table_util::guid_to_text(id) + '\'');
-        Query query;
-        query.setWhere(QString::fromStdString(source.get_global_id_field_name()) + " IN (" +
-                       ids.join(',') + ')');
-        query.setOutFields({"*"});
-        const auto definition = source.describe();
-        const auto* shape = definition->find_field(Core_gdb::Value_type::geometry);
-        const auto* features = dynamic_cast<const Core_cache::Feature_source*>(&source);
-        query.setReturnGeometry(shape && features);
-        if (shape && features) {
-            query.setReturnZ(shape->get_has_z());
-            query.setReturnM(shape->get_has_m());
-            query.setOutSpatialReference(SpatialReference(features->get_spatial_reference()));
-        }
-        questions.emplace(source.get_service_id(), query);
-    }
-    return questions;
-}
-
-bool Replica::knows_rows_in(const std::map<int, QByteArray>& answers) const {
-    const auto known =
-        Core_gdb::values_of_changed_rows(*cache_->get_database().database(), most_rows_asked_for);
-    if (!known)
-        return false;
-    for (const auto& [table, rows] : *known) {
-        const Core_cache::Data_source& source = source_of(*cache_, table);
-        const auto answer = answers.find(source.get_service_id());
-        if (answer == answers.end())
-            return false; // these have been changed here just now
-        std::map<Core_gdb::Guid, Core_gdb::Row_values> there;
-        auto parser = Vorl_runtimecore::Common::JSON_parser::borrowing(
-            std::string_view(answer->second.constData(), answer->second.size()));
-        for (Core_gdb::Row_values& row : source.read_rows(parser)) {
-            const auto id = row.find(source.get_global_id_field_name());
-            if (id != row.end())
-                there.emplace(id->second.as<Core_gdb::Guid>(), std::move(row));
-        }
-        for (const auto& [id, versions] : rows) {
-            const auto row = there.find(id);
-            const auto is_there = [&](const Core_gdb::Row_values& version) {
-                return std::ranges::all_of(version, [&](const auto& value) {
-                    const auto present = row->second.find(value.first);
-                    return present == row->second.end() ? value.second.is_null()
-                                                        : present->second == value.second;
-                });
-            };
-            if (row == there.end() || std::ranges::none_of(versions, is_there))
-                return false;
-        }
-    }
-    return true;
+std::optional<Row_questions> Replica::questions_for_changed_rows() const {
+    return Row_questions::for_changed_rows(cache_);
 }
 
 bool Replica::upload_replaces_rows(bool with_files) const {

@@ -4,9 +4,9 @@
 #include "runtime_qt/gdb/sync/file_claim.h"
 #include "runtime_qt/gdb/sync/generate_geodatabase_parameters.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
+#include "runtime_qt/gdb/sync/row_questions.h"
 #include "runtime_qt/gdb/tables/geodatabase.h"
 #include "runtime_qt/gdb/tables/geodatabase_edit_error.h"
-#include "runtime_qt/tasks/query/query.h"
 
 namespace VorlRuntimeQt {
 
@@ -49,15 +49,9 @@ public:
     // Whether the next upload would replace what others may have changed since the last sync.
     bool may_replace_others_edits() const;
 
-    // Questions for layers of the service, by their ids. The answers tell `knows_rows_in`. Nothing
-    // if only a delta can tell what others may lose by an upload, as by a deletion, or if that is
-    // as soon fetched.
-    using Questions = std::map<int, Query>;
-    std::optional<Questions> questions_for_changed_rows() const;
-
-    // Whether others have left alone all rows that are changed here: the service has them as they
-    // were before, or as an upload without an answer has brought them there.
-    bool knows_rows_in(const std::map<int, QByteArray>& answers) const;
+    // Nothing if only a delta can tell what others may lose by an upload, as by a deletion, or if
+    // that is as soon fetched.
+    std::optional<Row_questions> questions_for_changed_rows() const;
 
     // Whether the latest upload, which has had no answer, replaces what others may have changed.
     bool upload_replaces_rows(bool with_files) const;
