@@ -11,6 +11,7 @@
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/named_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -150,6 +151,7 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         catalog.open_catalog_delta_dataset(delta);
         Held_edits(*local).drop_deleted_rows();
         Held_edits(*local).note_edits_of_returned_rows();
+        end_undone_edits(*local, false);
         Returning_parts returning(*local);
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(local, replica, *delta, catalog, now, errors);

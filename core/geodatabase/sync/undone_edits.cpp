@@ -49,6 +49,11 @@ std::string is_same_file(const Table_definition& attachments) {
     return condition + ')';
 }
 
+bool has_unanswered_upload(Database& database, const Table_definition& table) {
+    return database.get_last_upload_time_(table.get_name(), Difference_from::last_upload)
+               .to_julian_date() > acknowledged_upload(database, table.get_name());
+}
+
 // The rows that the latest upload has with changes since the moment, if it has had no answer.
 std::vector<std::int64_t> rows_without_answer(Database& database, const Table_definition& table,
                                               double moment, std::optional<std::int64_t> row) {
@@ -342,7 +347,7 @@ void forget_refused_values(Database& database, const Table_definition& table, st
             .to_julian_date());
 }
 
-bool end_undone_edits(Database& database) {
+bool end_undone_edits(Database& database, bool with_unanswered_tables) {
     const auto transaction = database.start_transaction();
     Sqlite_rs::Connection& sql = sql_of(database);
     const bool has_former_values = sql.table_exists("GDB_FormerValues"),
@@ -354,7 +359,10 @@ bool end_undone_edits(Database& database) {
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
         const double moment = acknowledged_upload(database, table.get_name());
-        sql.run("delete from " + name + " where gdb_from_date = ?", doubtful_beginning);
+        if (with_unanswered_tables)
+            sql.run("delete from " + name + " where gdb_from_date = ?", doubtful_beginning);
+        else if (has_unanswered_upload(database, table))
+            continue;
         const bool may_have_former_values = has_former_values && !is_of_files,
                    may_have_former_fields = has_former_fields && !is_of_files;
         for (const auto& [memory, exists] : {std::pair("GDB_FormerValues", has_former_values),

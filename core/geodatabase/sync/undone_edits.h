@@ -57,8 +57,10 @@ bool takes_back_all_values(Database& database, const Table_definition& table, st
 void forget_refused_values(Database& database, const Table_definition& table, std::int64_t row);
 
 // Ends the edits that have left their rows as they were before. These are then as the service has
-// them, as far as that is known. Returns whether there were any.
-bool end_undone_edits(Database& database);
+// them, as far as that is known. Returns whether there were any. In a table with an upload that had
+// no answer, such an edit may undo what that has brought to the service, so this is only for one
+// that cannot have arrived; or else for the other tables.
+bool end_undone_edits(Database& database, bool with_unanswered_tables = true);
 
 // The upload of this generation had no answer, so the service may have what it added. The deletion
 // of such a row is an edit from now on.

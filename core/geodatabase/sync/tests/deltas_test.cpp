@@ -249,6 +249,21 @@ TEST_P(Deltas, bring_what_others_have_changed_in_an_unanswered_insert) {
     EXPECT_EQ(rows_in(table->query({"", "Depth = 40"})), (Rows{{4, 40}}));
 }
 
+// Unless an upload without an answer may have brought other values to the service.
+TEST_P(Deltas, delete_a_row_whose_old_values_somebody_has_put_back) {
+    for (const int depth : {11, 10})
+        table->update(1, {{"Depth", depth}});
+    table->update(2, {{"Depth", 22}});
+    apply(Delta().add(wells, deletes, {row(1, 0), row(2, 0)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 30}}));
+
+    table->update(3, {{"Depth", 33}});
+    database->create_delta_database(true, false);
+    table->update(3, {{"Depth", 30}});
+    apply(Delta().add(wells, deletes, {row(3, 0)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 30}}));
+}
+
 TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     Relationship_class_definition noted;
     noted.set_name("noted");
