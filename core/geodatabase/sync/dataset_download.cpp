@@ -8,7 +8,6 @@
 #include "core/geodatabase/sync/deletion_effects.h"
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/field_merge.h"
-#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/id_map.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
@@ -201,7 +200,6 @@ private:
             const double moment = time_.to_julian_date();
             if (!local_row && !deleted_with_owners_) // to be asked by the former values
                 deleted_with_owners_ = held_edits_.rows_deleted_with_owners(table_->describe());
-            restore_former_row(*local_, table_->describe(), pending->second, moment);
             const bool had_values = may_have_arrived_(pending->second);
             const bool was_known = was_known_(pending->second);
             backdate_insert(*local_, table_->describe(), pending->second, moment);

@@ -9,6 +9,12 @@ class Table_definition;
 // What the rows of a delta table are. `data` is a snapshot: all current rows.
 enum class DataChangesDelta_type : std::int16_t { inserts = 1, updates = 2, deletes = 3, data = 4 };
 
+// Whether such a table has rows as the service has them.
+inline bool lists_present_rows(DataChangesDelta_type type) {
+    using enum DataChangesDelta_type;
+    return type == inserts || type == updates || type == data;
+}
+
 // A service may send other kinds too.
 enum class DataChangesDatasets_type : std::int32_t {
     table = 1,

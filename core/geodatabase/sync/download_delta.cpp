@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/dataset_download.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/sync_failures.h"
 #include "core/geodatabase/sync/table_relationships.h"
@@ -24,8 +25,7 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
             continue;
         for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
             has_deletions |= type == DataChangesDelta_type::deletes;
-            if (type == DataChangesDelta_type::inserts || type == DataChangesDelta_type::updates ||
-                type == DataChangesDelta_type::data)
+            if (lists_present_rows(type))
                 tables.push_back(name);
         }
     }
@@ -47,15 +47,16 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
 void return_rows_with_unseen_work(const std::shared_ptr<Database>& local,
                                   Sync_replica_definition& replica, Database& delta,
                                   const Catalog_delta_dataset& catalog) {
-    Unseen_work work(local);
+    std::optional<Unseen_work> work;
     try {
-        work.read(delta, catalog, replica);
+        restore_former_rows(*local, delta, catalog);
+        work.emplace(local).read(delta, catalog, replica);
     } catch (const Common::Exception& error) {
         if (is_storage_failure(error))
             throw;
         return; // any other failure is reported when the dataset is applied
     }
-    work.return_rows(replica);
+    work->return_rows(replica);
 }
 
 } // namespace

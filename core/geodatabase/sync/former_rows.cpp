@@ -3,6 +3,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/entered_fields.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -14,57 +15,103 @@ constexpr char former_rows_schema[] =
     "create table if not exists GDB_FormerRows (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Field TEXT collate nocase, Value, primary key (TableName, ObjectId, Field)) without rowid";
 
+constexpr char former_rows_table[] = "GDB_FormerRows";
+
+// Those of the table, by their global ids.
+std::map<Guid, std::int64_t> remembered_rows(Database& database, const Table_definition& table) {
+    std::map<Guid, std::int64_t> rows;
+    const std::string id = table.get_field_name(Value_type::global_id);
+    if (id.empty())
+        return rows;
+    for (Sqlite_rs::Statement row = sql_of(database).query(
+             "select distinct " + qualify("v", id) + ", F.ObjectId from GDB_FormerRows F join " +
+                 quote_name(table.get_name()) + " v on v." + oid_column(table) +
+                 " = F.ObjectId where F.TableName = ?",
+             table.get_name());
+         row.step();)
+        rows.emplace(from_string(row[0].text()), row[1].integer());
+    return rows;
+}
+
+void restore(Database& database, const Table_definition& table, std::int64_t row) {
+    const double moment = moment_of_download(database, table.get_name());
+    if (find_version(database, table, row, moment))
+        return; // the service has had it again since
+    backdate_insert(database, table, row, moment);
+    if (const auto version = find_version(database, table, row, moment)) {
+        Sqlite_rs::Connection& sql = sql_of(database);
+        std::vector<std::string> fields;
+        for (Sqlite_rs::Statement field =
+                 sql.query("select Field from GDB_FormerRows where TableName = ? and ObjectId = ?",
+                           table.get_name(), row);
+             field.step();)
+            fields.emplace_back(field[0].text());
+        for (const std::string& field : fields)
+            sql.run("update " + quote_name(table.get_name()) + " set " + quote_name(field) +
+                        " = (select Value from GDB_FormerRows where TableName = ? and ObjectId = ?"
+                        " and Field = ?) where gdb_archive_oid = ?",
+                    table.get_name(), row, field, *version);
+    }
+    forget_former_row(database, table, row);
+}
+
 } // namespace
 
+// A file that nobody has edited here is still in the present version, and need not be there twice.
+// One that was deleted here is not to be kept at all.
 void remember_former_row(Database& database, const Table_definition& table, std::int64_t row) {
-    const double moment = acknowledged_upload(database, table.get_name());
-    const auto version = find_version(database, table, row, moment);
-    if (!version || table.is_attachment_table_())
+    const auto version =
+        find_version(database, table, row, acknowledged_upload(database, table.get_name()));
+    const auto present = find_version(database, table, row, latest_moment);
+    if (!version || (table.is_attachment_table_() && !present))
         return;
     Sqlite_rs::Connection& sql = sql_of(database);
     sql.execute(former_rows_schema);
-    sql.run("delete from GDB_FormerRows where TableName = ? and ObjectId = ?", table.get_name(),
-            row);
+    forget_former_row(database, table, row);
     for (const Field_definition& field : table.get_fields()) {
-        if (is_entered_field(table, field))
+        if (is_entered_field(table, field) &&
+            (version != present || !table.is_attachment_table_() ||
+             field.get_type() != Value_type::blob))
             sql.run("insert into GDB_FormerRows select ?, ?, ?, " + quote_name(field.get_name()) +
                         " from " + quote_name(table.get_name()) + " where gdb_archive_oid = ?",
                     table.get_name(), row, field.get_name(), *version);
     }
 }
 
-void restore_former_row(Database& database, const Table_definition& table, std::int64_t row,
-                        double moment) {
-    Sqlite_rs::Connection& sql = sql_of(database);
-    if (!sql.table_exists("GDB_FormerRows") || find_version(database, table, row, moment))
-        return;
-    const bool is_remembered =
-        sql.cached("select 1 from GDB_FormerRows where TableName = ? and ObjectId = ?")
-            .bind_all(table.get_name(), row)
-            .step();
-    if (!is_remembered)
-        return;
-    backdate_insert(database, table, row, moment);
-    const auto version = find_version(database, table, row, moment);
-    if (!version)
-        return; // older versions are still here
-    for (const Field_definition& field : table.get_fields()) {
-        if (is_entered_field(table, field))
-            sql.run("update " + quote_name(table.get_name()) + " set " +
-                        quote_name(field.get_name()) +
-                        " = (select Value from GDB_FormerRows where TableName = ? and ObjectId = ?"
-                        " and Field = ?) where gdb_archive_oid = ?",
-                    table.get_name(), row, field.get_name(), *version);
-    }
-    sql.run("delete from GDB_FormerRows where TableName = ? and ObjectId = ?", table.get_name(),
-            row);
+void forget_former_row(Database& database, const Table_definition& table, std::int64_t row) {
+    if (sql_of(database).table_exists(former_rows_table))
+        sql_of(database).run("delete from GDB_FormerRows where TableName = ? and ObjectId = ?",
+                             table.get_name(), row);
 }
 
+void restore_former_rows(Database& database, Database& delta,
+                         const Catalog_delta_dataset& catalog) {
+    if (!sql_of(database).table_exists(former_rows_table))
+        return;
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        if (!database.exists_(Item_type::table, dataset.name))
+            continue;
+        const Table_definition table = database.describe<Table>(dataset.name);
+        const std::map<Guid, std::int64_t> remembered = remembered_rows(database, table);
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            if (remembered.empty() || !lists_present_rows(type))
+                continue;
+            const std::shared_ptr<Table> sent = delta.open<Table>(name);
+            const std::string id = sent->describe().get_field_name(Value_type::global_id);
+            for (Cursor listed = sent->query({quote_name(id), ""}); listed.next();) {
+                if (const auto row = remembered.find(listed.get_global_id());
+                    row != remembered.end())
+                    restore(database, table, row->second);
+            }
+        }
+    }
+}
+
+// The others are known to the service again, or gone.
 std::set<std::int64_t> former_rows(Database& database, const Table_definition& table) {
     std::set<std::int64_t> rows;
-    if (!sql_of(database).table_exists("GDB_FormerRows"))
+    if (!sql_of(database).table_exists(former_rows_table))
         return rows;
-    // The others are known to the service again, or gone.
     const std::string versions = " (select 1 from " + quote_name(table.get_name()) + " v where v." +
                                  oid_column(table) + " = GDB_FormerRows.ObjectId and v.gdb_";
     for (Sqlite_rs::Statement row = sql_of(database).query(
@@ -75,6 +122,17 @@ std::set<std::int64_t> former_rows(Database& database, const Table_definition& t
          row.step();)
         rows.insert(row[0].integer());
     return rows;
+}
+
+void trim_former_rows(Database& database, const Table_definition& table) {
+    if (!sql_of(database).table_exists(former_rows_table))
+        return;
+    const std::string versions = " from " + quote_name(table.get_name()) + " v where v." +
+                                 oid_column(table) + " = GDB_FormerRows.ObjectId";
+    sql_of(database).run("delete from GDB_FormerRows where TableName = ?1 and ifnull((select"
+                         " min(gdb_from_date)" +
+                             versions + "), 0) <= ?2",
+                         table.get_name(), acknowledged_upload(database, table.get_name()));
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

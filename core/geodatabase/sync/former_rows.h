@@ -1,7 +1,8 @@
 #pragma once
 
 // Rows that the service has deleted while edits here keep them. They count as new, as the next
-// upload brings them back. Somebody else may do so first, with edits of other fields.
+// upload brings them back. Somebody else may do so first, with edits of other fields, or with other
+// files.
 
 #include "core/geodatabase/definitions/table_definition.h"
 
@@ -9,18 +10,24 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+class Catalog_delta_dataset;
 class Database;
 
 // Remembers the values that the service had in the row, if it had it. To be called before the row
 // becomes a new one.
 void remember_former_row(Database& database, const Table_definition& table, std::int64_t row);
 
-// The service has the row again. Has the edits here start at `moment` from the remembered values,
-// as if it had never been deleted. Without such values, this does nothing.
-void restore_former_row(Database& database, const Table_definition& table, std::int64_t row,
-                        double moment);
+// It has become another row, which the service has never had.
+void forget_former_row(Database& database, const Table_definition& table, std::int64_t row);
+
+// Has the edits of those rows that the delta lists start from the remembered values, as if the
+// service had never deleted them. To be called before anything is compared with the delta.
+void restore_former_rows(Database& database, Database& delta, const Catalog_delta_dataset& catalog);
 
 // Those with remembered values that still count as new.
 std::set<std::int64_t> former_rows(Database& database, const Table_definition& table);
+
+// Forgets the values of those that are known to the service again, or gone.
+void trim_former_rows(Database& database, const Table_definition& table);
 
 } // namespace Vorl_runtimecore::Geodatabase

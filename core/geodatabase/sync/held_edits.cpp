@@ -260,6 +260,7 @@ Guid Held_edits::make_new_file(const Table_definition& attachments, std::int64_t
                 quote_name(attachments.get_field_name(Value_type::global_id)) + " = ? where " +
                 oid + " = ?",
             to_string(id, Guid_option::registry), row);
+    forget_former_row(database_, attachments, row);
     if (is_stored_) // it may have been refused
         sql.run("update GDB_HeldEdits set ChangeType = ? where TableName = ? and ObjectId = ? and"
                 " ChangeType is not null",

@@ -54,8 +54,6 @@ public:
         for_each_row_of_(delta, [&](const Cursor& theirs, DataChangesDelta_type type) {
             const Guid id = theirs.get_global_id();
             const std::int64_t row = rows_.at(id);
-            if (type != DataChangesDelta_type::deletes) // others may have brought it back, too
-                restore_former_row(*local_, definition_, row, former_moment_);
             const auto former = version_(row, former_moment_);
             if (!former || former == version_(row, upload_moment_))
                 return; // it is new, or was edited only after the upload
@@ -300,6 +298,13 @@ private:
     std::set<Guid> settled_files_;
 };
 
+// Others may have brought back what the upload brings back, too.
+void restore_former_rows(Database& local, const std::shared_ptr<Database>& delta) {
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    restore_former_rows(local, *delta, catalog);
+}
+
 // An upload that deletes what others have worked on is not named. But the row may have been deleted
 // after that was made, and so with the values that it went over.
 bool return_rows_deleted_since(const std::shared_ptr<Database>& local, Database& delta) {
@@ -319,8 +324,12 @@ bool restore_overtaken_edits(const std::shared_ptr<Database>& local,
                              const std::shared_ptr<Database>& answer) {
     const auto transaction = local->start_transaction();
     bool any = false;
-    for (const std::shared_ptr<Database>& delta : earlier)
+    if (answer)
+        restore_former_rows(*local, answer);
+    for (const std::shared_ptr<Database>& delta : earlier) {
+        restore_former_rows(*local, delta);
         any |= return_rows_deleted_since(local, *delta);
+    }
     const std::set<Guid> rows = rows_replaced_by_upload(*local);
     for (const Table_definition& definition : tracked_tables(*local)) {
         Overtaken_table table(local, definition.get_name(), rows);

@@ -19,7 +19,8 @@ void spare_files(Table& attachments, Table& sent, double moment, Ids_by_guid& pe
     std::vector<std::pair<Guid, std::int64_t>> edited;
     for (Cursor rows = sent.query({global_id, ""}); rows.next();) {
         const auto row = pending.find(rows.get_global_id());
-        if (row != pending.end() && !gone.contains(row->second))
+        if (row != pending.end() &&
+            (!gone.contains(row->second) || find_version(local, table, row->second, latest_moment)))
             edited.emplace_back(*row);
     }
     for (const auto& [id, row] : edited) {

@@ -54,8 +54,7 @@ void Unseen_work::read(Database& delta, const Catalog_delta_dataset& catalog,
             !can_download(replica, dataset.name))
             continue;
         for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (type == DataChangesDelta_type::inserts || type == DataChangesDelta_type::updates ||
-                type == DataChangesDelta_type::data)
+            if (lists_present_rows(type))
                 read_(*delta.open<Table>(name), dataset.name);
         }
     }

@@ -3,6 +3,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
@@ -392,9 +393,11 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
 
 void Replica::trim() const {
     cache_->get_shared_database().lock()->make_long_change([](Core_gdb::Database& database) {
-        for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets)
-            trim_table_history(database.shared_from_this(),
-                               database.describe<Core_gdb::Table>(dataset.get_name()));
+        for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
+            const auto table = database.describe<Core_gdb::Table>(dataset.get_name());
+            trim_table_history(database.shared_from_this(), table);
+            trim_former_rows(database, table);
+        }
     });
     compact_if_mostly_free(*cache_->get_database().database());
 }
