@@ -152,7 +152,7 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         Held_edits(*local).drop_deleted_rows();
         Held_edits(*local).note_edits_of_returned_rows();
         end_undone_edits(*local, false);
-        Returning_parts returning(*local);
+        Returning_parts returning(*local, delta.get());
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(local, replica, *delta, catalog, now, errors);
         reading.release();

@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/field_merge.h"
 #include "core/geodatabase/sync/id_map.h"
+#include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/spared_files.h"
@@ -30,11 +31,11 @@ class Dataset_download {
 public:
     Dataset_download(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
                      const std::string& name, Row_copier::Pace pace, Kept_rows& kept,
-                     std::vector<Sync_error>& errors)
+                     const std::set<Guid>& left_out, std::vector<Sync_error>& errors)
         : local_(local), table_(local->open<Table>(name)), name_(table_->describe().get_name()),
           global_id_(table_->describe().get_field_name(Value_type::global_id)),
           object_id_(table_->describe().get_field_name(Value_type::object_id)), errors_(errors),
-          kept_(kept), pace_(pace),
+          kept_(kept), left_out_(left_out), pace_(pace),
           continue_on_error_(replica.is_per_layer() && pace == Row_copier::Pace::row_by_row) {
         if (global_id_.empty())
             throw Field_not_found_exception(name_ + " has no global id", this_library);
@@ -344,7 +345,7 @@ private:
             const std::map<Guid, std::int64_t> parts = parts_of_rows(local_, name_, kept_);
             kept = std::erase_if(others, [&](const auto& other) {
                 const auto part = parts.find(other.first);
-                if (part == parts.end())
+                if (part == parts.end() || left_out_.contains(other.first))
                     return false;
                 held_edits_.hold_part(table_->describe(), other.second, part->second);
                 kept_.insert(other.first);
@@ -394,6 +395,7 @@ private:
     const std::string object_id_;
     std::vector<Sync_error>& errors_;
     Kept_rows& kept_;
+    const std::set<Guid>& left_out_; // parts of kept rows that are not kept with them
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
@@ -420,9 +422,10 @@ void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_de
         throw Item_not_found_exception(changed.name, this_library);
     if (!can_download(replica, changed.name))
         return;
+    const std::set<Guid> left_out = parts_left_out(local, changed.name, kept, delta);
     const auto apply = [&](Row_copier::Pace pace) {
         const auto transaction = local->start_transaction();
-        Dataset_download download(local, replica, changed.name, pace, kept, errors);
+        Dataset_download download(local, replica, changed.name, pace, kept, left_out, errors);
         for (const auto& [name, type] : catalog.get_delta_tables(changed.id)) {
             if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
                 download.apply(*delta.open<Table>(name), type);

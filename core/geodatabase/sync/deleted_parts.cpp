@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/undone_edits.h"
@@ -79,6 +80,20 @@ void note_parts(Database& database, const Relationship_class_definition& relatio
     }
 }
 
+// The delta lists features as new that were gone from the service, and maybe never from here. Their
+// parts may come back later than they do. Without an owner, they are awaited until then.
+void note_returned_owners(Database& database, Database& delta) {
+    std::set<Guid> owners;
+    for (Sqlite_rs::Statement owner =
+             sql_of(database).prepare("select distinct Owner from GDB_DeletedParts");
+         owner.step();)
+        owners.insert(from_string(owner[0].text()));
+    sql_of(database).run("update GDB_DeletedParts set Owner = ? where Owner in (select value from"
+                         " json_each(?))",
+                         to_string(Guid(), Guid_option::registry),
+                         json_list(rows_listed_in(delta, DataChangesDelta_type::inserts, owners)));
+}
+
 } // namespace
 
 void note_deleted_parts(Database& database) {
@@ -108,10 +123,12 @@ void note_deleted_parts_of(Database& database, const Relationship_class_definiti
                    " in " + selection->get_name());
 }
 
-Returning_parts::Returning_parts(Database& database) : database_(database) {
+Returning_parts::Returning_parts(Database& database, Database* delta) : database_(database) {
     note_deleted_parts(database);
     if (!sql_of(database).table_exists(deleted_parts_table))
         return;
+    if (delta)
+        note_returned_owners(database, *delta);
     std::map<std::string, std::map<Guid, std::vector<Part>>> by_owner;
     std::map<std::string, std::set<Guid>> noted;
     for (Sqlite_rs::Statement part = sql_of(database).prepare(

@@ -23,8 +23,8 @@ void note_deleted_parts_of(Database& database, const Relationship_class_definiti
 // Returning_parts are those that come back along with their features.
 class Returning_parts {
 public:
-    // To be made while the features are gone.
-    explicit Returning_parts(Database& database);
+    // To be made while the features are gone, or before a delta is applied that has them again.
+    explicit Returning_parts(Database& database, Database* delta = nullptr);
 
     // Deletes them again, unless somebody has changed them. The next upload tells the service.
     void remove();

@@ -2,6 +2,7 @@
 
 // The rows of a delta beside those of the local table.
 
+#include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/tables/table.h"
 
 #include <boost/uuid/uuid_hash.hpp>
@@ -15,6 +16,10 @@ using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
 
 // All rows of a delta table, with their shapes in the spatial reference of the local one.
 Cursor query_delta_table(Table& sent, const Table& own);
+
+// Those of these rows that the delta lists with this change.
+std::set<Guid> rows_listed_in(Database& delta, DataChangesDelta_type change,
+                              const std::set<Guid>& rows);
 
 // A row that is here, or was deleted here. It stays as it is if the snapshot has the same.
 struct Present_row {

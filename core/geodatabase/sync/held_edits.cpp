@@ -485,9 +485,11 @@ void Held_edits::note_new_parts(const Table_definition& table, const Table::Ids&
             continue;
         if (!is_stored_)
             create_table_();
+        // An upload without an answer may have left it out, and is still to be asked for that.
         sql_of(database_)
-            .cached("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version) values"
-                    " (?, ?, -1)")
+            .cached("insert into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, -1) on"
+                    " conflict do update set Version = -1, ParentVersion = null, Code = null,"
+                    " Description = null, ChangeType = null")
             .bind_all(table.get_name(), row)
             .run();
     }

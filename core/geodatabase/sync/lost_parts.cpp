@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -94,50 +95,98 @@ std::vector<Lost_part> parts_gone_from(const Snapshot_contents& snapshot,
     return gone;
 }
 
-} // namespace
-
-bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
-                                   const std::shared_ptr<Database>& delta,
-                                   const std::vector<Sync_error>& refusals) {
-    Database& local = *database;
-    const std::set<Guid> changed = changed_rows(local, refusals);
-    if (changed.empty())
-        return false;
-
-    Catalog_delta_dataset catalog;
-    catalog.open_catalog_delta_dataset(delta);
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        if (!local.exists_(Item_type::table, dataset.name))
-            continue;
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (type != DataChangesDelta_type::deletes)
-                continue;
-            const std::map<Guid, std::int64_t> parts =
-                parts_of_rows(database, dataset.name, changed);
-            for (Cursor deleted = delta->open<Table>(name)->query(); deleted.next();) {
-                if (parts.contains(deleted.get_global_id()))
-                    return true;
+// Those that the delta deletes, and nobody else has brought back, of features that are new at the
+// service since the last download.
+std::vector<Lost_part> parts_deleted_in(Database& delta, const std::shared_ptr<Database>& local,
+                                        const std::vector<Table_definition>& tables,
+                                        std::set<Guid> features, Database& since_download) {
+    std::vector<Lost_part> lost;
+    std::set<Guid> visited = features;
+    while (!features.empty()) {
+        std::set<Guid> next;
+        for (const Table_definition& table : tables) {
+            const std::string& name = table.get_name();
+            std::map<Guid, Lost_part> parts;
+            std::set<Guid> ids;
+            for_each_part_of(local, name, features, [&](const Owned_row& part) {
+                parts.emplace(part.id, Lost_part{&table, part.row, part.owner_version, part.owner});
+                ids.insert(part.id);
+            });
+            const std::set<Guid> left_out = parts_left_out(local, name, features, since_download);
+            for (const Guid& id : rows_listed_in(delta, DataChangesDelta_type::deletes, ids)) {
+                if (!left_out.contains(id) && visited.insert(id).second) {
+                    lost.push_back(parts.at(id));
+                    next.insert(id);
+                }
             }
         }
+        features = std::move(next);
     }
-    return false;
+    return lost;
+}
+
+} // namespace
+
+bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
+                                   const std::shared_ptr<Database>& delta,
+                                   const std::vector<Sync_error>& refusals) {
+    const std::set<Guid> changed = changed_rows(*local, refusals);
+    return !changed.empty() &&
+           std::ranges::any_of(tracked_tables(*local), [&](const Table_definition& table) {
+               std::set<Guid> parts;
+               for_each_part_of(local, table.get_name(), changed,
+                                [&](const Owned_row& part) { parts.insert(part.id); });
+               return !rows_listed_in(*delta, DataChangesDelta_type::deletes, parts).empty();
+           });
 }
 
 // A deletion takes all parts along, so a feature that still has one was not deleted. Whether one
 // without any was, nobody can tell: rather than lose them, its parts come back.
 void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
                                  const std::shared_ptr<Database>& delta,
-                                 const std::vector<Sync_error>& refusals) {
+                                 const std::vector<Sync_error>& refusals,
+                                 const std::shared_ptr<Database>& since_download) {
     std::set<Guid> changed = changed_rows(*local, refusals);
     if (changed.empty())
         return;
+    const std::vector<Table_definition> tables = tracked_tables(*local);
     const Snapshot_contents snapshot(*local, delta);
-    std::erase_if(changed, [&](const Guid& row) { return !snapshot.rows.contains(row); });
+    std::vector<Lost_part> lost;
+    if (since_download) {
+        changed = rows_listed_in(*since_download, DataChangesDelta_type::inserts, changed);
+        lost = parts_deleted_in(*delta, local, tables, changed, *since_download);
+    } else {
+        std::erase_if(changed, [&](const Guid& row) { return !snapshot.rows.contains(row); });
+        lost = parts_gone_from(snapshot, local, changed);
+    }
     const auto transaction = local->start_transaction();
     Held_edits held(*local);
-    for (const Lost_part& part : parts_gone_from(snapshot, local, changed))
+    for (const Lost_part& part : lost)
         held.hold_part(*part.table, part.row, part.owner_version);
     transaction->commit();
+}
+
+std::set<Guid> parts_left_out(const std::shared_ptr<Database>& local, const std::string& table,
+                              const std::set<Guid>& features, Database& delta) {
+    std::vector<Owned_row> parts;
+    std::set<Guid> ids;
+    for_each_part_of(local, table, features, [&](const Owned_row& part) {
+        parts.push_back(part);
+        ids.insert(part.id);
+    });
+    const std::set<Guid> returned = rows_listed_in(delta, DataChangesDelta_type::inserts, ids);
+    std::map<Guid, double> latest; // by the feature
+    for (const Owned_row& part : parts) {
+        if (returned.contains(part.id))
+            latest[part.owner] = std::max(latest[part.owner], part.since);
+    }
+    std::set<Guid> left_out;
+    for (const Owned_row& part : parts) {
+        const auto returned_part = latest.find(part.owner);
+        if (returned_part != latest.end() && part.since <= returned_part->second)
+            left_out.insert(part.id);
+    }
+    return left_out;
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

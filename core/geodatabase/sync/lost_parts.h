@@ -6,20 +6,31 @@
 #include "core/geodatabase/sync/sync_records.h"
 #include "core/geodatabase/tables/table.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Geodatabase {
 
-// Whether the delta deletes parts of rows that the latest upload has changed, and not in vain. The
-// service may have deleted the rows themselves, and have them again from that upload. Only its next
-// delta tells: that lists them as new. To be called before the upload is acknowledged.
+// Whether the answer to the latest upload deletes parts of rows that this has changed, and not in
+// vain. The service may have deleted the rows themselves, and have them again from the upload. That
+// only shows in what is new there since the last download. To be called before the upload is
+// acknowledged.
 bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
                                    const std::shared_ptr<Database>& delta,
                                    const std::vector<Sync_error>& refusals);
 
-// A deleted feature that the latest upload has changed is at the service again, but without what
-// was part of it. Of a snapshot that shows it so, those parts are held for the next upload. To be
-// called before the upload is acknowledged.
+// Such a row lacks its parts at the service. They are held for the next upload. Without
+// `since_download`, which has what is new there since the last download, only a snapshot tells of
+// such rows. To be called before the upload is acknowledged.
 void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
                                  const std::shared_ptr<Database>& delta,
-                                 const std::vector<Sync_error>& refusals);
+                                 const std::vector<Sync_error>& refusals,
+                                 const std::shared_ptr<Database>& since_download = nullptr);
+
+// The delta lists some of these features as new although they are here: they were deleted, and are
+// back. Their parts are gone unless somebody brings those back, too, and whoever has brought one
+// has also had those that came here no later. So what the service lacks of these was deleted by
+// itself.
+std::set<Guid> parts_left_out(const std::shared_ptr<Database>& local, const std::string& table,
+                              const std::set<Guid>& features, Database& delta);
 
 } // namespace Vorl_runtimecore::Geodatabase

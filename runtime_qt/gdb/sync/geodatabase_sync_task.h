@@ -17,8 +17,11 @@ struct Exchanged_edits {
     bool isUnfinished = false;
     // False if what was uploaded has been undone here since.
     bool isAcknowledged = true;
-    // The next job must only download: this one's answer does not tell enough to be applied.
+    // The next job must only download: this one's answer could not be applied.
     bool mustDownload = false;
+    // Nothing has been applied yet: the answer does not tell enough without what is new at the
+    // service since the last download.
+    bool needsNews = false;
 
     // No later job would tell of rows of the service that could not be stored here.
     bool isLast() const { return !result.unstoredRows.isEmpty(); }

@@ -71,8 +71,12 @@ bool needs_server_delta(const GeodatabaseSyncStatusInfo& end,
 
 // The delta is applied after the upload is acknowledged, or its rows would be passed over as
 // pending. That is right for those that the service has refused. Every step can be taken twice.
+//
+// `news` is a file with what is new at the service since the last download, or empty if there is
+// nothing. While it has no value, this may only say that it needs one.
 Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica replica,
-                                       Sync_process_recovery_info record, Sync_result result) {
+                                       Sync_process_recovery_info record,
+                                       std::optional<QString> news, Sync_result result) {
     const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
     const bool has_delta = needs_server_delta(end, record);
     result.hasDelta |= has_delta;
@@ -87,26 +91,23 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
             throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
+            if (has_delta && !only_uploads && !news &&
+                replica.may_have_returned_features(record.server_delta_path(), refusals))
+                return {.result = result, .needsNews = true};
             const QStringList earlier = record.others_delta_paths();
             if (has_delta || !earlier.isEmpty())
                 has_restored = replica.restore_overtaken_edits(
                     earlier, has_delta ? record.server_delta_path() : QString());
             has_corrections = replica.has_corrections_of(refusals);
             const qint64 generation = record.upload_generation();
-            const bool must_download =
-                has_delta && !only_uploads &&
-                replica.needs_another_delta(record.server_delta_path(), refusals);
-            if (must_download) // after a power cut too, this delta must not be applied
-                record.begin(record.parameters(), generation);
-            else if (has_delta && !only_uploads)
-                replica.hold_returned_parts(record.server_delta_path(), refusals);
+            if (has_delta && !only_uploads)
+                replica.hold_returned_parts(record.server_delta_path(), news.value_or(""),
+                                            refusals);
             if (!replica.acknowledge_upload(record.parameters(), refusals, generation))
                 return {.result = result,
                         .isUnfinished = true, // edits were undone here
                         .isAcknowledged = false,
                         .mustDownload = !only_uploads};
-            if (must_download)
-                return {.result = result, .isUnfinished = true, .mustDownload = true};
         }
         result.editsLeft = replica.edits_left(refusals);
         // Generations that stand for edits which were not applied would skip those for good.
@@ -397,8 +398,21 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
 
         if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
             co_await download_result(service, end.resultsUrl(), record.server_delta_path());
-        const Exchanged_edits exchanged =
-            co_await on_pool(apply_sync_job_results, end, replica, record, result);
+        std::optional<QString> news;
+        Exchanged_edits exchanged =
+            co_await on_pool(apply_sync_job_results, end, replica, record, news, result);
+        if (exchanged.needsNews) {
+            QFile file(record.client_delta_path() + ".part");
+            const auto removal = qScopeGuard([&file] { file.remove(); });
+            // They are only looked at, so others' edits have not been asked for with them.
+            const Clock::time_point asked = run->askedForEdits;
+            const SyncGeodatabaseParameters request = replica.with_present_state(parameters);
+            const bool isAny = co_await fetchOthersEdits_(run, address, request, file.fileName());
+            run->askedForEdits = asked;
+            news = isAny ? file.fileName() : QString();
+            exchanged =
+                co_await on_pool(apply_sync_job_results, end, replica, record, news, result);
+        }
         if (!record.upload_id().isEmpty() && exchanged.isAcknowledged && !exchanged.mustDownload)
             record.set_acknowledged_upload();
         co_return exchanged;

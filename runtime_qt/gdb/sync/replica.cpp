@@ -332,15 +332,17 @@ qint64 Replica::upload_generation() const {
     return latest_upload_gen(cache_->read_database()->get_sync_replica_definition_());
 }
 
-bool Replica::needs_another_delta(const QString& delta_path, const Refusals& refusals) const {
-    const auto delta = open_delta(delta_path);
-    return Core_gdb::deletes_parts_of_changed_rows(cache_->get_database().database(), delta,
-                                                   refusals);
+bool Replica::may_have_returned_features(const QString& delta_path,
+                                         const Refusals& refusals) const {
+    return Core_gdb::deletes_parts_of_changed_rows(cache_->get_database().database(),
+                                                   open_delta(delta_path), refusals);
 }
 
-void Replica::hold_returned_parts(const QString& delta_path, const Refusals& refusals) const {
-    const auto delta = open_delta(delta_path);
-    Core_gdb::hold_parts_of_returned_rows(cache_->get_database().database(), delta, refusals);
+void Replica::hold_returned_parts(const QString& delta_path, const QString& since_download,
+                                  const Refusals& refusals) const {
+    Core_gdb::hold_parts_of_returned_rows(
+        cache_->get_database().database(), open_delta(delta_path), refusals,
+        since_download.isEmpty() ? nullptr : open_delta(since_download));
 }
 
 bool Replica::restore_overtaken_edits(const QStringList& earlier, const QString& delta_path) const {

@@ -78,13 +78,14 @@ public:
     // The uploaded edits that the service has refused, as its delta tells.
     Refusals read_refusals(const QString& delta_path) const;
 
-    // Whether only another delta, without an upload, can tell if the service has deleted rows that
-    // the latest upload has changed.
-    bool needs_another_delta(const QString& delta_path, const Refusals& refusals) const;
+    // Whether the latest upload may have brought features back that the service had deleted. This
+    // answer to it cannot tell, but what is new at the service since the last download does.
+    bool may_have_returned_features(const QString& delta_path, const Refusals& refusals) const;
 
-    // Of a deleted feature that the latest upload has brought back, a snapshot lacks the parts.
-    // They are kept for the next upload.
-    void hold_returned_parts(const QString& delta_path, const Refusals& refusals) const;
+    // Such a feature lacks its parts there. They are kept for the next upload. Without the second
+    // path, only a snapshot tells of any.
+    void hold_returned_parts(const QString& delta_path, const QString& since_download,
+                             const Refusals& refusals) const;
 
     // What others had changed before the latest upload took effect, as the `earlier` deltas tell,
     // and it has gone over, is an edit from now on. Returns whether there is any. The path of its

@@ -918,6 +918,32 @@ TEST_P(Refusals, end_with_all_parts_when_a_kept_feature_is_deleted) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+// The upload has well 1, which the service had deleted, and its parts are to follow. It is deleted
+// here before that is answered, and returns for what others have done to it.
+TEST_P(Refusals, to_keep_a_deleted_feature_bring_back_parts_that_were_yet_to_follow) {
+    database->change_replica_([](Sync_replica_definition& replica) { replica.set_name("wells"); });
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 1), true);
+    const Row_values photo{{"GlobalID", refusal_of_photo(add_photo(1)).global_id}};
+    upload({});
+    table->update(1, {{"Depth", 11}});
+    apply(Delta()
+              .add(wells, deletes, {row(1, 0)})
+              .add(notes, deletes, {row(8, 0)})
+              .add(photos, deletes, {photo}));
+    database->create_delta_database(true, false);
+    table->delete_rows({1});
+    acknowledge_upload(*database, {wells, notes, photos}, {});
+    EXPECT_EQ(related->get_deleted_rows_count(since_acknowledged), 0);
+    EXPECT_EQ(database->open<Table>(photos)->get_deleted_rows_count(since_acknowledged), 0);
+
+    apply(Delta().add(wells, updates, {row(1, 12)}));
+    int sent_photos = 0;
+    EXPECT_EQ(upload({}, &sent_photos), (Rows{{8, 1}}));
+    EXPECT_EQ(sent_photos, 1);
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 // A feature that stays brings all that was part of it back to the service, as after a deletion.
 TEST_P(Refusals, keep_all_parts_of_a_feature_that_a_snapshot_lacks) {
     const auto related = database->open<Table>(notes);

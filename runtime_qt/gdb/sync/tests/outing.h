@@ -5,6 +5,7 @@
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "testing/feature_service/feature_service.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -55,12 +56,14 @@ struct Outing {
         return result;
     }
 
-    void startSync() {
-        task->syncGeodatabase(geodatabase->syncGeodatabaseParameters(), geodatabase.get());
+    void startSync(SyncDirection direction = SyncDirectionBidirectional) {
+        SyncGeodatabaseParameters parameters = geodatabase->syncGeodatabaseParameters();
+        parameters.setSyncDirection(direction);
+        task->syncGeodatabase(parameters, geodatabase.get());
     }
 
-    QString sync() {
-        startSync();
+    QString sync(SyncDirection direction = SyncDirectionBidirectional) {
+        startSync(direction);
         return end();
     }
 
@@ -107,6 +110,13 @@ struct Outing {
         Feature* const feature = observations().feature(observation);
         feature->setAttributeValue("Note", text);
         return observations().updateFeature(observation, feature);
+    }
+
+    void replaceAttachment(qint64 observation, qint64 attachment, const QString& text) const {
+        const GeodatabaseAttachment file(text.toUtf8(), text, "text/plain");
+        QSignalSpy replaced(&observations(), &GeodatabaseFeatureTable::updateAttachmentComplete);
+        observations().updateAttachment(observation, attachment, &file);
+        QVERIFY(replaced.wait(60000));
     }
 
     int count(qint64 observation = 1) const {

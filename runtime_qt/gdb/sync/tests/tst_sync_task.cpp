@@ -19,6 +19,21 @@ namespace {
 std::mutex logged_mutex;
 QString logged;
 
+void addFile(FeatureService& service, const FeatureService::Row& feature, const QString& text) {
+    service.editAttachment({{"REL_GLOBALID", feature["GlobalID"]},
+                            {"ATT_NAME", text},
+                            {"CONTENT_TYPE", "text/plain"},
+                            {"DATA", text.toUtf8()}});
+}
+
+QStringList valuesOf(const QList<FeatureService::Row>& rows, const QString& field) {
+    QStringList values;
+    for (const FeatureService::Row& row : rows)
+        values.append(row[field].toString());
+    values.sort();
+    return values;
+}
+
 } // namespace
 
 class TestSyncTask : public QObject {
@@ -443,10 +458,7 @@ private slots:
                 return {};
             });
         service.troubleNext(Request::ApplyUpload, {Trouble::Cut, Trouble::After});
-        SyncGeodatabaseParameters upload = outing.geodatabase->syncGeodatabaseParameters();
-        upload.setSyncDirection(SyncDirectionUpload);
-        outing.task->syncGeodatabase(upload, outing.geodatabase.get());
-        QVERIFY(outing.end() != "done");
+        QVERIFY(outing.sync(SyncDirectionUpload) != "done");
         QVERIFY(outing.observations().deleteFeature(1));
         for (int sync = 0; sync < 2; ++sync)
             QCOMPARE(outing.sync(), "done");
@@ -519,10 +531,7 @@ private slots:
         QCOMPARE(outing.generate(true), "done");
         GeodatabaseFeatureTable& table = outing.observations();
         QVERIFY(outing.note("mine", 1) && outing.note("mine", 2));
-        const GeodatabaseAttachment photo("mine", "mine", "text/plain");
-        QSignalSpy replaced(&table, &GeodatabaseFeatureTable::updateAttachmentComplete);
-        table.updateAttachment(1, 1, &photo);
-        QVERIFY(replaced.wait(60000));
+        outing.replaceAttachment(1, 1, "mine");
 
         const QVariant first = service.rows(0)[0]["GlobalID"],
                        second = service.rows(0)[1]["GlobalID"],
@@ -573,11 +582,7 @@ private slots:
         QCOMPARE(rows[0]["Note"].toString() + rows[0]["Count"].toString(), "mine9");
         QCOMPARE(outing.count(), 9);
         QCOMPARE(table.numberOfFeatures(), 2);
-        QStringList files;
-        for (const FeatureService::Row& row : service.attachments())
-            files.append(row["ATT_NAME"].toString());
-        files.sort();
-        QCOMPARE(files, QStringList({"mine", "theirs 9"}));
+        QCOMPARE(valuesOf(service.attachments(), "ATT_NAME"), QStringList({"mine", "theirs 9"}));
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -591,7 +596,6 @@ private slots:
         service.remove(0, theirs["GlobalID"].toString());
         service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
         QVERIFY(outing.sync() != "done");
-        theirs.remove("OBJECTID");
         theirs["Count"] = 9;
         service.edit(0, theirs);
         QCOMPARE(outing.sync(), "done");
@@ -602,23 +606,76 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void aDeletedPhotoDoesNotReturnWithItsFeature_data() {
+        QTest::addColumn<bool>("isBackAtOnce");
+        QTest::newRow("later") << false;
+        QTest::newRow("before the next sync") << true;
+    }
+
     // Others delete the feature, and a colleague who knows of neither brings it back with its
-    // photo.
+    // photo. The photo may come after it.
     void aDeletedPhotoDoesNotReturnWithItsFeature() {
+        QFETCH(bool, isBackAtOnce);
         Outing outing;
         FeatureService& service = outing.service;
         QCOMPARE(outing.generate(true), "done");
-        FeatureService::Row feature = service.rows(0)[0], photo = service.attachments()[0];
-        feature.remove("OBJECTID");
-        photo.remove("ATTACHMENTID");
+        const FeatureService::Row feature = service.rows(0)[0], photo = service.attachments()[0];
         QVERIFY(outing.observations().deleteAttachment(1, 1).isSuccess());
         service.remove(0, feature["GlobalID"].toString());
+        if (isBackAtOnce)
+            service.edit(0, feature);
         QCOMPARE(outing.sync(), "done");
-        service.edit(0, feature);
+        if (!isBackAtOnce)
+            service.edit(0, feature);
         service.editAttachment(photo);
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(service.rows(0).size(), 3);
         QCOMPARE(service.attachments().size(), 0);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aPhotoThatWasDeletedInAReturnedFeatureStaysAway_data() {
+        QTest::addColumn<QStringList>("back");
+        QTest::addColumn<QStringList>("left");
+        QTest::newRow("with most parts")
+            << QStringList{"photo", "second"} << QStringList{"mine", "photo", "second"};
+        QTest::newRow("without any")
+            << QStringList{} << QStringList{"first", "girth.txt", "mine", "photo", "second"};
+        QTest::newRow("with a visit")
+            << QStringList{"second"} << QStringList{"girth.txt", "mine", "photo", "second"};
+    }
+
+    // Others have deleted a feature and brought it back, and some of its photos and visits since.
+    // Whoever was away meanwhile has them all, but has done nothing for them. Only the photo that
+    // was taken here may be unknown to those others.
+    void aPhotoThatWasDeletedInAReturnedFeatureStaysAway() {
+        QFETCH(QStringList, back);
+        Outing outing;
+        FeatureService& service = outing.service;
+        FeatureService::Row feature = service.rows(0)[1];
+        for (const QString name : {"girth.txt", "photo"})
+            addFile(service, feature, name);
+        QCOMPARE(outing.generate(true), "done");
+        const GeodatabaseAttachment photo("mine", "mine", "text/plain");
+        QVERIFY(outing.observations().addAttachment(2, &photo).isSuccess());
+        QCOMPARE(outing.sync(), "done");
+        const QList<FeatureService::Row> files = service.attachments(), visits = service.rows(2);
+        service.remove(0, feature["GlobalID"].toString());
+        service.edit(0, feature);
+        for (const FeatureService::Row& file : files) {
+            if (back.contains(file["ATT_NAME"].toString()))
+                service.editAttachment(file);
+        }
+        for (const FeatureService::Row& visit : visits) {
+            if (back.contains(visit["Note"].toString()))
+                service.edit(2, visit);
+        }
+        QCOMPARE(outing.sync(), "done");
+        const QString ofFeature = "REL_GLOBALID = '" + feature["GlobalID"].toString() + '\'';
+        QStringList left = valuesOf(service.attachments(ofFeature), "ATT_NAME") +
+                           valuesOf(service.rows(2), "Note");
+        left.sort();
+        QTEST(left, "left");
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -634,14 +691,84 @@ private slots:
                     service.remove(0, service.rows(0)[0]["GlobalID"].toString());
                 return {};
             });
-        SyncGeodatabaseParameters upload = outing.geodatabase->syncGeodatabaseParameters();
-        upload.setSyncDirection(SyncDirectionUpload);
-        outing.task->syncGeodatabase(upload, outing.geodatabase.get());
-        QCOMPARE(outing.end(), "done");
+        QCOMPARE(outing.sync(SyncDirectionUpload), "done");
         QCOMPARE(service.attachments().size(), 0);
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(service.rows(0).size(), 3);
         QCOMPARE(service.attachments().size(), 1);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // A colleague, who has replaced one of its photos, brings the feature back. Here another one
+    // was replaced, and a third was left alone.
+    void filesOfAFeatureThatOthersBringBackAreThereOnce() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        const FeatureService::Row feature = service.rows(0)[0];
+        for (const QString name : {"theirs", "nobody's"})
+            addFile(service, feature, name);
+        QCOMPARE(outing.generate(true), "done");
+        outing.replaceAttachment(1, 1, "mine");
+        QList<FeatureService::Row> files = service.attachments();
+        files[1]["ATT_NAME"] = files[1]["DATA"] = "theirs, replaced";
+        service.remove(0, feature["GlobalID"].toString());
+        QCOMPARE(outing.sync(), "done");
+        service.edit(0, feature);
+        for (const FeatureService::Row& file : files)
+            service.editAttachment(file);
+        for (int sync = 0; sync < 2; ++sync)
+            QCOMPARE(outing.sync(), "done");
+        QCOMPARE(valuesOf(service.attachments(), "ATT_NAME"),
+                 QStringList({"mine", "nobody's", "theirs, replaced"}));
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // Edits have kept a feature that others had deleted, and it is given up here after an upload
+    // that did not arrive. Somebody has brought it back meanwhile, and works on it.
+    void aFeatureThatIsGivenUpStaysWithWhoeverBringsItBack() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        FeatureService::Row theirs = service.rows(0)[0];
+        service.remove(0, theirs["GlobalID"].toString());
+        service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
+        QVERIFY(outing.sync() != "done");
+        theirs["Count"] = 9;
+        service.edit(0, theirs);
+        QVERIFY(outing.observations().deleteFeature(1));
+        QCOMPARE(outing.sync(SyncDirectionDownload), "done");
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(outing.observations().numberOfFeatures(), 3);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // The service had deleted the first feature, and has it again without its photo from the
+    // upload. That also brings a feature whose photo others delete at once.
+    void onlyPhotosOfReturnedFeaturesAreSentAgain() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true), "done");
+        QVERIFY(outing.note("mine"));
+        GeodatabaseFeatureTable& table = outing.observations();
+        const qint64 added = table.addFeature(table.createNewFeature({{"Note", "new"}}, {}));
+        const GeodatabaseAttachment photo("unwanted", "unwanted", "text/plain");
+        QVERIFY(table.addAttachment(added, &photo).isSuccess());
+        service.chooseTroubles(
+            [&, isFirst = true](Request request, const HttpRequest& sent) mutable -> Trouble {
+                const QList<FeatureService::Row> unwanted =
+                    service.attachments("ATT_NAME = 'unwanted'");
+                if (namesUpload(request, sent) && std::exchange(isFirst, false))
+                    service.remove(0, service.rows(0)[0]["GlobalID"].toString());
+                else if (request == Request::Synchronize && !unwanted.isEmpty())
+                    service.removeAttachment(unwanted[0]["GLOBALID"].toString());
+                return {};
+            });
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 4);
+        QCOMPARE(service.attachments().size(), 1);
+        QCOMPARE(service.attachments()[0]["ATT_NAME"].toString(), "girth.txt");
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
@@ -669,10 +796,7 @@ private slots:
         service.edit(FeatureService::Observations,
                      {{"GlobalID", service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
         service.chooseTroubles({});
-        SyncGeodatabaseParameters download = outing.geodatabase->syncGeodatabaseParameters();
-        download.setSyncDirection(SyncDirectionDownload);
-        outing.task->syncGeodatabase(download, outing.geodatabase.get());
-        QCOMPARE(outing.end(), "done");
+        QCOMPARE(outing.sync(SyncDirectionDownload), "done");
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(service.rows(FeatureService::Observations)[0]["Note"].toString(), "second");
         QVERIFY(!outing.geodatabase->hasLocalEdits());
