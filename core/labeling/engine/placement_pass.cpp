@@ -261,6 +261,10 @@ struct Trial {
     bool avoids_land = false;     // whether one in an area may not lie on others
     bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
+
+    // Of a label for which this one would move aside, or null.
+    const Footprint* kept_clear = nullptr;
+
     Render_position render_position;
     Footprint footprint;
     Footprint with_margin;    // no label that was placed before may lie on this
@@ -287,6 +291,8 @@ public:
             label->pending_commit = false;
         for (Label_2D* label : hidden_)
             label->visible = label->need_review = true;
+        for (Label_2D* label : without_gap_)
+            label->seeks_gap = false;
     }
 
     // The layer learns only where labels are in the end, or else some would move to and fro.
@@ -315,6 +321,11 @@ private:
             if (!place_families_(cancel_requested))
                 return false;
         }
+        if (!without_gap_.empty()) {
+            place_in_gaps_();
+            if (!place_families_(cancel_requested))
+                return false;
+        }
         return true;
     }
 
@@ -322,7 +333,9 @@ private:
         first,
         rest,        // those that a symbol keeps off their place, and those that make room
         large_areas, // that are left without a name
-        last,        // the names of points that these have moved
+        moved,       // the names of points that these have moved
+        gaps,        // for names of points that have found no place with room around it
+        last,        // what these have moved
     };
 
     // What comes first is smaller.
@@ -335,7 +348,7 @@ private:
     // Whether it still looks for a place. One that has made room for another can be listed twice,
     // and would keep itself from the place that it has found.
     static bool is_open_(const Label_2D& label) {
-        return label.need_review && !label.pending_commit;
+        return label.need_review && !label.pending_commit && !label.seeks_gap;
     }
 
     bool place_families_(const std::atomic<bool>& cancel_requested) {
@@ -434,6 +447,33 @@ private:
                 if (label.may_stick_out && place_on_piece_(label))
                     break;
         }
+        stage_ = Stage::moved;
+    }
+
+    // Names around points that have found no place, or only one where the edge of the view cuts
+    // them, come closer to others. If that is not enough, another such name moves aside.
+    void place_in_gaps_() {
+        for (Label_2D* label : std::exchange(without_gap_, {})) {
+            const bool is_cut = label->pending_commit;
+            if (!std::exchange(label->seeks_gap, false) || (!is_cut && !is_open_(*label)))
+                continue;
+            stage_ = Stage::gaps;
+            trial_.is_close = true;
+            label->pending_commit = false;
+            const bool may_show = is_cut || !obstacles_.is_duplicate_already_placed(*label->family);
+            if (may_show && place_on_piece_(*label)) {
+                stage_ = Stage::last;
+                for (Label_2D* other : std::exchange(moved_aside_, {})) {
+                    trial_.is_close = moves_around_symbols_(*other);
+                    place_label_(*other);
+                }
+            } else if (is_cut) {
+                label->pending_commit = true;
+            } else {
+                give_up_(*label);
+            }
+        }
+        trial_.is_close = false;
         stage_ = Stage::last;
     }
 
@@ -521,7 +561,8 @@ private:
         for (Label_2D& label : family.labels) {
             const bool may_lie_aside = std::exchange(label.may_lie_aside, false);
             const bool may_move =
-                is_polygon(own) || (is_point(own) && (!label.is_placed() || label.position != own));
+                is_polygon(own) ||
+                (is_point(own) && (!label.is_placed() || label.position != own || label.is_in_gap));
             if (has_new_features && !label.holds_place && may_move) {
                 label.mark_for_review();
                 if (!label.showed_before)
@@ -652,10 +693,15 @@ private:
         if (is_one_of_several && is_along_line(label.family->placement_position()) &&
             is_longer_than_piece_(label))
             return without_room_.push_back({&label, false});
-        if (place_on_piece_(label))
+        if (place_on_piece_(label)) {
+            if (may_seek_gap_(label) && is_cut_(label.family->label_class, label.footprint))
+                seek_gap_(label);
             return;
+        }
         if (trial_.is_kept_off && waits_for_rest_(label))
             return waiting_.push_back(&label);
+        if (may_seek_gap_(label))
+            return seek_gap_(label);
         if (is_in_pieces || trial_.meets_bends)
             return without_room_.push_back({&label, trial_.meets_bends});
         give_up_(label);
@@ -716,6 +762,16 @@ private:
         return false;
     }
 
+    bool may_seek_gap_(const Label_2D& label) const {
+        return (stage_ == Stage::rest || stage_ == Stage::moved) && moves_around_symbols_(label) &&
+               !label.family->label_class.has_given_position();
+    }
+
+    void seek_gap_(Label_2D& label) {
+        label.seeks_gap = true;
+        without_gap_.push_back(&label);
+    }
+
     void give_up_(Label_2D& label) {
         label.position.reset();
         dismiss_(label);
@@ -738,6 +794,7 @@ private:
         label.is_aside = trial_.is_aside;
         label.outranks_points = is_polygon(position) && is_larger_than_name_(*label.family);
         label.winds = trial_.winds;
+        label.is_in_gap = trial_.is_close;
         label.footprint = trial_.footprint;
         const Label_class& label_class = label.family->label_class;
         label.render_position.minscale =
@@ -755,16 +812,30 @@ private:
                 hide_(other);
     }
 
+    bool gives_way_(const Label_2D& other, const Label_family& family) const {
+        switch (stage_) {
+        case Stage::large_areas:
+            return may_go_elsewhere_(*other.family);
+        case Stage::gaps:
+            return yields_place_(other, family) || (may_go_elsewhere_(*other.family) &&
+                                                    rank_of_(family) <= rank_of_(*other.family) &&
+                                                    !(rules_.is_view_moving && other.holds_place));
+        case Stage::moved:
+        case Stage::last:
+            return false;
+        default:
+            return yields_place_(other, family);
+        }
+    }
+
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
     // looks for another place when its turn comes.
-    bool gives_way_(const Label_2D& other, const Label_family& family) const {
-        if (stage_ == Stage::large_areas)
-            return may_go_elsewhere_(*other.family);
-        return stage_ != Stage::last && rank_of_(family) < rank_of_(*other.family) &&
-               !(other.outranks_points && may_go_elsewhere_(family)) &&
+    bool yields_place_(const Label_2D& other, const Label_family& family) const {
+        return !(other.outranks_points && may_go_elsewhere_(family)) &&
+               rank_of_(family) < rank_of_(*other.family) &&
                (rules_.height_of(family.label_class) >
                     rules_.height_of(other.family->label_class) ||
-                (stage_ == Stage::rest && !other.holds_place));
+                (stage_ != Stage::first && !other.holds_place));
     }
 
     // Whether it is the name of a point, and its class leaves open where it goes and when.
@@ -790,7 +861,10 @@ private:
         obstacles_.any_label_under(footprint, [&](Label_2D& other) {
             other.mark_for_review();
             other.pending_commit = false;
-            by_rank_[rank_of_(*other.family)].push_back(other.family);
+            if (stage_ == Stage::gaps)
+                moved_aside_.push_back(&other);
+            else
+                by_rank_[rank_of_(*other.family)].push_back(other.family);
             return false;
         });
     }
@@ -896,19 +970,16 @@ private:
 
     // Its own place comes first, then the last one. One that costs no other label its own comes
     // before one that does, and of these, one where the edge of the view does not cut the label,
-    // and then one that leaves room beside points without a label. Before it is cut, it comes
-    // closer to others.
+    // and then one that leaves room beside points without a label.
     std::optional<Label_position> find_place_around_(const Label_2D& label, Trial& trial) const {
         const Label_class& label_class = label.family->label_class;
         const Label_position own = label.family->placement_position();
         const auto fits_at = [&](Label_position position) {
             return can_place_at_position_(label, position, {}, trial);
         };
-        const auto is_cut = [&] {
-            return avoids_edge_(label_class) && !is_in_view(trial.footprint, extent_, true);
-        };
         const bool fits_own = fits_at(own);
-        if (fits_own && !is_cut())
+        if (fits_own && !is_cut_(label_class, trial.footprint) &&
+            !(stage_ == Stage::gaps && trial.needs_room))
             return own;
         trial.is_kept_off = trial.is_kept_off || may_leave_place_(label, trial);
         if (!trial.is_kept_off)
@@ -916,15 +987,15 @@ private:
         if (stage_ == Stage::first)
             return std::nullopt;
 
-        constexpr int cost_of_cut = 2;
         std::optional<Label_position> best;
-        int least_cost = 0;
+        int least_cost = impossible;
         const auto is_good_at = [&](Label_position position) {
             if (!fits_at(position))
                 return false;
-            const int cost = 4 * int(trial.needs_room) + cost_of_cut * int(is_cut()) +
+            const int cost = cost_of_room_(label, trial) +
+                             2 * int(is_cut_(label_class, trial.footprint)) +
                              int(obstacles_.crowds_feature(label, trial.with_margin));
-            if (!best || cost < least_cost) {
+            if (cost < least_cost) {
                 least_cost = cost;
                 best = position;
             }
@@ -935,16 +1006,6 @@ private:
         if ((label.position && *label.position != own && is_good_at(*label.position)) ||
             std::ranges::any_of(other_places_around(own), is_good_at))
             return best;
-        if (least_cost & cost_of_cut) {
-            trial.is_close = true;
-            const auto places = other_places_around(own);
-            const auto place = std::ranges::find_if(places, [&](Label_position position) {
-                return fits_at(position) && !trial.needs_room && !is_cut();
-            });
-            trial.is_close = false;
-            if (place != places.end())
-                return *place;
-        }
         return best && fits_at(*best) ? best : std::nullopt;
     }
 
@@ -959,6 +1020,61 @@ private:
             !trial.needs_room;
         trial.is_close = false;
         return fits;
+    }
+
+    static constexpr int impossible = 1000;
+
+    // What it costs others that the label lies as the trial says. To fill a gap, one name of a
+    // point may move aside.
+    int cost_of_room_(const Label_2D& label, const Trial& trial) const {
+        constexpr int cost_of_label = 4;
+        if (!trial.needs_room)
+            return 0;
+        if (stage_ != Stage::gaps)
+            return cost_of_label;
+        std::vector<Label_2D*> others;
+        obstacles_.any_label_under(trial.with_margin, [&](Label_2D& other) {
+            if (std::ranges::find(others, &other) == others.end())
+                others.push_back(&other);
+            return false;
+        });
+        const auto is_of_point = [](const Label_2D* other) {
+            return is_point(other->family->placement_position());
+        };
+        const bool are_several_points = std::ranges::count_if(others, is_of_point) > 1;
+        int cost = 1;
+        for (Label_2D* other : others) {
+            if ((are_several_points && is_of_point(other)) ||
+                !can_move_aside_(*other, trial.footprint)) {
+                if (!yields_place_(*other, *label.family))
+                    return impossible;
+                cost = cost_of_label;
+            }
+        }
+        return cost;
+    }
+
+    // Whether it finds another place that keeps clear of the footprint and costs no other label
+    // its own.
+    bool can_move_aside_(Label_2D& label, const Footprint& footprint) const {
+        if (label.spans_pieces)
+            return false;
+        Trial trial;
+        trial.part = &label.get_geometry();
+        trial.is_close = moves_around_symbols_(label);
+        trial.winds = label.winds;
+        trial.kept_clear = &footprint;
+        const bool is_pending = std::exchange(label.pending_commit, false);
+        const bool needed_review = std::exchange(label.need_review, true);
+        const auto position = find_position_(label, trial);
+        label.pending_commit = is_pending;
+        label.need_review = needed_review;
+        return position && !is_cut_(label.family->label_class, trial.footprint);
+    }
+
+    // Whether the edge of the view cuts a name that could have gone elsewhere.
+    bool is_cut_(const Label_class& label_class, const Footprint& footprint) const {
+        return avoids_edge_(label_class) && !is_in_view(footprint, extent_, true);
     }
 
     bool avoids_edge_(const Label_class& label_class) const {
@@ -1246,9 +1362,11 @@ private:
         add_margin_(label_class.get_num_label_buffer_pixels() * share, trial);
         if (obstacles_.any_label_under(trial.with_margin,
                                        [&](const Label_2D& other) {
-                                           trial.needs_room = gives_way_(other, family);
+                                           trial.needs_room =
+                                               !trial.kept_clear && gives_way_(other, family);
                                            return !trial.needs_room;
                                        }) ||
+            (trial.kept_clear && trial.with_margin.overlaps(*trial.kept_clear, view_.wrap_width)) ||
             obstacles_.overlaps_taken_area(trial.footprint) ||
             (is_along_line(position) && stands_beside_itself_(label, trial.footprint)))
             return false;
@@ -1385,6 +1503,8 @@ private:
     std::vector<Label_2D*> hidden_;
     Stage stage_ = Stage::first;
     std::vector<Label_2D*> waiting_;
+    std::vector<Label_2D*> without_gap_;
+    std::vector<Label_2D*> moved_aside_;
     std::vector<Label_family*> large_areas_;
     std::vector<std::pair<Label_2D*, bool>> without_room_; // and whether that is because of bends
 

@@ -35,7 +35,7 @@ struct Label_2D {
 
     void mark_for_review() {
         need_review = true;
-        holds_place = outranks_points = false;
+        holds_place = outranks_points = seeks_gap = false;
     }
 
     // Whether others have to keep clear of its footprint.
@@ -56,6 +56,8 @@ struct Label_2D {
     bool pending_commit = false; // the running pass has placed it but not yet shown
     bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
     bool outranks_points = false; // it makes no room for names of points that may go elsewhere
+    bool seeks_gap = false;       // it has found no place that is clear of others
+    bool is_in_gap = false;       // it stands closer to others than names do elsewhere
     bool is_aside = false;        // a symbol has moved it off its centre, to which it returns
     bool may_lie_aside = false;   // the view has come to rest elsewhere since it got its place
     bool spans_pieces = false;    // it lies on the joined lines of its connection set

@@ -677,6 +677,41 @@ TEST_F(Label_engine_test, a_name_comes_closer_to_another_before_the_edge_of_the_
     EXPECT_EQ(shown().size(), 2u);
 }
 
+TEST_F(Label_engine_test, a_name_that_would_be_left_out_comes_closer_or_has_another_move_aside) {
+    const auto make_towns = [] {
+        const auto towns = Label_class::create(std::make_shared<Block_symbol>(), "[Name]");
+        towns->set_stacking(Label_class::Stacking::no_stacking);
+        return towns;
+    };
+    const auto fixed = std::make_shared<Row_source>();
+    const int fixed_id = engine.schedule_add_data_source(Label_engine::Source_ptr(fixed));
+    engine.schedule_add_label_class(block_class(point_center_center), fixed_id);
+    fixed->rows = {{1, {"aa", {{-16, 6}}, false}}, {2, {"und", {{0, -8}}, false}}};
+    const auto towns = std::make_shared<Row_source>();
+    const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
+    engine.schedule_add_label_class(make_towns(), towns_id);
+    towns->rows = {{1, {"Mid", {{0, 0}}}}};
+
+    // The neighbour's name stands 7 pixels from the only free place, and then on that.
+    for (const double x : {37.0, 25.0}) {
+        for (const auto& [level, is_given, count] :
+             {std::tuple{Label_class::Priority_level::priority_automatic, false, 4u},
+              {Label_class::Priority_level::priority_automatic, true, x > 30 ? 4u : 3u},
+              {Label_class::Priority_level::priority_high, false, x > 30 ? 4u : 3u}}) {
+            const auto neighbour = make_towns();
+            if (is_given)
+                neighbour->set_placement_position(point_above_right);
+            neighbour->set_label_priority_level(level);
+            const int id = engine.schedule_add_label_class(neighbour, source_id);
+            source->rows = {{1, {"East", {{x, -6}}}}};
+            show(whole_view);
+            EXPECT_EQ(shown().size(), count) << x << ' ' << is_given << ' ' << int(level);
+            engine.schedule_remove_label_class(id);
+            engine.update_labels();
+        }
+    }
+}
+
 TEST_F(Label_engine_test, features_are_read_again_once_the_world_wraps_around) {
     add_class(block_class(point_center_center));
     source->rows = {{1, {"atoll", {{490, 0}}, true, {{-490, 0}}}}}; // in two pieces
