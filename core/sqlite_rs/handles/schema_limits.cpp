@@ -20,7 +20,7 @@ using std::chrono::nanoseconds;
 constexpr nanoseconds free_time_to_read = std::chrono::seconds(10);
 constexpr nanoseconds free_time_to_change = std::chrono::minutes(2);
 constexpr nanoseconds free_time_of_a_window_to_read = std::chrono::seconds(1);
-constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(10);
+constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(3);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
 constexpr int longest_pattern = 1000; // each of its characters can cost a look at the whole value

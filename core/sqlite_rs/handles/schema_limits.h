@@ -43,8 +43,9 @@ public:
     int step(sqlite3_stmt* statement, bool may_take_long);
 
     // For the thread of an app's window, which must not hang. From then on its steps have a second
-    // to read, a little more in a larger file, and less after each that took too long; and some
-    // seconds to change rows, but after the first change that took too long only one or less.
+    // to read, a little more in a larger file, and less after each that took too long; and three to
+    // change rows, with all that a larger file needs, but after the first change that took too long
+    // only one or less.
     static void let_no_window_hang_on_this_thread();
     static bool is_thread_of_window();
 
