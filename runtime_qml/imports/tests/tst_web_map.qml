@@ -66,6 +66,7 @@ MapTestCase {
     Component { id: searches; WebMapSearch {} }
     Component { id: finders; WebMapIdentify {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
+    Component { id: framedPopups; WebMapPopupView { id: framed; fieldDelegate: Item { WebMapPopupField { fieldInfo: modelData; attributes: framed.attributes } } } }
     Component { id: countedItems; Item { Component.onCompleted: errors.push("shown") } }
 
     function squares(color) {
@@ -516,11 +517,15 @@ MapTestCase {
         compare(value.text, report.replace(/\n/g, "<br>"))
     }
 
+    function test_theTextsOfAPopupShareALimit_data() {
+        return [{ tag: "own", view: popups }, { tag: "with the app's delegate", view: framedPopups }]
+    }
+
     // One text that is listed again and again must not fill the memory, nor hide the others.
-    function test_theTextsOfAPopupShareALimit() {
+    function test_theTextsOfAPopupShareALimit(row) {
         const shownIn = item => Array.from(item.children).reduce(
             (texts, child) => texts.concat(shownIn(child)), item.objectName === "value" ? [item.text.replace(/\u200b/g, "").length] : [])
-        const popup = createTemporaryObject(popups, test, {
+        const popup = createTemporaryObject(row.view, test, {
             attributes: { Note: "a".repeat(40000), Faces: "\u{1f468}".repeat(40000), Name: "oak" },
             popupInfo: { fieldInfos: ["Name", "Note", "Note", "Note", "Note", "Faces", "Name"].map(fieldName => ({ fieldName, visible: true })) } })
         compare(shownIn(popup), [3, 40000, 40000, 19998, 101, 3, 3])

@@ -172,6 +172,12 @@ function sharesOfTexts(entries) {
     })
 }
 
+// How many letters an entry of a popup may show. The view tells it in the entry, for any delegate to find.
+function mostLettersOf(info) {
+    const share = lookUp(info, "mostLetters")
+    return share > 0 ? Math.min(share, Controls.mostLetters) : Controls.mostLetters
+}
+
 function attributeOf(fieldInfo, attributes) {
     const value = lookUp(attributes, lookUp(fieldInfo, "fieldName"))
     return isDefined(value) ? value : lookUp(attributes, lookUp(fieldInfo, "label"))

@@ -13,8 +13,8 @@ Column {
     property var attributes
     // Shown in place of a link's address.
     property string linkText
-    // How much is shown of the value, and of its label. An emoji counts as 50.
-    property int mostLetters: Controls.mostLetters
+    // How much is shown of the value, and of its label. An emoji counts as 50. In a popup it follows from the `fieldInfo`.
+    property int mostLetters: JS.mostLettersOf(fieldInfo)
     // The font of the label, which is the attribute's name for people.
     property alias labelFont: label.font
     // Dark grey at first.

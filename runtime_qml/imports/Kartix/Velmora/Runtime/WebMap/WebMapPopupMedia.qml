@@ -15,8 +15,8 @@ Column {
     property var attributes
     // The popup's "fieldInfos". They tell how the title and the caption show numbers and dates.
     property var fieldInfos: []
-    // How much is shown of the title, and of the caption. An emoji counts as 50.
-    property int mostLetters: Controls.mostLetters
+    // How much is shown of the title, and of the caption. An emoji counts as 50. In a popup it follows from the `mediaInfo`.
+    property int mostLetters: JS.mostLettersOf(mediaInfo)
 
     spacing: 5
 

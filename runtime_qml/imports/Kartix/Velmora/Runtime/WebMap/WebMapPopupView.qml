@@ -19,21 +19,20 @@ Rectangle {
                                                 JS.listAt(popupInfo, "fieldInfos"))
     // Whether the `title` shows.
     property bool titleVisible: true
-    // What shows one attribute. Its `modelData` is an entry of the popup's "fieldInfos".
+    // What shows one attribute. Its `modelData` is an entry of the popup's "fieldInfos", and has in
+    // `mostLetters` how much to show. A WebMapPopupField heeds that by itself.
     property Component fieldDelegate: WebMapPopupField {
         width: column.width
         fieldInfo: modelData
         attributes: view.attributes
         linkText: view.linkText
-        mostLetters: internal.shares[index] || 0
     }
-    // What shows one picture. Its `modelData` is an entry of the popup's "mediaInfos".
+    // What shows one picture. Its `modelData` is an entry of the popup's "mediaInfos", with `mostLetters`, too.
     property Component mediaDelegate: WebMapPopupMedia {
         width: column.width
         mediaInfo: modelData
         attributes: view.attributes
         fieldInfos: JS.listAt(view.popupInfo, "fieldInfos")
-        mostLetters: internal.shares[internal.fields.length + index] || 0
     }
 
     width: 200
@@ -45,10 +44,13 @@ Rectangle {
 
         readonly property var fields: JS.firstOf(JS.listAt(view.popupInfo, "fieldInfos"), JS.mostFields, "fields")
         readonly property var pictures: JS.firstOf(JS.listAt(view.popupInfo, "mediaInfos"), JS.mostPictures, "pictures")
-        // How many letters each of them may show.
         readonly property var shares: JS.sharesOfTexts(
             fields.map(info => [JS.ifString(info.label), JS.fieldText(info, view.attributes)]).concat(
                 pictures.map(info => ["title", "caption"].map(key => JS.mediaText(info, key, view.attributes, fields)))))
+
+        function withShares(infos, shares) {
+            return infos.map((info, index) => Object.assign({}, info, { mostLetters: shares[index] }))
+        }
     }
 
     Flickable {
@@ -76,11 +78,11 @@ Rectangle {
             Rectangle { width: parent.width; height: 1; color: "darkgrey"; visible: heading.visible }
 
             Repeater {
-                model: internal.fields
+                model: internal.withShares(internal.fields, internal.shares)
                 delegate: view.fieldDelegate
             }
             Repeater {
-                model: internal.pictures
+                model: internal.withShares(internal.pictures, internal.shares.slice(internal.fields.length))
                 delegate: view.mediaDelegate
             }
         }
