@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <iostream>
 #include <limits>
+#include <set>
 #include <unordered_map>
 
 namespace Sample_data::Town {
@@ -33,15 +34,48 @@ struct Feature {
     double room = 0; // for a label, in map units
 };
 
+// Null if the theme leaves such elements out.
+const Kind* kind_of(const Theme& theme, const Osm::Tags& tags) {
+    if (tags.empty() || (theme.shape == Shape_kind::point && !tags.has("name")))
+        return nullptr;
+    const auto kind = std::ranges::find_if(
+        theme.kinds, [&](const Kind& candidate) { return candidate.matches(tags); });
+    return kind == theme.kinds.end() ? nullptr : &*kind;
+}
+
 void collect(const Theme& theme, const auto& elements, const auto& shape_of,
              std::vector<Feature>& features) {
     for (const auto& element : elements) {
-        if (element.tags.empty() || (theme.shape == Shape_kind::point && !element.tags.has("name")))
-            continue;
-        const auto kind = std::ranges::find_if(
-            theme.kinds, [&](const Kind& candidate) { return candidate.matches(element.tags); });
-        if (const Shape shape = kind != theme.kinds.end() ? shape_of(element) : nullptr)
-            features.push_back({shape, &*kind, &element.tags});
+        const Kind* const kind = kind_of(theme, element.tags);
+        if (const Shape shape = kind ? shape_of(element) : nullptr)
+            features.push_back({shape, kind, &element.tags});
+    }
+}
+
+// The tags of an area with holes may stand at its outline, at the relation, or at both. In each
+// case the outline is no area of its own, which would fill the holes.
+void collect_areas(const Theme& theme, const Osm::Extract& extract, const Shapes& shapes,
+                   std::vector<Feature>& features) {
+    std::set<std::pair<const Osm::Way*, const Kind*>> outlines;
+    for (const Osm::Relation& relation : extract.relations) {
+        const std::vector<const Osm::Way*> outline = shapes.outline_of(relation);
+        const bool has_only_type = relation.tags.size() == 1;
+        const auto way = std::ranges::find_if(
+            outline, [&](const Osm::Way* candidate) { return kind_of(theme, candidate->tags); });
+        const Osm::Tags& tags =
+            has_only_type && way != outline.end() ? (*way)->tags : relation.tags;
+        const Kind* const kind = kind_of(theme, tags);
+        if (const Shape shape = kind ? shapes.area(relation) : nullptr) {
+            features.push_back({shape, kind, &tags});
+            for (const Osm::Way* part : outline)
+                outlines.emplace(part, kind);
+        }
+    }
+    for (const Osm::Way& way : extract.ways) {
+        const Kind* const kind = kind_of(theme, way.tags);
+        if (const Shape shape =
+                kind && !outlines.contains({&way, kind}) ? shapes.area(way) : nullptr)
+            features.push_back({shape, kind, &way.tags});
     }
 }
 
@@ -159,10 +193,8 @@ std::vector<Feature> features_of(const Theme& theme, const Osm::Extract& extract
 
     const auto point = [&](const Osm::Node& node) { return shapes.point(node.position); };
     const auto line = [&](const Osm::Way& way) { return shapes.line(way); };
-    const auto area = [&](const auto& element) { return shapes.area(element); };
     if (theme.shape == Shape_kind::area) {
-        collect(theme, extract.ways, area, features);
-        collect(theme, extract.relations, area, features);
+        collect_areas(theme, extract, shapes, features);
         std::ranges::stable_sort(features, std::greater(), [](const Feature& feature) {
             return feature.shape->calculate_area_2D();
         });

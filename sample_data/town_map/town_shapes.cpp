@@ -96,20 +96,29 @@ Shape Shapes::area(const Osm::Way& way) const {
     return way.is_closed() ? area_of_({way.positions}) : nullptr;
 }
 
-Shape Shapes::area(const Osm::Relation& relation) const {
+std::vector<const Osm::Way*> Shapes::members_(const Osm::Relation& relation, bool inner) const {
+    std::vector<const Osm::Way*> ways;
     if (relation.tags.get("type") != "multipolygon")
-        return nullptr;
-    std::vector<Line> outer;
-    std::vector<Line> inner;
+        return ways;
     for (const Osm::Member& member : relation.members) {
         const bool is_way = member.kind == Osm::Member::Kind::way;
         const Osm::Way* way = is_way ? extract_.find_way(member.id) : nullptr;
-        if (way && way->positions.size() > 1)
-            (member.role == "inner" ? inner : outer).push_back(way->positions);
+        if (way && way->positions.size() > 1 && (member.role == "inner") == inner)
+            ways.push_back(way);
     }
-    std::vector<Line> rings = rings_of(std::move(outer));
-    if (!rings.empty())
-        std::ranges::move(rings_of(std::move(inner)), std::back_inserter(rings));
+    return ways;
+}
+
+Shape Shapes::area(const Osm::Relation& relation) const {
+    std::vector<Line> rings;
+    for (const bool inner : {false, true}) {
+        std::vector<Line> lines;
+        for (const Osm::Way* way : members_(relation, inner))
+            lines.push_back(way->positions);
+        std::ranges::move(rings_of(std::move(lines)), std::back_inserter(rings));
+        if (rings.empty())
+            return nullptr;
+    }
     return area_of_(rings);
 }
 

@@ -37,9 +37,15 @@ public:
     Shape area(const Osm::Way& way) const;
     Shape area(const Osm::Relation& relation) const;
 
+    // The ways around a multipolygon, without those around its holes. None for other relations.
+    std::vector<const Osm::Way*> outline_of(const Osm::Relation& relation) const {
+        return members_(relation, false);
+    }
+
 private:
     using Line = std::vector<Osm::Position>;
 
+    std::vector<const Osm::Way*> members_(const Osm::Relation& relation, bool inner) const;
     std::vector<Geometry::Point_2D> projected_(const Line& line) const;
     Shape area_of_(const std::vector<Line>& rings) const;
     Shape clipped_(const Shape& shape) const;
