@@ -86,6 +86,20 @@ QJsonDocument parsed(const QByteArray& json, const char* function) {
     return document;
 }
 
+// A number, a text, true, false or null by itself, which Qt 5 reads only within a list. Invalid for
+// anything else.
+QVariant bareValue(const QByteArray& json, bool convertNulls) {
+    const QByteArray start = json.trimmed().left(1);
+    if (start.isEmpty() || !QByteArrayLiteral("\"-0123456789tfn").contains(start) ||
+        JsonUtility::isTooLarge(json))
+        return {};
+    const QJsonArray array = QJsonDocument::fromJson('[' + json + ']').array();
+    if (array.size() != 1)
+        return {};
+    return convertNulls && array[0].isNull() ? QVariant::fromValue(nullptr)
+                                             : plainVariant(array[0]);
+}
+
 bool mayHoldNull(const QString& json) {
     return json.contains(QLatin1String("null"));
 }
@@ -153,6 +167,8 @@ QVariantMap JsonUtility::toVariantMap(const QString& json) {
 QVariant JsonUtility::toVariant(const QByteArray& json, bool convertNulls) {
     if (json.isEmpty())
         return QVariantMap();
+    if (const QVariant value = bareValue(json, convertNulls); value.isValid())
+        return value;
     const QJsonDocument document = parsed(json, Q_FUNC_INFO);
     if (document.isArray()) {
         const QVariantList list = plainVariant(document.array()).toList();

@@ -34,7 +34,7 @@ public:
 
     static QVariantMap toVariantMap(const QByteArray& json, bool convertNulls);
     static QVariantMap toVariantMap(const QString& json);
-    // A map or a list.
+    // A map, a list or a bare value. An empty map for what is no JSON.
     static QVariant toVariant(const QByteArray& json, bool convertNulls);
     // Invalid for an empty text.
     static QVariant toVariant(const QString& json);

@@ -136,6 +136,8 @@ public:
     double rotation() const;
     // Where a turn that is under way leads.
     double coming_rotation() const;
+    // Ends animations at once, where they lead.
+    void finish_moves();
 
     // The rotation at which true north is up at the middle of the view.
     double north_up_rotation() const;

@@ -161,6 +161,23 @@ double Map_impl::coming_rotation() const {
         core_->map_animator()->turn_target());
 }
 
+void Map_impl::finish_moves() {
+    Core_map::Map_animator& animator = *core_->map_animator();
+    const auto view = core_->display_properties();
+    const bool is_moving = animator.is_zooming() || animator.is_panning() || animator.is_rotating();
+    if (!ready_ || !view || !is_moving)
+        return;
+    const auto end = animator.destination_of(*view);
+    const double orientation = animator.turn_target();
+    animator.stop_all_animations();
+    core_->set_orientation(orientation);
+    if (end) {
+        core_->set_units_per_pixel(end->units_per_pixel());
+        core_->set_map_anchor(end->map_anchor().x, end->map_anchor().y);
+    }
+    report_extent();
+}
+
 double Map_impl::north_up_rotation() const {
     return Core_map::direction_of_north(core_->spatial_reference(), core_->map_anchor());
 }

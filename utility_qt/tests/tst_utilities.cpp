@@ -348,6 +348,11 @@ private slots:
         QCOMPARE(JsonUtility::toString(converted), json);
         QCOMPARE(JsonUtility::toVariant(QString("[1,2]")).toList().size(), 2);
         QCOMPARE(JsonUtility::toVariant(QString("{")), QVariant(QVariantMap()));
+        QCOMPARE(JsonUtility::toVariant(QString(" 12\n")), QVariant(12.0));
+        QCOMPARE(JsonUtility::toVariant(QString("\"shut, \\\"today\\\"\"")),
+                 QVariant("shut, \"today\""));
+        QCOMPARE(JsonUtility::toVariant(QString("null")), QVariant::fromValue(nullptr));
+        QCOMPARE(JsonUtility::toVariant(QString("12, 13")), QVariant(QVariantMap()));
     }
 
     void tellsWhatJsonWouldFillTheMemory() {

@@ -360,6 +360,18 @@ MapTestCase {
         compare(map.mapRotation, 160)
     }
 
+    function test_aMapThatLeavesItsWindowTellsWhereItsMovesLead() {
+        const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate})
+        const scale = map.mapScale, told = {}
+        map.mapRotationChanged.connect(() => told.rotation = map.mapRotation)
+        map.mapScaleChanged.connect(() => told.scale = map.mapScale)
+        map.mapRotation = 90
+        map.zoom(0.25)
+        map.parent = null
+        fuzzyCompare(told.rotation, 90, 1e-9)
+        fuzzyCompare(scale / told.scale, 4, 1e-9)
+    }
+
     function test_theMapGlidesOnlyForMovesThatStandAlone_data() {
         const at = step => ({ x: step * 1e5, y: 0 })
         return [

@@ -221,6 +221,9 @@ void Map_quick_item_impl::itemChange(ItemChange change, const ItemChangeData& da
         return;
     disconnect(context_teardown_); // the former window's may go before a new node comes
     is_window_touched_ = false;
+    Map_impl* const impl = map_impl_();
+    if (impl && !data.window)
+        impl->finish_moves(); // settings and the like keep the view of a page that closes
 }
 
 void Map_quick_item_impl::run_() {
