@@ -71,7 +71,7 @@ DialogTest {
     function test_addsAPortalAndSignsIn() {
         openDialog()
         for (const address of [server.url(""), server.url("/")]) {
-            server.answer("*/sharing/rest/portals/self", { json: { name: address.endsWith("/") ? "Spare" : "Town" } })
+            server.answer("*/sharing/rest/portals/self", { json: { name: address.endsWith("/") ? "Spare".padEnd(9000, "!") : "Town" } })
             if (!find("Portals"))
                 click("gear.png")
             tryVerify(() => !find("Welcome")) // the page has slid in
@@ -82,8 +82,9 @@ DialogTest {
         }
         mouseClick(waitFor("Town"))
         click("trash_bin.png") // of the middle row: the one below takes its place
-        compare([portal.name, settings.value("Portal/name")], ["Spare", "Spare"])
-        compare(JSON.parse(settings.value("Portal/portals")).map(entry => entry.name), ["Kartix Online", "Spare"])
+        const spare = "Spare".padEnd(200, "!")
+        compare([portal.name, settings.value("Portal/name")], [spare, spare])
+        compare(JSON.parse(settings.value("Portal/portals")).map(entry => entry.name), ["Kartix Online", spare])
         click("back.png")
         tryVerify(() => !find("Portals"))
 
@@ -115,7 +116,7 @@ DialogTest {
 
         portal = createTemporaryObject(portals, test)
         openDialog()
-        compare([dialog.username, dialog.password, dialog.title], ["ann", "", "Sign in to Spare"])
+        compare([dialog.username, dialog.password, dialog.title], ["ann", "", "Sign in to " + spare])
         click("Cancel")
         verify(!dialog.visible)
     }

@@ -28,15 +28,16 @@ Rectangle {
     // `reply` is the portal's description of itself.
     function add(address, reply) {
         if (reply.error || Object.keys(reply).length === 0) {
-            addPortalError.text = reply.error && reply.error.message || qsTr("This is not the address of a portal")
+            addPortalError.text = String(reply.error && reply.error.message || qsTr("This is not the address of a portal")).slice(0, 4000)
             return
         }
         if (reply.isPortal && !reply.supportsSceneServices) {
             addPortalError.text = qsTr("Quenfor requires that Portal for Kartix 10.3.1 is configured with a Hosted Server and Kartix Data Store")
             return
         }
-        portals.append({ name: String(reply.name || (reply.portalName ? reply.portalName + " (" + address + ")" : address)),
-                         url: address, ignoreSslErrors: sslCheckBox.checked, isPortal: Boolean(reply.isPortal) })
+        // A name without end would hold up the dialog each time it opens.
+        const name = String(reply.name || (reply.portalName ? reply.portalName + " (" + address + ")" : address)).slice(0, 200)
+        portals.append({ name, url: address, ignoreSslErrors: sslCheckBox.checked, isPortal: Boolean(reply.isPortal) })
         dialog.writePortals()
         choose(portals.count - 1)
         portalUrlField.text = ""
