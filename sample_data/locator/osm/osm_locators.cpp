@@ -437,8 +437,9 @@ void add_beginnings(Field& field, const char* least_score = c_least_score_of_beg
                               {bare(input()), constant(c_last_of_shortest_beginning, Type::number),
                                constant("1", Type::number)}),
                          constant("="), constant("")});
-    field.score = call("Select", {call("OpOr", {is_like, is_shorter}), *field.score,
-                                  constant(least_score, Type::number)});
+    const Value counts_alone =
+        call("OpOr", {is_like, call("OpOr", {is_shorter, is_no_beginning(field.name)})});
+    field.score = call("Select", {counts_alone, *field.score, constant(least_score, Type::number)});
 }
 
 // Begins a locator whose first fields are a name, the postcode, the city and the locality. The

@@ -343,6 +343,25 @@ Value likeness(const std::string& field_name) {
                 {{"CharacterTable", c_likeness_table}});
 }
 
+Value is_no_beginning(const std::string& field_name) {
+    const auto part = [](const Value& text, std::size_t start, std::size_t length) {
+        return call("Substring", {bare(text), constant(std::to_string(start), Type::number),
+                                  constant(std::to_string(length), Type::number)});
+    };
+    const auto is_below = [](const Value& score, const char* limit) {
+        return call("Compare", {score, constant("<"), constant(limit, Type::number)});
+    };
+    const Value is_short =
+        call("Compare", {part(input(), c_shortest_beginning, 1), constant("="), constant("")});
+    const Value likeness_of_beginning = call(
+        "CalculateScore",
+        {part(input(), 0, c_shortest_beginning), part(field(field_name), 0, c_shortest_beginning)},
+        {{"CharacterTable", c_likeness_table}});
+    // A short name may be whole, and lack a letter. Accents may be left out.
+    return call("OpAnd", {is_short, call("OpAnd", {is_below(likeness(field_name), "0.7"),
+                                                   is_below(likeness_of_beginning, "0.9")})});
+}
+
 Value greater_of(const Value& a, const Value& b) {
     return call("Select", {call("Compare", {a, constant(">"), b}), a, b});
 }

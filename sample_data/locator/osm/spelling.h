@@ -44,6 +44,10 @@ Value has_same_number(Value text, Value other);
 // Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
 Value likeness(const std::string& field_name);
 
+// Tells whether the input is as short as the shortest beginning, and the field's name begins in
+// another way. With a wrong letter, as in "qwer" for "quer", almost any nonsense begins some name.
+Value is_no_beginning(const std::string& field_name);
+
 Value greater_of(const Value& a, const Value& b);
 
 // Makes the score of the input against a field, whatever the order of their words.

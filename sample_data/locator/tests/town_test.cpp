@@ -362,9 +362,15 @@ TEST(Town, what_is_not_there_gets_no_high_score) {
     }
 }
 
-TEST(Town, two_letters_are_no_half_typed_name) {
-    for (const char* typed : {"ab", "ab cd"})
+// "Querstraße" begins almost like the third, and "Treptower Straße" like the last.
+TEST(Town, short_nonsense_is_no_half_typed_name) {
+    for (const char* typed : {"ab", "ab cd", "qwer", "qwer tz", "trew qu"})
         EXPECT_TRUE(find(*town().all, typed).empty()) << typed;
+    for (const auto& [typed, name] : {std::pair{"mrkt", "Markt"}, {"woxde", "Woldegker"}}) {
+        const Candidates found = find(*town().all, typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_TRUE(found[0].address.starts_with(name)) << found[0].address;
+    }
 }
 
 // Each word fits hundreds of places and can be spelt in five ways. Unbounded, this takes minutes.
