@@ -178,6 +178,32 @@ TestCase {
         }
     }
 
+    function test_aBuildingIsCalledByItsNameAddressOrKind() {
+        start({ width: 1000, height: 700 })
+        const layer = map.tappable[2]
+        const attributesOf = id => layer.featureTable.feature(String(id)).attributes
+        const ids = Array.from({ length: 2000 }, (_, index) => index + 1)
+        for (const [has, titleOf] of [[({ Name }) => Name, ({ Name }) => Name],
+                                      [({ Name, Number }) => !Name && Number, ({ Street, Number }) => `${Street} ${Number}`],
+                                      [({ Name, Number }) => !Name && !Number, () => "Building"]]) {
+            const id = ids.find(id => has(attributesOf(id)))
+            app.showFeature(layer, id)
+            compare(app.sheet.title, titleOf(attributesOf(id)))
+        }
+    }
+
+    function test_aSlowSearchTellsThatItGoesOn() {
+        start({ width: 360, height: 640 })
+        type("search", "Markt")
+        tryVerify(() => shown("candidate").length > 0, patience)
+        compare(shown("searching").length, 0)
+        const field = findChild(app, "search")
+        field.parent.parent.answeredText = "Mark" // as if no answer had come since
+        tryVerify(() => shown("searching").length === 1)
+        field.textEdited()
+        tryVerify(() => shown("searching").length === 0, patience)
+    }
+
     function test_enterOpensTheObservationInTheMiddle() {
         start({ width: 1000, height: 700 })
         map.forceActiveFocus()

@@ -39,12 +39,18 @@ Sheet {
         attachments.model = null
         feature = table.feature(id)
         attachments.model = table.hasAttachments ? feature.attachmentModel : null
-        title = textOf(table, table.field(table.displayField)) || textOf(table, table.field(table.typeIdField)) ||
-                qsTranslate("data", table.tableName)
+        title = titleIn(table)
         rows = Array.from(table.fields) // but for what the form does not know
             .filter(field => ![table.objectIdField, table.globalIdField, "Room", "Status", "Count"].includes(field.name))
             .map(field => ({ label: qsTranslate("data", field.alias || field.name), text: textOf(table, field) }))
             .filter(row => row.text !== "")
+    }
+
+    // The feature's name, or else its address, its type or its kind.
+    function titleIn(table) {
+        const [name, street, number, type, kind] = [table.displayField, "Street", "Number", table.typeIdField, "Kind"]
+            .map(field => textOf(table, table.field(field)))
+        return name || (street && number && `${street} ${number}`) || type || kind || qsTranslate("data", table.tableName)
     }
 
     // Types and coded values are shown by their names. The translations of what the data call things

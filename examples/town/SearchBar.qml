@@ -33,6 +33,9 @@ Card {
     // of them, if there are any.
     property var rows: []
     property bool hasFoundNothing: false
+    // Whether the answer to what is typed takes so long that one has to be told.
+    property bool isSlow: false
+    readonly property bool isBehind: !!focused && answeredText !== field.text
     property var typedHouses: [] // the house numbers among what was typed
     // What was chosen before the locator had answered what was typed: a candidate, {} for the first that comes, or null.
     property var early: null
@@ -259,12 +262,15 @@ Card {
 
     onNotesChanged: fillList()
     onFocusedChanged: if (!focused) early = null
+    onIsBehindChanged: isSlow = false
 
     height: column.height
     Keys.onEscapePressed: left()
     border.color: field.activeFocus ? "#1a73e8" : "#30000000"
 
     Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
+
+    Timer { interval: 400; running: bar.isBehind; onTriggered: bar.isSlow = true }
 
     NoteFinder { id: ownNotes }
     NoteFinder { id: teamNotes }
@@ -334,6 +340,16 @@ Card {
                 source: "icons/search.svg"
                 sourceSize.width: 24
                 opacity: 0.55
+                visible: !bar.isSlow
+            }
+            BusyIndicator {
+                objectName: "searching"
+                anchors { left: parent.left; leftMargin: 8; verticalCenter: parent.verticalCenter }
+                width: 32
+                height: 32
+                padding: 0
+                running: bar.isSlow
+                visible: running
             }
             IconButton {
                 objectName: "clear"
@@ -356,6 +372,7 @@ Card {
             width: parent.width
             height: Math.min(contentHeight, bar.room - field.height)
             clip: true
+            opacity: bar.isSlow ? 0.5 : 1 // as these are for an earlier text
             boundsBehavior: Flickable.StopAtBounds
             model: bar.rows
             ScrollIndicator.vertical: ScrollIndicator {
