@@ -1323,8 +1323,11 @@ TestCase {
             text.y = y
             tryVerify(() => text.opened)
             mouseClick(team, 10, 10)
-            verify(text.visible)
             verify(!!app.sheet, name)
+            if (name === "hint")
+                tryVerify(() => !text.visible) // as the button has been used
+            else
+                verify(text.visible)
         }
     }
 
@@ -1393,6 +1396,18 @@ TestCase {
             compare(shown("lack", shown("candidate")[0]).map(note => note.text).join(), lack)
             keyClick(Qt.Key_Return)
             tryVerify(() => app.sheet && (texts("doubt")[0] || "") === lack)
+        }
+    }
+
+    function test_aPlaceThatIsFoundByItsKindLacksNothing() {
+        start({ width: 1000, height: 700 })
+        const bar = findChild(app, "search").parent.parent
+        for (const [typed, isLacking] of [["Zahnarzt Neubrandenburg", false], ["gas station", false], ["Bäcker Burg Stargard", true]]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => bar.answeredText.endsWith(typed) && shown("candidate").length > 2, patience, typed)
+            compare(shown("lack").length > 0, isLacking, typed)
         }
     }
 

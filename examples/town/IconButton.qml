@@ -10,6 +10,8 @@ BaseButton {
     property real radius: 4
     property bool isMarked: false // whether something waits behind it
     readonly property bool isLit: highlighted || checked
+    // A finger leaves the button hovered until it comes down elsewhere. Whoever has used it needs no hint.
+    property bool isUsed: false
 
     implicitWidth: 40
     implicitHeight: width
@@ -17,13 +19,15 @@ BaseButton {
     focusPolicy: Qt.TabFocus
     icon { source: "icons/" + symbol + ".svg"; color: isLit ? "white" : "#4c4c4c" }
     Accessible.name: hint
+    onClicked: isUsed = true
+    onHoveredChanged: if (!hovered) isUsed = false
 
     Hint { // beside the button, as others lie above and below it
         objectName: "hint"
         x: button.mirrored ? button.width + 6 : -width - 6
         y: (button.height - height) / 2
         text: button.hint
-        visible: button.hovered && text !== ""
+        visible: button.hovered && !button.isUsed && text !== ""
         delay: 800
     }
 

@@ -218,6 +218,10 @@ Card {
         const names = Spelling.fullWordsOf(isStreet ? Street || Name : [found, Name, Type].join(" "))
         const area = Spelling.wordsOf([City, Locality, region].join(" "))
         const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
+        const ownNames = Spelling.fullWordsOf(Name)
+        // Whoever types "dentist" finds places with any name, and all that is typed then counts.
+        if (!isStreet && !!Name && !typed.some(({ word }) => Spelling.isLike(word, ownNames)))
+            return []
         const isNumber = word => /\d/.test(word) && !/^\d+\D{3}/.test(word) // unlike "4ringstrase"
         const isInArea = word => area.includes(word.replace(/^\d+/, "")) || ( // "Neue" is no town, and "Kl." is short for "Klein"
             word.length > 3 ? Spelling.isLike(word, area) : word.length < 3 && area.some(name => name.startsWith(word)))
