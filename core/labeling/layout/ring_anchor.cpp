@@ -245,7 +245,8 @@ std::optional<Point_2D> place_beside_holes(const Vertices& ring, const std::vect
         std::ranges::sort(crossings);
         return crossings;
     };
-    double widest = 1; // the height of the text
+    constexpr double height_of_letters = 0.75; // of the text's, with the room between rows
+    double widest = height_of_letters;
     double height = 0;
     const std::vector<double> edges = crossings_of(*middle, up);
     for (std::size_t i = 1; i < edges.size(); i += 2) {
@@ -255,10 +256,10 @@ std::optional<Point_2D> place_beside_holes(const Vertices& ring, const std::vect
         }
     }
     const Point_2D place = *middle + up * height;
-    const bool has_room =
-        widest > 1 && std::ranges::none_of(crossings_of(place, along), [](double crossing) {
-            return std::abs(crossing) < 0.5;
-        });
+    const bool has_room = widest > height_of_letters &&
+                          std::ranges::none_of(crossings_of(place, along), [](double crossing) {
+                              return std::abs(crossing) < 0.5;
+                          });
     return has_room ? std::optional(place) : std::nullopt;
 }
 

@@ -138,7 +138,9 @@ TEST(Ring_anchor, moves_aside_for_a_text_that_would_cross_the_outline) {
 TEST(Ring_anchor, goes_above_or_below_a_hole_where_its_sides_are_too_narrow) {
     const Points wall({{0, 0}, {0, 20}, {20, 20}, {20, 0}, {0, 0}});
     const std::vector<Vertices> yard{{{6, 3}, {17, 3}, {17, 16}, {6, 16}, {6, 3}}};
-    EXPECT_EQ(anchor_for_text(wall, yard, {12, 0}, {0, 2}), (Point_2D{10, 18}));
+    for (const double height : {2, 5}) // letters take less than that
+        EXPECT_EQ(anchor_for_text(wall, yard, {12, 0}, {0, height}), (Point_2D{10, 18}));
+    EXPECT_EQ(anchor_for_text(wall, yard, {12, 0}, {0, 6}), get_centroid(wall, yard));
     EXPECT_LT(get_centroid(wall, yard).x, 6);
     EXPECT_EQ(anchor_for_text(wall, yard, {30, 0}, {0, 2}), get_centroid(wall, yard));
 }
