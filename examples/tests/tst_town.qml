@@ -1408,6 +1408,7 @@ TestCase {
             findChild(app, "search").textEdited()
             tryVerify(() => bar.answeredText.endsWith(typed) && shown("candidate").length > 2, patience, typed)
             compare(shown("lack").length > 0, isLacking, typed)
+            verify(isLacking || texts("distance").filter(text => text !== "").length > 2, typed) // the nearest comes first
         }
     }
 

@@ -113,7 +113,8 @@ Card {
         return sorted.filter(({ rank }) => best.includes(rank)).map(({ result }) => result)
     }
 
-    // Shops of one name are alike. So are all pharmacies for whoever types "pharmacy", which is a part of their names.
+    // Shops of one name are alike. So are all pharmacies for whoever types "pharmacy", which is a part of their names, and
+    // all dentists for whoever types "dentist", which may be in none.
     function likenessOf({ score, address, attributes: { Type, Name } }, results, typed) {
         const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
         if (!Name)
@@ -121,9 +122,10 @@ Card {
         const name = Name.toLowerCase()
         if (localities.includes(Type))
             return [score, Type, name].join("\n")
-        const isNamedByKind = name !== parameters.text.trim().toLowerCase() &&
-            typed.every(expression => Spelling.wordsOf(address).some(word => expression.test(word)))
-        if (!isNamedByKind)
+        const isIn = text => expression => Spelling.wordsOf(text).some(word => expression.test(word))
+        const isNamedByKind = name !== parameters.text.trim().toLowerCase() && typed.every(isIn(address))
+        const isFoundByKind = !typed.some(isIn(name))
+        if (!isNamedByKind && !isFoundByKind)
             return [score, "", name].join("\n")
         // The shops of a chain may differ in their types.
         const first = results.find(({ attributes }) => (
