@@ -18,6 +18,9 @@ constexpr char deleted_parts_schema[] =
     " TEXT, OwnerTable TEXT(255) collate nocase, Owner TEXT, Content TEXT, primary key (TableName,"
     " GlobalID, OwnerTable)) without rowid";
 
+// In place of an owner that was gone: whoever has missed that may bring the part back at any time.
+constexpr char no_owner[] = "{00000000-0000-0000-0000-000000000000}";
+
 using Part = std::pair<std::string, Guid>; // with the table's name
 
 // Those of the rows that are here, with their object ids. One that was deleted may have come back
@@ -73,15 +76,16 @@ void note_parts(Database& database, const Relationship_class_definition& relatio
                        acknowledged_upload(database, table.get_name()));
          part.step();) {
         sql.execute(deleted_parts_schema);
-        sql.cached("insert or replace into GDB_DeletedParts values (?, ?, ?, ?, ?)")
+        sql.cached("insert into GDB_DeletedParts values (?1, ?2, ?3, ?4, ?5) on conflict do update"
+                   " set Owner = iif(Owner = ?6, ?6, ?4), Content = ?5")
             .bind_all(table.get_name(), part[0].text(), owners->describe().get_name(),
-                      part[1].text(), part[2].text())
+                      part[1].text(), part[2].text(), no_owner)
             .run();
     }
 }
 
 // The delta lists features as new that were gone from the service, and maybe never from here. Their
-// parts may come back later than they do. Without an owner, they are awaited until then.
+// parts may come back later than they do.
 void note_returned_owners(Database& database, Database& delta) {
     std::set<Guid> owners;
     for (Sqlite_rs::Statement owner =
@@ -90,7 +94,7 @@ void note_returned_owners(Database& database, Database& delta) {
         owners.insert(from_string(owner[0].text()));
     sql_of(database).run("update GDB_DeletedParts set Owner = ? where Owner in (select value from"
                          " json_each(?))",
-                         to_string(Guid(), Guid_option::registry),
+                         no_owner,
                          json_list(rows_listed_in(delta, DataChangesDelta_type::inserts, owners)));
 }
 
@@ -177,9 +181,12 @@ void Returning_parts::remove() {
                                                " = ? and v.gdb_to_date = " + infinite_date,
                                            name, to_string(id, Guid_option::registry), row)
                                      .step();
-            forget(database_, name, id);
-            if (!is_same)
+            if (!is_same) {
+                forget(database_, name, id);
                 continue;
+            }
+            sql.run("update GDB_DeletedParts set Owner = ? where TableName = ? and GlobalID = ?",
+                    no_owner, name, to_string(id, Guid_option::registry));
             table->delete_rows_({row}, true);
             Held_edits(database_).note_free_deletion(table->describe(), row);
         }

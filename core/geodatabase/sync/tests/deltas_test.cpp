@@ -882,12 +882,12 @@ TEST_P(Refusals, to_keep_a_deleted_feature_bring_back_no_part_that_was_deleted_b
         related->delete_rows({id_of(*related, 6), id_of(*related, 7)});
         if (before == "service hears of it")
             upload({});
+        parts[2]["Shape"] = std::make_shared<Geometry::Point>(7, 80);
         if (before == "well goes") {
             table->delete_rows({id_of(*table, 1)});
-            apply(Delta().add(wells, updates, {row(1, 11)}).add(notes, updates, {row(7, 1)}));
+            apply(Delta().add(wells, updates, {row(1, 11)}).add(notes, updates, {parts[2]}));
         } else {
             apply(Delta().add(wells, deletes, {row(1, 0)}).add(notes, deletes, parts));
-            parts[2]["Shape"] = std::make_shared<Geometry::Point>(7, 80);
             apply(Delta().add(wells, inserts, {row(1, 10)}).add(notes, inserts, parts));
         }
         EXPECT_EQ(rows_of(*database, notes).count(5), 1u);

@@ -613,7 +613,7 @@ private slots:
     }
 
     // Others delete the feature, and a colleague who knows of neither brings it back with its
-    // photo. The photo may come after it.
+    // photo. The photo may come after it, and again from the next colleague.
     void aDeletedPhotoDoesNotReturnWithItsFeature() {
         QFETCH(bool, isBackAtOnce);
         Outing outing;
@@ -627,10 +627,12 @@ private slots:
         QCOMPARE(outing.sync(), "done");
         if (!isBackAtOnce)
             service.edit(0, feature);
-        service.editAttachment(photo);
-        QCOMPARE(outing.sync(), "done");
-        QCOMPARE(service.rows(0).size(), 3);
-        QCOMPARE(service.attachments().size(), 0);
+        for (int colleague = 0; colleague < 2; ++colleague) {
+            service.editAttachment(photo);
+            QCOMPARE(outing.sync(), "done");
+            QCOMPARE(service.rows(0).size(), 3);
+            QCOMPARE(service.attachments().size(), 0);
+        }
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
