@@ -4,10 +4,10 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/network/transportation_network.h"
+#include "runtime_qt/core/core_texts.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/dk/local/local_solve.h"
-#include "runtime_qt/dk/model/core_texts.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,8 +1,8 @@
 #include "runtime_qt/dk/local/local_route_task_parameters.h"
 
 #include "core/dromik/model/route_settings.h"
+#include "runtime_qt/core/core_texts.h"
 #include "runtime_qt/dk/local/local_solve.h"
-#include "runtime_qt/dk/model/core_texts.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,9 +1,9 @@
 #include "runtime_qt/dk/local/local_solve.h"
 
+#include "runtime_qt/core/core_texts.h"
 #include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/job_run.h"
-#include "runtime_qt/dk/model/core_texts.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 
 #include <QSet>

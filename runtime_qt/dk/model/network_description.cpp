@@ -1,8 +1,8 @@
 #include "runtime_qt/dk/model/network_description.h"
 
 #include "core/dromik/task/route_task_attribute_helper.h"
+#include "runtime_qt/core/core_texts.h"
 #include "runtime_qt/core/enum_cast.h"
-#include "runtime_qt/dk/model/core_texts.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {

@@ -215,19 +215,6 @@ void Feature_layer_impl::initialize_native_layer() {
     apply_cached_overrides_();
 }
 
-// The layer stays as it is: it is in order, and suits another map.
-void Feature_layer_impl::on_spatial_reference_status(
-    Core_map::Layer::Spatial_reference_status status) {
-    if (status != Core_map::Layer::Spatial_reference_status::unsupported || !map())
-        return;
-    const QString error = "Feature layer has different spatial reference from the map.";
-    qWarning("The layer \"%s\" is not drawn: %s", qUtf8Printable(name()), qUtf8Printable(error));
-    const QPointer<QObject> alive(this);
-    set_picture_error(error);
-    if (alive)
-        emit layer_create_error(error);
-}
-
 // What the application has set holds over the table's description.
 void Feature_layer_impl::init_core_feature_layer_() {
     const Core_ptr layer = core();

@@ -70,7 +70,7 @@ signals:
     void fetch_error(const QString& reason);
 
 protected:
-    void on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) override;
+    QString kind() const override { return QStringLiteral("Feature layer"); }
     void create_native_layer() override;
     void internal_init() override;
     void initialize_native_layer() override;

@@ -189,10 +189,11 @@ std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status
     return callback;
 }
 
+// The layer stays as it is: it is in order, and suits another map.
 void Layer_impl::on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) {
     if (status != Core_map::Layer::Spatial_reference_status::unsupported || !map_)
         return;
-    const QString error = "Layer has different spatial reference from the map.";
+    const QString error = kind() + " has different spatial reference from the map.";
     qWarning("The layer \"%s\" is not drawn: %s", qUtf8Printable(name()), qUtf8Printable(error));
     const QPointer<QObject> alive(this);
     set_picture_error(error);

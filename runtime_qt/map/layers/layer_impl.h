@@ -213,6 +213,9 @@ protected:
     // After the visibility has been set, for a kind whose labels have to follow it.
     virtual void refresh_labels() {}
 
+    // For the error that the map has another spatial reference.
+    virtual QString kind() const { return QStringLiteral("Layer"); }
+
     // One that reports to `on_spatial_reference_status`.
     std::shared_ptr<Layer_spatial_reference_status_callback> make_status_callback();
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/symbols/renderers/unique_value_renderer.h"
 
 #include "core/map_renderer/renderers/unique_value_renderer.h"
+#include "runtime_qt/core/core_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/symbols/core_values.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
@@ -33,13 +34,6 @@ std::vector<std::string> class_texts_of(const QVariantList& values) {
     for (const QVariant& value : values)
         texts.push_back(to_core_text(class_text_of(value)));
     return texts;
-}
-
-QStringList to_QStringList(const std::vector<std::string>& texts) {
-    QStringList converted;
-    for (const std::string& text : texts)
-        converted.append(QString::fromStdString(text));
-    return converted;
 }
 
 // A text that is no value of the attribute's kind fits nothing.
@@ -99,7 +93,7 @@ QString rotation_to_JSON(const Unique_value_renderer& renderer) {
 
 QString class_to_JSON(const Unique_value_info& info, const std::string& delimiter) {
     return QString(R"({"value":%1,"label":%2,"description":%3,"symbol":%4})")
-        .arg(quoted_text(to_QStringList(info.values).join(QString::fromStdString(delimiter))),
+        .arg(quoted_text(from_core_texts(info.values).join(QString::fromStdString(delimiter))),
              quoted_text(info.label), quoted_text(info.description),
              symbol_JSON_or(info.symbol, "null"));
 }
@@ -112,7 +106,7 @@ QString UniqueValueInfo::toJson(const QString& delimiter) const {
     return QString(R"({"description":%1,"label":%2,"symbol":%3,"value":%4})")
         .arg(quoted_text(description_), quoted_text(label_),
              JSON_helper::variant_map_to_JSON(symbol),
-             quoted_text(to_QStringList(class_texts_of(values_)).join(delimiter)));
+             quoted_text(from_core_texts(class_texts_of(values_)).join(delimiter)));
 }
 
 UniqueValueRenderer::UniqueValueRenderer(QObject* parent)
@@ -126,7 +120,7 @@ UniqueValueRenderer::UniqueValueRenderer(const QStringList& attributeNames,
 }
 
 QStringList UniqueValueRenderer::attributeNames() const {
-    return to_QStringList(read<Unique_value_renderer>().attribute_fields());
+    return from_core_texts(read<Unique_value_renderer>().attribute_fields());
 }
 
 void UniqueValueRenderer::setAttributeNames(const QStringList& names) {

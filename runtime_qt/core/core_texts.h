@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-// Lists of names on their way to the solver, which has them in UTF-8, and back.
+// Lists of texts on their way to the core, which has them in UTF-8, and back.
 namespace VorlRuntimeQt {
 
 inline std::vector<std::string> to_core_texts(const QStringList& texts) {
