@@ -125,6 +125,11 @@ private:
         box.move(offset_.x, offset_.y);
         const Turned_box text_box =
             is_placed_by_letter_() ? box_around_letters_(block, box) : Turned_box{box};
+        if (text_box.box.is_empty() && !(halo_size_of(info_) > 0)) { // or the letters may be lost
+            constexpr float usual_halo = 1.5;                        // points
+            info_.border_line_size = usual_halo;
+            info_.border_line_color = std::exchange(info_.background_color, {});
+        }
         if (const auto ground = background_box_of(text_box.box, *font_, info_); !ground.is_empty())
             add_background_({ground, text_box.angle});
         if (halo_size_of(info_) > 0) {
@@ -395,7 +400,7 @@ private:
     std::string_view text_;
     std::string beginning_;
     Common::Shared_room::Part room_;
-    const Cim_rasterizer::Text_info& info_;
+    Cim_rasterizer::Text_info info_;
     Sequence::Setting setting_;
     const std::vector<Point_2D> positions_;
     const Layout_font_ptr font_;

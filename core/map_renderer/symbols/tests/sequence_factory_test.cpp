@@ -401,7 +401,8 @@ TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
         << ink;
 }
 
-TEST_F(Sequence_factory_test, a_label_along_a_line_has_its_background_unless_the_line_bends) {
+TEST_F(Sequence_factory_test,
+       a_label_has_its_background_along_a_line_and_as_a_halo_where_that_bends) {
     const auto symbol = Text_symbol::create("II", {"DejaVu Sans", 30});
     symbol->set_text_color(orange);
     const auto graphemes = std::make_shared<Grapheme_metrics>(symbol->layout_object()->layout(
@@ -422,7 +423,7 @@ TEST_F(Sequence_factory_test, a_label_along_a_line_has_its_background_unless_the
     EXPECT_TRUE(upwards.contains(ink_on({}, {{{10, -20}, {0, 1}}, {{10, -20 + advance}, {0, 1}}})));
 
     const Label_layout::Positions bent{{{-20, 0}, {1, 0}}, {{20, 0}, {0, 1}}};
-    EXPECT_EQ(ink_on(orange, bent), ink_on({}, bent));
+    EXPECT_TRUE(ink_on(orange, bent).equals(ink_on({}, bent).get_inflated(2, 2), 1));
 }
 
 TEST_F(Sequence_factory_test, a_placeholder_stands_in_until_the_picture_has_arrived) {
