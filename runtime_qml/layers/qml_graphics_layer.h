@@ -49,7 +49,6 @@ public:
     // Can be changed until the layer is initialized. Dynamic graphics, as at first, follow every
     // move of the map at once. Static ones share one picture, which suits many thousands; after a
     // zoom, a turn or a change it takes a moment to be drawn anew, and hatching turns with the map.
-    // Dynamic lines of less than a point have longer dashes.
     QmlEnums::RenderingMode renderingMode() const;
     void setRenderingMode(QmlEnums::RenderingMode mode);
     // What a marker with an angle turns about: its point, or its own middle. In static mode it is

@@ -16,11 +16,12 @@ namespace Cim = Cim_rasterizer;
 
 std::vector<double> dash_template_of(Simple_line_symbol_style style, double width) {
     const double dot = std::min(0.01, width); // in points; its caps show
+    const double unit = dash_unit_of(width, 1 / coarse_pixels_per_point());
     const Line_style row = line_style_of(style);
     std::vector<double> lengths;
     for (const auto [dash, space] : row.dashes) {
-        const double drawn = std::max(dash * width, dot);
-        lengths.insert(lengths.end(), {drawn, (dash + space) * width - drawn});
+        const double drawn = std::max(dash * unit, dot);
+        lengths.insert(lengths.end(), {drawn, (dash + space) * unit - drawn});
     }
     return lengths;
 }

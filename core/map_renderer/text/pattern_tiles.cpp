@@ -27,12 +27,8 @@ Line_pattern pattern_of(Simple_line_symbol_style style) {
     return pattern;
 }
 
-// The dashes of the thinnest lines would run together. Those are a pixel wide at a ratio of 1, and
-// look alike at every other one.
 double pattern_unit(double width) {
-    constexpr double rounding = 0.1; // of widths
-    const double thinnest = pixels_per_coarse_pixel();
-    return width > thinnest + rounding ? width : 2 * thinnest;
+    return dash_unit_of(width, pixels_per_coarse_pixel());
 }
 
 constexpr float widest_line = 1024;  // the tile of a wider one may take gigabytes

@@ -16,7 +16,7 @@ enum class Simple_line_symbol_style : std::int32_t { Dash, DashDot, DashDotDot, 
 // How they and their dashes end. A dot is nothing else.
 constexpr Cim_rasterizer::Cap_type simple_line_cap = Cim_rasterizer::Cap_type::round;
 
-// In line widths. A dash without length is a dot.
+// In units of `dash_unit_of`. A dash without length is a dot.
 struct Dash_lengths {
     double dash;
     double space; // behind it
@@ -44,6 +44,13 @@ constexpr Line_style line_style_of(Simple_line_symbol_style style) {
         return {"vorlSLSSolid"};
     }
     return {};
+}
+
+// The line's width, but twice the least one for those that are no wider than a pixel of a coarse
+// screen: their dashes would run together, as all are drawn at least that wide.
+constexpr double dash_unit_of(double width, double coarse_pixel) {
+    constexpr double rounding = 0.1; // of widths in pixels
+    return width > (1 + rounding) * coarse_pixel ? width : 2 * coarse_pixel;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

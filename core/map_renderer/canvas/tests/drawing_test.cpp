@@ -395,6 +395,20 @@ TEST(Canvas_drawing, paints_crossing_dashes_of_a_translucent_line_once) {
     EXPECT_EQ(count_differences(*draw(line_with(dashes, "")), *draw(line_with("", dashes)), 0), 0);
 }
 
+TEST(Canvas_drawing, the_dashes_of_lines_thinner_than_a_pixel_stay_apart) {
+    for (const float width : {0.25f, 0.5f, 0.75f}) {
+        Sheet sheet(100, 1);
+        sheet.draw(Simple_line_symbol::create(ink, width, Line_style::Dash),
+                   path_through({{-40, 0.5}, {40, 0.5}}));
+        sheet.finish();
+        int gaps = 0;
+        for (int x = 11; x < 90; ++x)
+            gaps +=
+                sheet.bitmap->pixel(x - 1, 49) >> 24 > 128 && sheet.bitmap->pixel(x, 49) >> 24 < 64;
+        EXPECT_GE(gaps, 10) << width;
+    }
+}
+
 TEST(Canvas_drawing, shows_a_null_line_only_when_selected_and_glows_around_that) {
     const auto line = Simple_line_symbol::create(ink, 4, Line_style::Null);
     const auto fill = Simple_fill_symbol::create();
