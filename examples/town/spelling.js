@@ -83,12 +83,12 @@ function withPoints(text, streets) {
         sisters.includes(fullWordsOf(name).join("")) ? `${start}${number}. ${name}` : all))
 }
 
-// Tells of each typed word whether it stands in a name, letter by letter. It may be short there, and people join and part
-// words: "Engelsring", "Voss Str". Doubled letters count once.
+// Tells of each typed word whether it stands in a name, letter by letter. It may be short there or here, as "D." in
+// "Caspar-D.-Friedrich-Ring", and people join and part words: "Engelsring", "Voss Str". Doubled letters count once.
 function areSpelt(words, names) {
     const single = text => text.replace(/(.)\1/g, "$1")
     const ends = names.map((_, index) => single(names.slice(index).join("")))
-    const isIn = text => ends.some(end => end.startsWith(single(text)))
+    const isIn = text => ends.some(end => end.startsWith(single(text))) || names.some(name => /^\D$/.test(name) && text.startsWith(name))
     return words.map((word, index) => (
         isIn(word) || index > 0 && isIn(words[index - 1] + word) || index + 1 < words.length && isIn(word + words[index + 1])))
 }

@@ -1,6 +1,7 @@
 #include "core/geocoding/plugins/text_plugins.h"
 
 #include <algorithm>
+#include <bitset>
 
 namespace Vorl_runtimecore::Geocoding {
 
@@ -8,10 +9,17 @@ namespace {
 
 // Where a character is listed twice, its last place counts.
 std::wstring translated(std::wstring_view text, std::wstring_view from, std::wstring_view to) {
+    std::bitset<128> listed; // spares most characters the search
+    const auto is_small = [&](wchar_t character) { return std::size_t(character) < listed.size(); };
+    for (const wchar_t character : from)
+        if (is_small(character))
+            listed.set(std::size_t(character));
+
     std::wstring result;
     result.reserve(text.size());
     for (const wchar_t character : text) {
-        const std::size_t place = from.rfind(character);
+        const bool is_listed = !is_small(character) || listed[std::size_t(character)];
+        const std::size_t place = is_listed ? from.rfind(character) : from.npos;
         if (place == from.npos)
             result += character;
         else if (place < to.size())

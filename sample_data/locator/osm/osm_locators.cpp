@@ -20,21 +20,24 @@ constexpr float c_house_weight = 3;
 constexpr float c_zone_weight = 2;
 constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 
-// A name that the search has found by its beginning is no worse than one with a few wrong letters.
-constexpr const char* c_least_score_of_beginning = "0.87";
+// What a name counts that the search has found by a part, unless it is more like the input than
+// that.
+struct Score_of_part {
+    const char* score;
+    const char* likeness;
+};
+
+// A beginning is no worse than a whole name with a few wrong letters.
+constexpr Score_of_part c_beginning{"0.87", "0.87"};
 
 // So much that half a name and half of its city are a match together.
-constexpr const char* c_least_score_of_city = "0.94";
-
-// Counted from 0. A word that is shorter is found only as a whole.
-constexpr const char* c_last_of_shortest_beginning = "3";
+constexpr Score_of_part c_beginning_of_city{"0.94", "0.94"};
 
 // With a house number, people leave out "Große" and "Friedrich", but "Weg 1" is no good match for
 // any house. Known houses and estimated ones share this, or the latter might come first. The street
 // that bears the very name comes before such a house, even if it lacks the number: "Mühlenweg 3"
 // before "Alter Mühlenweg 3". So whatever is less like the name than this counts as a part of it.
-constexpr const char* c_least_score_of_street = "0.842";
-constexpr const char* c_least_likeness_of_street = "0.86";
+constexpr Score_of_part c_part_of_street{"0.842", "0.86"};
 
 constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
 
@@ -426,28 +429,38 @@ void add_forms(Field& field, Parts parts_of) {
     };
 }
 
+// Makes a factor that ranks the names that a part has found: those that begin like the input or
+// have a word like it, those that begin so but for a slip, and the rest.
+Value rank_of_part(const std::string& field_name) {
+    const auto ranked = [](const Value& score, const char* limit, const char* factor,
+                           const Value& rest) {
+        return call("Select",
+                    {call("Compare", {score, constant(">"), constant(limit, Type::number)}),
+                     constant(factor, Type::number), rest});
+    };
+    const Value beginning = likeness_of_beginnings(field_name, 5);
+    return ranked(
+        beginning, "0.9", "1",
+        ranked(beginning, "0.6", "0.999",
+               ranked(likeness_of_words(field_name), "0.8", "1", constant("0.998", Type::number))));
+}
+
 // Gives a field the beginnings of its names too, as people see them while they type.
-void add_beginnings(Field& field, const char* least_score = c_least_score_of_beginning,
-                    const char* least_likeness = c_least_score_of_beginning) {
+void add_beginnings(Field& field, const Score_of_part& part) {
     add_forms(field, beginnings_of);
     const Value is_like =
-        call("Compare", {*field.score, constant(">"), constant(least_likeness, Type::number)});
-    const Value is_shorter = // than any beginning, and so only like one
-        call("Compare", {call("Substring",
-                              {bare(input()), constant(c_last_of_shortest_beginning, Type::number),
-                               constant("1", Type::number)}),
-                         constant("="), constant("")});
-    const Value counts_alone =
-        call("OpOr", {is_like, call("OpOr", {is_shorter, is_no_beginning(field.name)})});
-    field.score = call("Select", {counts_alone, *field.score, constant(least_score, Type::number)});
+        call("Compare", {*field.score, constant(">"), constant(part.likeness, Type::number)});
+    const Value score_of_part =
+        call("OpMultiply", {constant(part.score, Type::number), rank_of_part(field.name)});
+    field.score =
+        call("Select", {either(is_like, is_no_beginning(field.name)), *field.score, score_of_part});
 }
 
 // Begins a locator whose first fields are a name, the postcode, the city and the locality. The
 // first two symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
                            std::vector<Record> records, const Regions& regions,
-                           const char* least_score = c_least_score_of_beginning,
-                           const char* least_likeness = c_least_score_of_beginning) {
+                           const Score_of_part& part = c_beginning) {
     std::set<std::string> distinct;
     for (const Record& record : records)
         for (const std::size_t value : {c_name_value, c_city_value, c_locality_value})
@@ -485,8 +498,12 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .geometry = geometry_format_for(records),
         .records = std::move(records),
         .ranking = std::move(ranking)};
-    add_beginnings(description.fields.front(), least_score, least_likeness);
-    add_beginnings(description.fields.back(), c_least_score_of_city, c_least_score_of_city);
+    add_beginnings(description.fields.front(), part);
+    add_forms(description.fields.front(),
+              [common_words = common_words_of(names)](const std::string& name) {
+                  return later_beginnings_of(name, common_words);
+              });
+    add_beginnings(description.fields.back(), c_beginning_of_city);
     description.fields.push_back({.name = "Locality",
                                   .symbol = "Locality",
                                   .score = likeness("Locality"),
@@ -701,8 +718,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
               address.house, is_several ? numbers.first : "", is_several ? numbers.last : ""},
              point(address.position.lon, address.position.lat)});
     }
-    Description description = describe_named("Addresses", "Street", std::move(records), regions,
-                                             c_least_score_of_street, c_least_likeness_of_street);
+    Description description =
+        describe_named("Addresses", "Street", std::move(records), regions, c_part_of_street);
     description.fields[0].word_separators = c_word_separators;
 
     // Another number is no match at all, and another letter is a poor one. A building that has the
@@ -744,8 +761,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
 Description describe_streets(std::span<const Street_section> sections, const Regions& regions) {
     std::vector<Record> records;
     std::ranges::transform(sections, std::back_inserter(records), record_of);
-    Description description = describe_named("Streets", "Street", std::move(records), regions,
-                                             c_least_score_of_street, c_least_likeness_of_street);
+    Description description =
+        describe_named("Streets", "Street", std::move(records), regions, c_part_of_street);
     description.geometry.kind = Geometry_format::Kind::lines;
     description.properties.insert(description.properties.end(),
                                   {{"SideOffset", "10"}, {"SideOffsetUnits", "Meters"}});

@@ -52,6 +52,16 @@ const Replacements c_short_beginnings{{"an d ", "a.d "},   {"an d ", "a. d "}, {
 const Replacements c_short_articles{
     {" der ", " d "}, {" den ", " d "}, {" dem ", " d "}, {" des ", " d "}, {" von ", " v "}};
 
+// For whom a letter may stand in the name of a street, as in "Caspar-D.-Friedrich-Ring".
+const std::string c_first_names[] = {
+    "albert",   "alexander", "alfred",  "amadeus",  "anna",     "anton",     "august",
+    "carl",     "charles",   "clara",   "david",    "dietrich", "ernst",     "felix",
+    "franz",    "friedrich", "fritz",   "georg",    "gerhart",  "gottfried", "gustav",
+    "hans",     "heinrich",  "hermann", "immanuel", "johann",   "johannes",  "john",
+    "josef",    "julius",    "karl",    "ludwig",   "martin",   "max",       "otto",
+    "paul",     "peter",     "philipp", "richard",  "robert",   "rosa",      "rudolf",
+    "salvador", "sebastian", "theodor", "thomas",   "walter",   "wilhelm",   "wolfgang"};
+
 // Some systems store an umlaut as its vowel and a mark.
 const Replacements c_marked_vowels{
     {"ä", "a\u0308"}, {"ö", "o\u0308"}, {"ü", "u\u0308"}, {"é", "e\u0301"}, {"è", "e\u0300"}};
@@ -61,6 +71,7 @@ constexpr std::wstring_view c_marks = L"\"'`´‘’‚‛“”„‟«»‹›
 
 constexpr const char* c_gaps = " \t\u00a0,;.-";
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
+constexpr const char* c_word_joints = " -";
 constexpr std::size_t c_shortest_beginning = 4;
 constexpr std::size_t c_shortest_word = 5;
 
@@ -138,6 +149,36 @@ std::vector<std::string> with_stops(const std::vector<std::string>& abbreviation
     return group;
 }
 
+// Returns a name from each of its words on: "karl-marx-platz", "marx-platz", "platz".
+std::vector<std::string> endings_of(const std::string& name) {
+    std::vector<std::string> endings{name};
+    for (std::size_t joint = 0; (joint = name.find_first_of(c_word_joints, joint)) != name.npos;)
+        endings.push_back(name.substr(++joint));
+    return endings;
+}
+
+std::string first_word_of(const std::string& text) {
+    return text.substr(0, text.find_first_of(c_word_joints));
+}
+
+// Returns the names that one with first names' initials may stand for.
+std::vector<std::string> with_whole_first_names(const std::string& name) {
+    std::vector<std::string> names;
+    for (std::size_t stop = 0; names.empty() && (stop = name.find('.', stop + 1)) != name.npos;) {
+        const std::size_t initial = stop - 1;
+        if (initial > 0 && std::string_view(c_word_joints).find(name[initial - 1]) == name.npos)
+            continue;
+        for (const std::string& first_name : c_first_names) {
+            if (first_name[0] != name[initial])
+                continue;
+            const std::string whole = std::string(name).replace(initial, 2, first_name);
+            names.push_back(whole);
+            std::ranges::move(with_whole_first_names(whole), std::back_inserter(names));
+        }
+    }
+    return names;
+}
+
 std::string with_ending(const std::string& name, const std::string& from, const std::string& to) {
     std::string text = with_replacements(name + ' ', {{from + ' ', to + ' '}});
     text.pop_back();
@@ -179,6 +220,11 @@ std::vector<std::string> with_short_first_names(const std::string& name, wchar_t
         add(std::wstring::npos, 1);
     }
     return names;
+}
+
+Value part_of(const Value& text, std::size_t start, std::size_t length) {
+    return call("Substring", {bare(text), constant(std::to_string(start), Type::number),
+                              constant(std::to_string(length), Type::number)});
 }
 
 } // namespace
@@ -286,6 +332,8 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
                               std::inserter(forms, forms.end()));
         }
     }
+    for (const std::string& form : usual_forms)
+        std::ranges::move(with_whole_first_names(form), std::inserter(forms, forms.end()));
     forms.erase(original);
     return {forms.begin(), forms.end()};
 }
@@ -293,13 +341,41 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 std::vector<std::string> beginnings_of(const std::string& name) {
     const std::string written = in_lower_case(name);
     std::set<std::string> beginnings;
-    for (const std::string& form : {written, without_accents(written), without_marks(written)}) {
+    std::vector<std::string> forms = with_whole_first_names(written);
+    forms.insert(forms.end(), {written, without_accents(written), without_marks(written)});
+    for (const std::string& form : forms) {
         const std::wstring whole = Geocoding::to_wide(form);
         for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
             if (whole[length - 1] != L' ')
                 beginnings.insert(Geocoding::to_utf8(whole.substr(0, length)));
     }
     return {beginnings.begin(), beginnings.end()};
+}
+
+std::set<std::string> common_words_of(std::span<const std::string> names) {
+    constexpr int many = 10;
+    std::map<std::string, int> counts;
+    for (const std::string& name : names)
+        for (const std::string& ending : endings_of(in_lower_case(name)))
+            ++counts[first_word_of(ending)];
+    std::set<std::string> common;
+    for (const auto& [word, count] : counts)
+        if (count >= many)
+            common.insert(word);
+    return common;
+}
+
+std::vector<std::string> later_beginnings_of(const std::string& name,
+                                             const std::set<std::string>& common_words) {
+    const auto is_long = [](const std::string& text) {
+        return Geocoding::to_wide(text).size() >= c_shortest_word;
+    };
+    std::vector<std::string> beginnings;
+    const std::vector<std::string> endings = endings_of(in_lower_case(name));
+    for (const std::string& ending : std::span(endings).subspan(1))
+        if (!common_words.contains(first_word_of(ending)))
+            std::ranges::copy_if(beginnings_of(ending), std::back_inserter(beginnings), is_long);
+    return beginnings;
 }
 
 std::vector<std::string> words_of(const std::string& name) {
@@ -343,23 +419,33 @@ Value likeness(const std::string& field_name) {
                 {{"CharacterTable", c_likeness_table}});
 }
 
+Value likeness_of_beginnings(const std::string& field_name, std::size_t length) {
+    return call("CalculateScore",
+                {part_of(input(), 0, length), part_of(field(field_name), 0, length)},
+                {{"CharacterTable", c_likeness_table}});
+}
+
 Value is_no_beginning(const std::string& field_name) {
-    const auto part = [](const Value& text, std::size_t start, std::size_t length) {
-        return call("Substring", {bare(text), constant(std::to_string(start), Type::number),
-                                  constant(std::to_string(length), Type::number)});
+    const auto has_at_most = [](std::size_t length) {
+        return call("Compare", {part_of(input(), length, 1), constant("="), constant("")});
     };
     const auto is_below = [](const Value& score, const char* limit) {
         return call("Compare", {score, constant("<"), constant(limit, Type::number)});
     };
-    const Value is_short =
-        call("Compare", {part(input(), c_shortest_beginning, 1), constant("="), constant("")});
-    const Value likeness_of_beginning = call(
-        "CalculateScore",
-        {part(input(), 0, c_shortest_beginning), part(field(field_name), 0, c_shortest_beginning)},
-        {{"CharacterTable", c_likeness_table}});
-    // A short name may be whole, and lack a letter. Accents may be left out.
-    return call("OpAnd", {is_short, call("OpAnd", {is_below(likeness(field_name), "0.7"),
-                                                   is_below(likeness_of_beginning, "0.9")})});
+    // A short name may be whole, and lack a letter or have two swapped. Accents may be left out.
+    const Value begins_otherwise =
+        both(is_below(likeness(field_name), "0.55"),
+             is_below(likeness_of_beginnings(field_name, c_shortest_beginning), "0.9"));
+    return both(has_at_most(c_shortest_beginning),
+                either(has_at_most(c_shortest_beginning - 1), begins_otherwise));
+}
+
+Value either(const Value& a, const Value& b) {
+    return call("Select", {a, constant("1", Type::number), b});
+}
+
+Value both(const Value& a, const Value& b) {
+    return call("Select", {a, b, constant("0", Type::number)});
 }
 
 Value greater_of(const Value& a, const Value& b) {

@@ -2,6 +2,7 @@
 
 #include "sample_data/locator/description.h"
 
+#include <set>
 #include <span>
 
 // What the locators of an extract know about the ways in which people write names.
@@ -28,6 +29,14 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 // fourth letter on.
 std::vector<std::string> beginnings_of(const std::string& name);
 
+// Returns the words that many of the names have, such as "straße".
+std::set<std::string> common_words_of(std::span<const std::string> names);
+
+// Returns what stands there while a name is being typed without its first words, as in "marx-pl"
+// for "Karl-Marx-Platz", from the fifth letter on. None begins with a common word.
+std::vector<std::string> later_beginnings_of(const std::string& name,
+                                             const std::set<std::string>& common_words);
+
 // Returns the longer words of a name, also with two swapped letters. A search word by word forgives
 // no missing letter, as in "apoteke", but one among other spellings does.
 std::vector<std::string> words_of(const std::string& name);
@@ -44,9 +53,17 @@ Value has_same_number(Value text, Value other);
 // Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
 Value likeness(const std::string& field_name);
 
-// Tells whether the input is as short as the shortest beginning, and the field's name begins in
-// another way. With a wrong letter, as in "qwer" for "quer", almost any nonsense begins some name.
+// Makes the score of so many first letters of the input against those of a field.
+Value likeness_of_beginnings(const std::string& field_name, std::size_t length);
+
+// Tells whether the input is shorter than any beginning, or as short as the shortest one while the
+// field's name begins in another way. With a wrong letter, as in "qwer" for "quer", almost any
+// nonsense begins some name.
 Value is_no_beginning(const std::string& field_name);
+
+// Unlike "OpOr" and "OpAnd", these look at the second value only where the first does not decide.
+Value either(const Value& a, const Value& b);
+Value both(const Value& a, const Value& b);
 
 Value greater_of(const Value& a, const Value& b);
 

@@ -205,6 +205,16 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Kl. Nemerow", "Klein Nemerow, Groß Nemerow"},
         {"Am Damm 10, Kl. Nemerow", "Am Damm 10, 17094 Groß Nemerow"},
         {"Seestr. 11, Gr Nemerow", "Seestraße 11, 17094 Groß Nemerow"},
+        // Without the first words, the next may be half typed or have a slip, too.
+        {"wollweber 7", "Große Wollweberstraße 7, 17033 Neubrandenburg"},
+        {"wolweberstr 7", "Große Wollweberstraße 7, 17033 Neubrandenburg"},
+        {"beethov 20", "Ludwig-van-Beethoven-Ring 20, 17033 Neubrandenburg"},
+        {"beethovenri", "Ludwig-van-Beethoven-Ring, Neubrandenburg"},
+        {"zetkn 11", "Clara-Zetkin-Straße 11, 17033 Neubrandenburg"},
+        {"Lindesntraße 19",
+         "Lindenstraße 19, 17033 Neubrandenburg"}, // and not in Carl-von-Linné-Straße
+        {"Caspar-David-Friedrich-Ring 12", "Caspar-D.-Friedrich-Ring 12, 17033 Neubrandenburg"},
+        {"caspar davi", "Caspar-D.-Friedrich-Ring, Neubrandenburg"},
         {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
         {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
         {"awo seniorenpark", "AWO Seniorenpark, Neubrandenburg"}, // which is only a building
