@@ -1214,6 +1214,28 @@ private slots:
         QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
     }
 
+    // Many servers could send as much at once as one may.
+    void repliesShareALimitOfMemory() {
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
+        connect(&server, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = server.nextPendingConnection();
+            const auto size = std::make_shared<int>(300);
+            connect(socket, &QTcpSocket::bytesWritten, socket, [=] {
+                if (socket->bytesToWrite() == 0 && --*size >= 0)
+                    socket->write(QByteArray(1 << 20, 'x'));
+            });
+            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 314572800\r\n\r\n");
+        });
+        Http_client client;
+        Http_request request(QString("http://127.0.0.1:%1/").arg(server.serverPort()), nullptr);
+        request.max_reply_bytes = 1 << 30;
+        QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
+        ScriptedServer other;
+        other.answer("*", {200, {}, QByteArray(100 << 20, 'x')});
+        QCOMPARE(fetch(client, Http_request(other.url("/a"), nullptr)).body.size(), 100 << 20);
+    }
+
     void aByteNowAndThenIsNoAnswer() {
         QTcpServer server;
         QVERIFY(server.listen(QHostAddress::LocalHost));

@@ -22,6 +22,9 @@ constexpr int max_redirects = 10;
 constexpr int repeats_of_cheap_request = 4; // until its time is over
 constexpr char too_large_property[] = "tooLarge";
 
+// In MB, for all replies that are being gathered: a web map can ask hundreds of servers at once.
+constinit Vorl_runtimecore::Common::Shared_room room_for_replies(256);
+
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
@@ -242,6 +245,7 @@ void Http_transfer::send_() {
     if (!request_.is_changing())
         watch_();
     gathered_.clear();
+    memory_.clear();
     NetworkUtility::watchLength(reply_);
     AnswerText::watchCertificate(reply_);
     reply_->setReadBufferSize(NetworkUtility::replyBufferBytes);
@@ -292,8 +296,10 @@ void Http_transfer::on_ready_read_() {
         has_bytes_ = true;
         const On_bytes take = on_bytes_; // the transfer may go meanwhile
         take(*reply_);
-    } else if (gathered_.size() + reply_->bytesAvailable() > request_.max_reply_bytes) {
+    } else if (const qint64 size = gathered_.size() + reply_->bytesAvailable();
+               size > request_.max_reply_bytes || !has_memory_for_(size)) {
         gathered_ = {};
+        memory_.clear();
         reply_->setProperty(too_large_property, true);
         QMetaObject::invokeMethod(reply_, &QNetworkReply::abort, Qt::QueuedConnection);
     } else {
@@ -301,6 +307,16 @@ void Http_transfer::on_ready_read_() {
         if (!std::exchange(has_bytes_, true)) // Qt tells no progress in the first moments
             on_sign_of_life_();
     }
+}
+
+bool Http_transfer::has_memory_for_(qint64 bytes) {
+    while (bytes >> 20 > std::ssize(memory_)) {
+        auto part = room_for_replies.take(1);
+        if (!part)
+            return false;
+        memory_.push_back(std::move(part));
+    }
+    return true;
 }
 
 void Http_transfer::on_sign_of_life_() {
@@ -401,6 +417,7 @@ void Http_transfer::leave_() {
 void Http_transfer::finished_() {
     ServerPause::learnFrom(*reply_);
     Http_result result = result_of_reply(*reply_, std::exchange(gathered_, {}));
+    memory_.clear();
     if (result.complete && !result.body.isEmpty() &&
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")
         unpack_body(result, request_.max_reply_bytes);

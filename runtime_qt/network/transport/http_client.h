@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/shared_room.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
@@ -115,6 +116,7 @@ private:
     void watch_();
     void send_beside_();
     void on_ready_read_();
+    bool has_memory_for_(qint64 bytes);
     void on_sign_of_life_();
     bool is_stuck_() const;
     void on_progress_(qint64 received);
@@ -134,6 +136,7 @@ private:
     QNetworkReply* reply_ = nullptr;
     std::vector<QMetaObject::Connection> connections_;
     QByteArray gathered_; // the body so far, unless `on_bytes_` takes it
+    std::vector<Vorl_runtimecore::Common::Shared_room::Part> memory_; // for all but its first MB
     int redirect_count_ = 0;
 
     Http_transfer* const silent_;
