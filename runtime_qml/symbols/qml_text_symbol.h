@@ -25,7 +25,8 @@ class QmlTextSymbol : public QmlMarkerSymbol {
     QML_PROPERTY(double, textOutlineWidth, setTextOutlineWidth, m_symbol)
     // The colour of the halo around the letters.
     QML_PROPERTY(QColor, textOutlineColor, setTextOutlineColor, m_symbol)
-    // The colour of the box behind the text. A label along a line that bends has no box.
+    // The colour of the box behind the text. A label along a line that bends has a halo of that
+    // colour instead.
     QML_PROPERTY(QColor, backgroundColor, setBackgroundColor, m_symbol)
     // Whether the text runs from right to left, as Arabic does.
     QML_PROPERTY(bool, rightToLeft, setRightToLeft, m_symbol)
