@@ -262,8 +262,8 @@ struct Trial {
     bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
 
-    // Of a label for which this one would move aside, or null.
-    const Footprint* kept_clear = nullptr;
+    // Of the label for which this one would move aside, and of others that do. None if it does not.
+    std::span<const Footprint> kept_clear;
 
     Render_position render_position;
     Footprint footprint;
@@ -1024,52 +1024,51 @@ private:
 
     static constexpr int impossible = 1000;
 
-    // What it costs others that the label lies as the trial says. To fill a gap, one name of a
-    // point may move aside.
+    // What it costs others that the label lies as the trial says. To fill a gap, a few may move
+    // aside.
     int cost_of_room_(const Label_2D& label, const Trial& trial) const {
         constexpr int cost_of_label = 4;
+        constexpr std::size_t most_moves = 3;
         if (!trial.needs_room)
             return 0;
         if (stage_ != Stage::gaps)
             return cost_of_label;
         std::vector<Label_2D*> others;
+        std::vector<std::pair<bool, bool>> states;
         obstacles_.any_label_under(trial.with_margin, [&](Label_2D& other) {
-            if (std::ranges::find(others, &other) == others.end())
-                others.push_back(&other);
+            others.push_back(&other);
+            states.emplace_back(std::exchange(other.pending_commit, false),
+                                std::exchange(other.need_review, true));
             return false;
         });
-        const auto is_of_point = [](const Label_2D* other) {
-            return is_point(other->family->placement_position());
-        };
-        const bool are_several_points = std::ranges::count_if(others, is_of_point) > 1;
         int cost = 1;
-        for (Label_2D* other : others) {
-            if ((are_several_points && is_of_point(other)) ||
-                !can_move_aside_(*other, trial.footprint)) {
-                if (!yields_place_(*other, *label.family))
-                    return impossible;
-                cost = cost_of_label;
-            }
+        std::vector<Footprint> kept_clear{trial.footprint};
+        for (const Label_2D* other : others) {
+            if (others.size() <= most_moves && can_move_aside_(*other, kept_clear))
+                continue;
+            cost = yields_place_(*other, *label.family) ? cost_of_label : impossible;
+            if (cost == impossible)
+                break;
         }
+        for (std::size_t i = 0; i < others.size(); ++i)
+            std::tie(others[i]->pending_commit, others[i]->need_review) = states[i];
         return cost;
     }
 
-    // Whether it finds another place that keeps clear of the footprint and costs no other label
-    // its own.
-    bool can_move_aside_(Label_2D& label, const Footprint& footprint) const {
+    // Whether it finds a place that keeps clear of these footprints and costs no other label its
+    // own. That place joins them.
+    bool can_move_aside_(const Label_2D& label, std::vector<Footprint>& kept_clear) const {
         if (label.spans_pieces)
             return false;
         Trial trial;
         trial.part = &label.get_geometry();
         trial.is_close = moves_around_symbols_(label);
         trial.winds = label.winds;
-        trial.kept_clear = &footprint;
-        const bool is_pending = std::exchange(label.pending_commit, false);
-        const bool needed_review = std::exchange(label.need_review, true);
-        const auto position = find_position_(label, trial);
-        label.pending_commit = is_pending;
-        label.need_review = needed_review;
-        return position && !is_cut_(label.family->label_class, trial.footprint);
+        trial.kept_clear = kept_clear;
+        if (!find_position_(label, trial) || is_cut_(label.family->label_class, trial.footprint))
+            return false;
+        kept_clear.push_back(trial.footprint);
+        return true;
     }
 
     // Whether the edge of the view cuts a name that could have gone elsewhere.
@@ -1362,11 +1361,14 @@ private:
         add_margin_(label_class.get_num_label_buffer_pixels() * share, trial);
         if (obstacles_.any_label_under(trial.with_margin,
                                        [&](const Label_2D& other) {
-                                           trial.needs_room =
-                                               !trial.kept_clear && gives_way_(other, family);
+                                           trial.needs_room = trial.kept_clear.empty() &&
+                                                              gives_way_(other, family);
                                            return !trial.needs_room;
                                        }) ||
-            (trial.kept_clear && trial.with_margin.overlaps(*trial.kept_clear, view_.wrap_width)) ||
+            std::ranges::any_of(trial.kept_clear,
+                                [&](const Footprint& other) {
+                                    return trial.with_margin.overlaps(other, view_.wrap_width);
+                                }) ||
             obstacles_.overlaps_taken_area(trial.footprint) ||
             (is_along_line(position) && stands_beside_itself_(label, trial.footprint)))
             return false;

@@ -39,7 +39,7 @@ struct Placement_rules {
 // priority those of upper layers, and within a layer those that are shown already or, of areas,
 // those of which most can be seen. A large area that is left without a name then takes its place
 // from names of points whose class lets them go to another side. Names of such classes that have
-// found no place come closer to others in the end, and one of these may move aside for them.
+// found no place come closer to others in the end, and a few may move aside for them.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
