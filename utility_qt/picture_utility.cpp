@@ -47,13 +47,14 @@ struct Demand {
 bool addDemand(Demand& demand, QByteArray bytes, qint64 fileSize, int depth = 0) {
     constexpr int deepest = 3;
     constexpr qint64 largest = 1 << 26;
-    if (Vorl_runtimecore::Picture_costs::are_excessive(
-            {bytes.constData(), std::size_t(bytes.size())}))
+    const std::string_view examined(bytes.constData(), std::size_t(bytes.size()));
+    if (Vorl_runtimecore::Picture_costs::are_excessive(examined))
         return false;
     QBuffer device(&bytes);
     device.open(QIODevice::ReadOnly);
     if (!QImageReader::imageFormat(&device).startsWith("svg")) {
-        demand.pixels += claimedPixelsOf(QImageReader(&device));
+        demand.pixels += std::max<qint64>(claimedPixelsOf(QImageReader(&device)),
+                                          Vorl_runtimecore::Picture_costs::gif_pixels(examined));
         return true;
     }
     if (depth > deepest || bytes.size() > largest ||

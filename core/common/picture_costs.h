@@ -95,4 +95,15 @@ inline bool are_excessive(std::string_view bytes) {
     return may_hold_png && has_excessive_texts(bytes);
 }
 
+// How many pixels Qt makes of a GIF, whose frames can be smaller than its screen. Qt tells only the
+// size of a frame. 0 for another picture.
+inline std::int64_t gif_pixels(std::string_view bytes) {
+    if (!bytes.starts_with("GIF8") || bytes.size() < 10)
+        return 0;
+    const auto number_at = [&](std::size_t at) -> std::int64_t {
+        return static_cast<std::uint8_t>(bytes[at]) | static_cast<std::uint8_t>(bytes[at + 1]) << 8;
+    };
+    return number_at(6) * number_at(8);
+}
+
 } // namespace Vorl_runtimecore::Picture_costs

@@ -56,8 +56,9 @@ Decoded_image decode_from(QIODevice& input, std::int64_t most_pixels) {
     for (const Codec& codec : known_codecs) {
         if (!head.startsWith(codec.signature))
             continue;
-        const QByteArray bytes = input.peek(std::min(input.size(), most_examined_bytes));
-        if (Picture_costs::are_excessive({bytes.constData(), std::size_t(bytes.size())}))
+        const QByteArray examined = input.peek(std::min(input.size(), most_examined_bytes));
+        const std::string_view bytes(examined.constData(), std::size_t(examined.size()));
+        if (Picture_costs::are_excessive(bytes) || Picture_costs::gif_pixels(bytes) > most_pixels)
             return {};
         if (auto bitmap = read_bitmap(input, codec, most_pixels))
             return {std::move(bitmap), codec.format};

@@ -257,8 +257,14 @@ private slots:
         for (const QByteArray& usual :
              {withTexts(20, plain, 50'000), withTexts(20, wide, 50'000), withScans(20)})
             QVERIFY(!PictureUtility::read(usual).isNull());
+        const auto dotOnScreen = [](const char* widthAndHeight) {
+            return QByteArray("GIF89a") + widthAndHeight + QByteArray(1, char(0x80)) +
+                   QByteArray("\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 24);
+        };
+        QVERIFY(!PictureUtility::read(dotOnScreen("\1\1\1\1")).isNull());
         for (const QByteArray& hostile :
-             {withTexts(20, plain, 1'000'000), withTexts(20, wide, 1'000'000), withScans(200)})
+             {withTexts(20, plain, 1'000'000), withTexts(20, wide, 1'000'000), withScans(200),
+              dotOnScreen("\1\x40\1\x40")})
             QVERIFY(PictureUtility::read(hostile).isNull());
     }
 

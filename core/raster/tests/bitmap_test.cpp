@@ -128,6 +128,15 @@ TEST(Codecs, refuse_what_is_cut_off_foreign_or_huge) {
     EXPECT_TRUE(decode_image(bmp(1)).bitmap);
     EXPECT_FALSE(decode_image(bmp(40)).bitmap);
 
+    // A GIF's frame of one pixel on a screen of any size.
+    const auto gif = [&](std::string_view side) {
+        using namespace std::string_literals;
+        return bytes_of("GIF89a" + std::string(side).append(side) +
+                        "\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s);
+    };
+    EXPECT_TRUE(decode_image(gif("\1\1")).bitmap);
+    EXPECT_FALSE(decode_image(gif("\1\x40")).bitmap);
+
     // A kilobyte of compressed text within a PNG stands for a million letters.
     const std::string letters(1'000'000, 'a');
     std::vector<std::uint8_t> chunk(10'000);
