@@ -241,11 +241,12 @@ void AttachmentModel::query() {
     m_isListMissed = m_isOutdated = false;
     m_queried = featureId();
     table()->queryAttachmentInfos(featureId());
+    m_question = table()->lastInfosQuestion();
 }
 
 void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>& infos,
                                                      qint64 id) {
-    if (m_queried != id)
+    if (m_queried != id || table()->answeredInfosQuestion() < m_question)
         return;
     m_queried.reset();
     if (!online()) {
@@ -264,7 +265,7 @@ void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>
 }
 
 void AttachmentModel::onQueryAttachmentInfosError(const ServiceError& error, qint64 id) {
-    if (m_queried != id)
+    if (m_queried != id || table()->answeredInfosQuestion() < m_question)
         return;
     m_queried.reset();
     if (m_isListed) // the feature is deleted, or its table closed

@@ -149,6 +149,7 @@ private:
     QList<Row> m_rows;
     QPointer<VorlRuntimeQt::GeodatabaseFeatureTable> m_sender;
     std::optional<qint64> m_queried; // the id that the feature had when it was asked about
+    int m_question = 0;              // the number of that question at the sender
     bool m_isOutdated = false;       // what was asked for: there has been an edit since
     bool m_isCleared = false;
     bool m_isListed = false; // once, by the sender

@@ -355,6 +355,7 @@ private:
     int m_layerId = -1;
     QString m_layerName;
 
+    int m_infosQuestion = 0; // the number of the last one at the runtime's table
     AttachmentOperation<QList<VorlRuntimeQt::AttachmentInfo>> m_infos{
         this, &Self::queryAttachmentInfosStatusChanged,
         "There is a queryAttachmentInfos operation currently in progress. Please try again after "

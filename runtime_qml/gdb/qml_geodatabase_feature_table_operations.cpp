@@ -46,13 +46,15 @@ void LocalTable::connectOperations(Table* sender) {
         m_retrieve.endWithSignInOf(sender);
     }
     connect(sender, &Table::queryAttachmentInfosComplete, this,
-            [this](const QList<AttachmentInfo>& infos, qint64 featureId) {
-                if (m_infos.ids.first == featureId)
+            [this, sender](const QList<AttachmentInfo>& infos, qint64 featureId) {
+                if (m_infos.ids.first == featureId &&
+                    sender->answeredInfosQuestion() >= m_infosQuestion)
                     m_infos.complete(infos);
             });
     connect(sender, &Table::queryAttachmentInfosError, this,
-            [this](const ServiceError& error, qint64 featureId) {
-                if (m_infos.ids.first == featureId)
+            [this, sender](const ServiceError& error, qint64 featureId) {
+                if (m_infos.ids.first == featureId &&
+                    sender->answeredInfosQuestion() >= m_infosQuestion)
                     m_infos.fail(error);
             });
     connect(sender, &Table::retrieveAttachmentComplete, this,
@@ -84,8 +86,10 @@ void LocalTable::connectOperations(Table* sender) {
 }
 
 void LocalTable::queryAttachmentInfos(const QString& featureId) {
-    startWithIds(m_infos, featureId, "-1",
-                 [&](qint64 feature, qint64) { table().queryAttachmentInfos(feature); });
+    startWithIds(m_infos, featureId, "-1", [&](qint64 feature, qint64) {
+        table().queryAttachmentInfos(feature);
+        m_infosQuestion = table().lastInfosQuestion();
+    });
 }
 
 QVariantList LocalTable::attachmentInfos() const {

@@ -272,6 +272,18 @@ TestCase {
         compare(attachments.count, 0)
     }
 
+    function test_whatAListOfPhotosHasAskedBeforeAnEditIsNoAnswerAfterIt() {
+        const photos = trees.feature("1").attachmentModel
+        Qt.callLater(() => { // by then the list has asked
+            for (const end = Date.now() + 300; Date.now() < end;); // and its answer waits for the event loop
+            trees.addAttachment("1", photo("a.txt", "a"))
+            trees.queryAttachmentInfos("1")
+        })
+        tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+        compare(trees.attachmentInfos.length, 1)
+        tryCompare(photos, "count", 1)
+    }
+
     function test_edits() {
         const oak = trees.createFeatureWithType(trees.featureTypes[0], point(380100))
         const plain = make(featureComponent, {attributes: {name: "plain"}})

@@ -151,10 +151,15 @@ void GeodatabaseFeatureTable::queryAttachmentInfos(qint64 featureId) {
 
 void GeodatabaseFeatureTable::answerAttachmentInfos(Job<QList<AttachmentInfo>> job,
                                                     qint64 featureId) {
+    const int question = ++lastInfosQuestion_;
     jobs_.start(
         std::move(job),
-        [=, this](const auto& infos) { emit queryAttachmentInfosComplete(infos, featureId); },
+        [=, this](const auto& infos) {
+            answeredInfosQuestion_ = question;
+            emit queryAttachmentInfosComplete(infos, featureId);
+        },
         [=, this](const ServiceError& error) {
+            answeredInfosQuestion_ = question;
             emit queryAttachmentInfosError(attachmentError(error), featureId);
         });
 }

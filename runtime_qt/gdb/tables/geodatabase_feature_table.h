@@ -159,6 +159,10 @@ public:
     // returns its answer.
 
     virtual void queryAttachmentInfos(qint64 featureId);
+    // The number of the last of these calls, and that of the one which is being answered. Others
+    // may have asked about the same feature before its last edit.
+    int lastInfosQuestion() const { return lastInfosQuestion_; }
+    int answeredInfosQuestion() const { return answeredInfosQuestion_; }
     virtual void retrieveAttachment(qint64 featureId, qint64 attachmentId);
     AttachmentEditResult addAttachment(qint64 featureId, const GeodatabaseAttachment* attachment);
     AttachmentEditResult updateAttachment(qint64 featureId, qint64 attachmentId,
@@ -251,6 +255,8 @@ private:
     Row_reader reader_;
     QHash<qint64, QPointer<Feature>> addedFeatures_;
     std::stop_source queries_;
+    int lastInfosQuestion_ = 0;
+    int answeredInfosQuestion_ = 0;
     Job_runner jobs_{this};
 };
 
