@@ -9,6 +9,7 @@
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/spared_files.h"
 #include "core/geodatabase/sync/table_relationships.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/tables/attachment_manager.h"
@@ -384,6 +385,7 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
             refused.add(table, Table::Ids(rows->second.begin(), rows->second.end()));
     }
     note_deleted_parts(database);
+    note_replaced_files(database);
     std::vector<Sync_error> files;
     std::map<std::string, Table::Ids> named;
     const Named_rows rows_here(database, refusals);

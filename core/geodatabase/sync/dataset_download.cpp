@@ -67,9 +67,13 @@ public:
 
     void apply(Table& delta_table, DataChangesDelta_type type) {
         type_ = type;
-        if (is_attachment_ && type != DataChangesDelta_type::deletes)
-            spare_files(*table_, delta_table, time_.to_julian_date(), pending_, held_edits_,
-                        replaced_);
+        if (is_attachment_ && type != DataChangesDelta_type::deletes) {
+            const double moment = time_.to_julian_date();
+            std::set<Guid> newer;
+            if (type == DataChangesDelta_type::inserts)
+                newer = keep_newer_files(*table_, delta_table, moment, pending_);
+            spare_files(*table_, delta_table, moment, pending_, newer, held_edits_, replaced_);
+        }
         Cursor rows = query_delta_table(delta_table, *table_);
         if (type == DataChangesDelta_type::deletes)
             apply_deletes_(rows);

@@ -188,7 +188,7 @@ void Returning_parts::remove() {
             sql.run("update GDB_DeletedParts set Owner = ? where TableName = ? and GlobalID = ?",
                     no_owner, name, to_string(id, Guid_option::registry));
             table->delete_rows_({row}, true);
-            Held_edits(database_).note_free_deletion(table->describe(), row);
+            Held_edits(database_).note_free_edit(table->describe(), row);
         }
     }
 }

@@ -238,16 +238,27 @@ void Held_edits::hold_file(const Table_definition& attachments, const Sync_error
 }
 
 void Held_edits::make_new_(const Table_definition& table, std::int64_t row) {
+    remember_former_row(database_, table, row);
+    restamp_(table, row);
+    create_table_();
+}
+
+void Held_edits::make_edited(const Table_definition& table, std::int64_t row, double moment) {
+    restamp_(table, row);
+    backdate_insert(database_, table, row, moment);
+    note_free_edit(table, row);
+}
+
+// Nothing is left of the row but its present version, which is newer than every upload so far.
+void Held_edits::restamp_(const Table_definition& table, std::int64_t row) {
     const Sync_replica_definition replica = database_.get_sync_replica_definition_();
     const Sync_state& state = *sync_state_of(replica, table.get_name());
     const std::string name = quote_name(table.get_name());
     const std::string versions = " where " + oid_column(table) + " = ?1 and gdb_to_date ";
     Sqlite_rs::Connection& sql = sql_of(database_);
-    remember_former_row(database_, table, row);
     sql.run("delete from " + name + versions + "< " + infinite_date, row);
     sql.run("update " + name + " set gdb_from_date = ?2" + versions + "= " + infinite_date, row,
             Common::Date_time::from_unix_milliseconds(requeue_moment(state)).to_julian_date());
-    create_table_();
 }
 
 Guid Held_edits::make_new_file(const Table_definition& attachments, std::int64_t row) {
@@ -512,7 +523,7 @@ void Held_edits::forget_new_part(const Table_definition& table, std::int64_t row
             .run();
 }
 
-void Held_edits::note_free_deletion(const Table_definition& table, std::int64_t row) {
+void Held_edits::note_free_edit(const Table_definition& table, std::int64_t row) {
     create_table_();
     sql_of(database_).run("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version,"
                           " UploadGen) values (?, ?, 0, 1)",

@@ -31,6 +31,9 @@ public:
     // Returns its global id.
     Guid make_new_file(const Table_definition& attachments, std::int64_t row);
 
+    // Has the row count as edited since the moment, although it was not.
+    void make_edited(const Table_definition& table, std::int64_t row, double moment);
+
     // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
 
@@ -92,8 +95,9 @@ public:
     // Whether a deleted row was last a part of one that is here, and of none that is deleted.
     bool has_returned_owner(const Table_definition& table, std::int64_t row);
 
-    // The service has this row again, and another upload is to delete it.
-    void note_free_deletion(const Table_definition& table, std::int64_t row);
+    // What the service has sent makes for an edit or a deletion of this row, and another upload is
+    // to take that along.
+    void note_free_edit(const Table_definition& table, std::int64_t row);
 
     // The upload that is about to be made leaves these rows, and no others, for the next one.
     void postpone(const Rows_by_table& rows);
@@ -122,6 +126,7 @@ private:
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);
+    void restamp_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
     bool drop_lost_files_(const Table_definition& attachments);

@@ -7,8 +7,82 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+namespace {
+
+// A text that tells a file from others. Reading it all would take long.
+std::string mark_of(const Table_definition& attachments, const std::string& version) {
+    const std::string data = qualify(version, attachments.get_field_name(Value_type::blob));
+    return "length(" + data + ") || quote(substr(" + data + ", length(" + data + ") / 2, 64))";
+}
+
+} // namespace
+
+void note_replaced_files(Database& database) {
+    for (const Table_definition& table : tracked_tables(database)) {
+        if (!table.is_attachment_table_())
+            continue;
+        const std::string name = quote_name(table.get_name()), oid = oid_column(table);
+        sql_of(database).execute(
+            "create table if not exists GDB_ReplacedFiles (TableName TEXT(255) collate nocase,"
+            " GlobalID TEXT, Mark TEXT, primary key (TableName, GlobalID, Mark)) without rowid");
+        // A cross join begins with the edited rows, which are few.
+        sql_of(database).run(
+            "insert or ignore into GDB_ReplacedFiles select ?1, " +
+                qualify("B", table.get_field_name(Value_type::global_id)) + ", " +
+                mark_of(table, "B") + " from " + name + " A cross join " + name + " B on B." + oid +
+                " = A." + oid + " where A.gdb_from_date > ?2 and A.gdb_to_date = " + infinite_date +
+                " and B.gdb_from_date <= ?2 and B.gdb_to_date > ?2 and B.gdb_to_date < " +
+                infinite_date + " and " + mark_of(table, "A") + " <> " + mark_of(table, "B"),
+            table.get_name(), acknowledged_upload(database, table.get_name()));
+    }
+}
+
+std::set<Guid> keep_newer_files(Table& attachments, Table& sent, double moment,
+                                Ids_by_guid& pending) {
+    std::set<Guid> newer;
+    Database& local = *attachments.get_database();
+    const Table_definition& table = attachments.describe();
+    if (!sql_of(local).table_exists("GDB_ReplacedFiles"))
+        return newer;
+    const std::string name = quote_name(table.get_name()),
+                      id_field = table.get_field_name(Value_type::global_id),
+                      listed = quote_name(sent.describe().get_name());
+    std::map<Guid, std::set<std::string>> replaced;
+    for (Sqlite_rs::Statement file = sql_of(local).query(
+             "select GlobalID, Mark from GDB_ReplacedFiles where TableName = ?", table.get_name());
+         file.step();)
+        replaced[from_string(file[0].text())].emplace(file[1].text());
+    std::set<Guid> ids;
+    for (const auto& [id, marks] : replaced)
+        ids.insert(id);
+    for (Sqlite_rs::Statement theirs =
+             sql_of(*sent.get_database())
+                 .query("select " + qualify("T", id_field) + ", " + mark_of(table, "T") + " from " +
+                            listed + " T where " + qualify("T", id_field) +
+                            " collate nocase in (select value from"
+                            " json_each(?))",
+                        json_list(ids));
+         theirs.step();) {
+        const Guid id = from_string(theirs[0].text());
+        const std::string mark(theirs[1].text());
+        Sqlite_rs::Statement own = sql_of(local).query(
+            "select " + oid_column(table) + " from " + name + " A where " + qualify("A", id_field) +
+                " = ? and A.gdb_to_date = " + infinite_date + " and " + mark_of(table, "A") +
+                " <> ?",
+            to_string(id, Guid_option::registry), mark);
+        if (!replaced[id].contains(mark) || !own.step())
+            continue;
+        const std::int64_t row = own[0].integer();
+        own.reset();
+        newer.insert(id);
+        if (pending.emplace(id, row).second)
+            Held_edits(local).make_edited(table, row, moment);
+    }
+    return newer;
+}
+
 void spare_files(Table& attachments, Table& sent, double moment, Ids_by_guid& pending,
-                 Held_edits& held, Replaced_edits& replaced) {
+                 const std::set<Guid>& newer, Held_edits& held, Replaced_edits& replaced) {
     if (pending.empty())
         return;
     Database& local = *attachments.get_database();
@@ -19,7 +93,7 @@ void spare_files(Table& attachments, Table& sent, double moment, Ids_by_guid& pe
     std::vector<std::pair<Guid, std::int64_t>> edited;
     for (Cursor rows = sent.query({global_id, ""}); rows.next();) {
         const auto row = pending.find(rows.get_global_id());
-        if (row != pending.end() &&
+        if (row != pending.end() && !newer.contains(row->first) &&
             (!gone.contains(row->second) || find_version(local, table, row->second, latest_moment)))
             edited.emplace_back(*row);
     }

@@ -774,6 +774,34 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void aReplacedFileStaysWhenOthersBringTheFormerOneBack_data() {
+        QTest::addColumn<bool>("isKept");
+        QTest::newRow("with its feature") << false;
+        QTest::newRow("while it is kept here") << true;
+    }
+
+    // It was replaced and synced. Others delete the feature, and a colleague who knew only the
+    // former file brings both back.
+    void aReplacedFileStaysWhenOthersBringTheFormerOneBack() {
+        QFETCH(bool, isKept);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(true), "done");
+        const FeatureService::Row feature = service.rows(0)[0], file = service.attachments()[0];
+        outing.replaceAttachment(1, 1, "mine");
+        QCOMPARE(outing.sync(), "done");
+        service.remove(0, feature["GlobalID"].toString());
+        if (isKept) {
+            QVERIFY(outing.note("mine"));
+            QCOMPARE(outing.sync(SyncDirectionDownload), "done");
+        }
+        service.edit(0, feature);
+        service.editAttachment(file);
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(valuesOf(service.attachments(), "ATT_NAME"), QStringList("mine"));
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     // The service may have had the first value, which a colleague could have seen, but no later
     // one.
     void onlyWhatTheServiceMayHaveHadWaits() {
