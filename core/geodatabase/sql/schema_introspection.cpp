@@ -107,6 +107,22 @@ std::unique_ptr<Database_command> prepare_call(Database& database, std::string_v
     return command;
 }
 
+enum Column {
+    name_column = 1,
+    type_column = 2,
+    not_null_column = 3,
+    key_column = 5, // from 1, in the order of a key of several columns
+    hidden_column = 6
+};
+
+// Of a key of several columns, none alone says which row is meant.
+bool is_key_of_one_column(const std::shared_ptr<Database>& database, std::string_view table) {
+    int columns = 0;
+    for (auto column = report(database, "table_xinfo", quote_name(table)); column.step();)
+        columns += column[key_column].integer() > 0;
+    return columns == 1;
+}
+
 } // namespace
 
 Value_type get_type(std::string_view declared_type) {
@@ -209,13 +225,6 @@ bool file_exists(const std::string& path) {
 
 std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<Database>& database,
                                                          std::string_view table) {
-    enum Column {
-        name_column = 1,
-        type_column = 2,
-        not_null_column = 3,
-        key_column = 5,
-        hidden_column = 6
-    };
     enum Hidden { argument_of_module = 1, generated = 2 }; // and 3, for a stored generated column
     const bool geopackage = database->get_database_type() == Database_type::geopackage;
     using Kind = Sqlite_rs::Connection::Schema_table::Kind;
@@ -236,7 +245,8 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
             type = type_of_first_value(database, table, name);
         const bool is_whole = type >= Value_type::int16 && type <= Value_type::int64;
         const bool may_be_whole = keyless && type == Value_type::null;
-        if (is_key && (is_whole || may_be_whole))
+        if (is_key && (is_whole || may_be_whole) &&
+            (keyless || is_key_of_one_column(database, table)))
             type = Value_type::object_id;
         else if (geopackage && type == Value_type::null)
             type = get_package_type(declared);

@@ -354,6 +354,21 @@ TEST(Geopackage_catalog, states_the_extent_of_the_rows_that_are_left) {
     EXPECT_EQ(stated(), -1);
 }
 
+TEST(Geopackage_catalog, takes_no_part_of_a_key_for_the_id_of_a_row) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('parcels', 'attributes');
+        create table parcels (district INTEGER, number INTEGER, owner TEXT,
+            primary key (district, number));
+        insert into parcels values (7, 1, 'Ada'), (7, 2, 'Bo'))");
+    const auto database = Database::open_database(path);
+    const auto parcels = database->open<Table>("parcels");
+    EXPECT_FALSE(parcels->describe().get_is_editable());
+    EXPECT_ANY_THROW(parcels->delete_rows({7}));
+    EXPECT_EQ(rows_of(*database, "select owner from parcels"), "Ada;Bo");
+}
+
 TEST(Geopackage_catalog, reports_edits_that_a_trigger_drops) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
