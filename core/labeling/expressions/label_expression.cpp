@@ -116,7 +116,7 @@ private:
         else if (attempt_keyword("ROUND"))
             parse_call<Round_token>(2);
         else if (attempt_keyword("FORMATDATETIME"))
-            parse_call<Format_data_time_token>(2);
+            parse_call<Format_date_time_token>(2);
         else
             throw Parsing_exception(Parsing_error::unexpected_character);
     }

@@ -111,7 +111,7 @@ public:
     }
 };
 
-class Format_data_time_token final : public Token {
+class Format_date_time_token final : public Token {
 public:
     void apply(Stack& stack, const Attribute_map&) const override {
         const std::string format = pop_(stack).value_as_string();
