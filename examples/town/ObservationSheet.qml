@@ -431,11 +431,14 @@ Sheet {
         table.queryAttachmentInfos(id)
     }
 
-    // The app may have ended after a photo was stored or removed, and before that was noted.
+    // The app may have ended after a photo was stored or removed, and before that was noted. If
+    // nobody can say what is stored, a photo is rather stored twice than lost.
     function goOnWithout(stored) {
         const isStored = file => !!file && stored.some(({ name, size }) => name === file.name && size === file.size)
-        saving.photos = saving.photos.filter(url => !isStored(read(url)))
-        saving.removed = saving.removed.filter(id => stored.some(({ attachmentId }) => String(attachmentId) === id))
+        if (stored) {
+            saving.photos = saving.photos.filter(url => !isStored(read(url)))
+            saving.removed = saving.removed.filter(id => stored.some(({ attachmentId }) => String(attachmentId) === id))
+        }
         saving.isUnsure = false
         keepSaving()
         goOn()
@@ -742,8 +745,9 @@ Sheet {
                 sheet.endRemoval(target.deleteAttachmentStatus === Enums.AttachmentEditStatusCompleted)
         }
         function onQueryAttachmentInfosStatusChanged() {
-            if (sheet.saving.isUnsure && target.queryAttachmentInfosStatus !== Enums.QueryAttachmentInfosStatusInProgress)
-                sheet.goOnWithout(Array.from(target.attachmentInfos))
+            const status = target.queryAttachmentInfosStatus
+            if (sheet.saving.isUnsure && status !== Enums.QueryAttachmentInfosStatusInProgress)
+                sheet.goOnWithout(status === Enums.QueryAttachmentInfosStatusCompleted ? Array.from(target.attachmentInfos) : null)
         }
     }
 }
