@@ -356,6 +356,7 @@ MapTestCase {
         tryCompare(view.gridView, "count", 2)
         const portal = view.portal
         view.portal = null
+        compare(view.gridView.count, 0)
         view.portal = portal
         tryVerify(() => server.requestCount("*/search?q=trees") === 2)
         tryCompare(view.gridView, "count", 2)

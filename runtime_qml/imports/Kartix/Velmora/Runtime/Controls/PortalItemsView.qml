@@ -90,7 +90,13 @@ Item {
 
     // While the view is being made, its portal may not have its address yet.
     onQueryChanged: if (search.isPossible) refresh()
-    onPortalChanged: if (search.isPossible && query !== "") refresh()
+    onPortalChanged: {
+        if (!search.isPossible)
+            return
+        search.forget()
+        if (query !== "")
+            refresh()
+    }
     Component.onCompleted: {
         search.isPossible = true
         if (query !== "")
@@ -101,12 +107,8 @@ Item {
         target: root.portal
         function onSignInComplete() { root.refresh() }
         function onSignedInChanged() {
-            if (root.portal.signedIn)
-                return
-            retry.settle()
-            information.close()
-            search.isUnwanted = true
-            search.items = []
+            if (!root.portal.signedIn)
+                search.forget()
         }
     }
 
@@ -117,8 +119,15 @@ Item {
 
         property bool isPossible: false
         property bool isOutdated: false
-        property bool isUnwanted: false // whoever began it has signed out
+        property bool isUnwanted: false // whoever began it has signed out, or it was another portal's
         property var items: [] // keeps the items alive for the cells
+
+        function forget() {
+            retry.settle()
+            information.close()
+            isUnwanted = true
+            items = []
+        }
 
         onRequestStatusChanged: {
             if (requestStatus === Enums.PortalRequestStatusInProgress)
@@ -137,7 +146,8 @@ Item {
                 if (retry.passesByItself(requestError))
                     return retry.miss(root.portal ? root.portal.url : "")
                 retry.settle()
-                root.portal._internalObject.awaitSignIn()
+                if (root.portal)
+                    root.portal._internalObject.awaitSignIn()
             }
         }
     }
