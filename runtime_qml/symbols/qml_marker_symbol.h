@@ -134,6 +134,6 @@ private:
     double m_givenWidth = 0; // by the app, as against that of the picture
     double m_givenHeight = 0;
     bool m_isDeclared = false; // one of these, at least
-    QSizeF m_toldSize;         // that the application knows of
+    QSizeF m_toldSize{0, 0};   // that the application knows of
     std::shared_ptr<VorlRuntimeQt::Awaited_picture> m_awaited;
 };
