@@ -436,18 +436,28 @@ private:
                is_larger_than_name_(family);
     }
 
-    // A large area that has found no room for its name takes it from names of points that may go to
-    // another side.
+    // A large area that has found no room for its name takes it from names of points that have room
+    // on another side.
     void name_large_areas_() {
-        stage_ = Stage::large_areas;
         for (Label_family* family : std::exchange(large_areas_, {})) {
+            stage_ = Stage::large_areas;
             if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
                 continue;
             for (Label_2D& label : family->labels)
                 if (label.may_stick_out && place_on_piece_(label))
                     break;
+            place_those_moved_aside_();
         }
         stage_ = Stage::moved;
+    }
+
+    void place_those_moved_aside_() {
+        stage_ = Stage::last;
+        for (Label_2D* other : std::exchange(moved_aside_, {})) {
+            trial_.is_close = moves_around_symbols_(*other);
+            place_label_(*other);
+        }
+        trial_.is_close = false;
     }
 
     // Names around points that have found no place, or only one where the edge of the view cuts
@@ -461,19 +471,15 @@ private:
             trial_.is_close = true;
             label->pending_commit = false;
             const bool may_show = is_cut || !obstacles_.is_duplicate_already_placed(*label->family);
-            if (may_show && place_on_piece_(*label)) {
-                stage_ = Stage::last;
-                for (Label_2D* other : std::exchange(moved_aside_, {})) {
-                    trial_.is_close = moves_around_symbols_(*other);
-                    place_label_(*other);
-                }
-            } else if (is_cut) {
+            const bool has_gap = may_show && place_on_piece_(*label);
+            trial_.is_close = false;
+            if (has_gap)
+                place_those_moved_aside_();
+            else if (is_cut)
                 label->pending_commit = true;
-            } else {
+            else
                 give_up_(*label);
-            }
         }
-        trial_.is_close = false;
         stage_ = Stage::last;
     }
 
@@ -831,8 +837,9 @@ private:
     // A label that was placed by an earlier pass makes room for one that belongs above it, and
     // looks for another place when its turn comes.
     bool yields_place_(const Label_2D& other, const Label_family& family) const {
-        return !(other.outranks_points && may_go_elsewhere_(family)) &&
-               rank_of_(family) < rank_of_(*other.family) &&
+        // A point that has found no other place comes before an area.
+        const bool stays = other.outranks_points && may_go_elsewhere_(family);
+        return !(stays && stage_ != Stage::gaps) && rank_of_(family) < rank_of_(*other.family) &&
                (rules_.height_of(family.label_class) >
                     rules_.height_of(other.family->label_class) ||
                 (stage_ != Stage::first && !other.holds_place));
@@ -861,7 +868,7 @@ private:
         obstacles_.any_label_under(footprint, [&](Label_2D& other) {
             other.mark_for_review();
             other.pending_commit = false;
-            if (stage_ == Stage::gaps)
+            if (stage_ == Stage::gaps || stage_ == Stage::large_areas)
                 moved_aside_.push_back(&other);
             else
                 by_rank_[rank_of_(*other.family)].push_back(other.family);
@@ -1024,14 +1031,15 @@ private:
 
     static constexpr int impossible = 1000;
 
-    // What it costs others that the label lies as the trial says. To fill a gap, a few may move
-    // aside.
+    static constexpr int cost_of_label = 4;
+
+    // What it costs others that the label lies as the trial says. To fill a gap, or to name a large
+    // area, a few may move aside.
     int cost_of_room_(const Label_2D& label, const Trial& trial) const {
-        constexpr int cost_of_label = 4;
         constexpr std::size_t most_moves = 3;
         if (!trial.needs_room)
             return 0;
-        if (stage_ != Stage::gaps)
+        if (stage_ != Stage::gaps && stage_ != Stage::large_areas)
             return cost_of_label;
         std::vector<Label_2D*> others;
         std::vector<std::pair<bool, bool>> states;
@@ -1370,7 +1378,8 @@ private:
                                     return trial.with_margin.overlaps(other, view_.wrap_width);
                                 }) ||
             obstacles_.overlaps_taken_area(trial.footprint) ||
-            (is_along_line(position) && stands_beside_itself_(label, trial.footprint)))
+            (is_along_line(position) && stands_beside_itself_(label, trial.footprint)) ||
+            (stage_ == Stage::large_areas && cost_of_room_(label, trial) >= cost_of_label))
             return false;
         if (label_class.get_overlap_point_features() == Overlap::allow)
             return true;

@@ -436,6 +436,19 @@ TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_
     }
 }
 
+// On its other sides the edge of the view would cut it.
+TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_a_large_area) {
+    const auto towns = std::make_shared<Row_source>();
+    const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}}};
+    towns->rows = {{1, {"Port", {{-30, -9}}}}};
+    engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
+                                    towns_id);
+    show({-32, -10, 968, 990});
+    EXPECT_THAT(shown(), ElementsAre("Port@-30"));
+}
+
 TEST_F(Label_engine_test, the_name_of_an_area_does_not_rest_in_a_corner_of_what_can_be_seen) {
     add_class(block_class(polygon_always_horizontal));
     source->rows = {{1, {"Steppe", {{-900, -400}, {-900, 400}, {900, 400}, {900, -400}}}}};
