@@ -255,7 +255,8 @@ void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
         result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));
 }
 
-void match_like(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+void match_like(Sqlite_rs::Schema_limits& limits, Sqlite_rs::Arguments arguments,
+                Sqlite_rs::Result result) {
     const bool escapes = arguments.size() == 3;
     if (arguments[0].is_null() || arguments[1].is_null() || (escapes && arguments[2].is_null()))
         return;
@@ -264,7 +265,11 @@ void match_like(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
     if (escapes && (escaping == 0 || !escape.empty()))
         throw Common::Sqlite_error_exception("ESCAPE expression must be a single character",
                                              this_library);
-    result.set(Common::Unicode::is_like(arguments[0].text(), arguments[1].text(), escaping));
+    const std::string_view text = arguments[0].text(), pattern = arguments[1].text();
+    constexpr std::chrono::duration<double, std::nano> time_of_comparison(10);
+    if (!limits.has_time_for(double(text.size()) * double(pattern.size()) * time_of_comparison))
+        Sqlite_rs::check_result(SQLITE_INTERRUPT, nullptr);
+    result.set(Common::Unicode::is_like(text, pattern, escaping));
 }
 
 // What SQLite's own functions do with what is no text.
@@ -293,8 +298,13 @@ void register_query_functions(Sqlite_rs::Connection& connection) {
     connection.create_function("gdb_julian_day", 1, pure, &make_julian_day);
     connection.create_function("gdb_time_text", 1, pure, &make_time_text);
     connection.create_function("gdb_day_text", 1, pure, &make_day_text);
-    connection.create_function("gdb_like", 2, pure, &match_like);
-    connection.create_function("gdb_like", 3, pure, &match_like);
+    for (const int arity : {2, 3}) {
+        connection.create_function(
+            "gdb_like", arity, pure,
+            [&connection](Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+                match_like(connection.schema_limits(), arguments, result);
+            });
+    }
     connection.create_function("gdb_lower", 1, pure, &change_case<&Common::Unicode::to_lower>);
     connection.create_function("gdb_upper", 1, pure, &change_case<&Common::Unicode::to_upper>);
     register_date_collation(connection.handle());

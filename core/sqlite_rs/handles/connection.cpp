@@ -5,6 +5,7 @@
 #include "core/sqlite_rs/handles/foreign_log.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/names.h"
+#include "core/sqlite_rs/handles/slow_functions.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
 
 #include <sqlite3.h>
@@ -151,6 +152,7 @@ Connection::Connection(const std::string& path, Access access)
         handle_ = open_file(uri_without_log(file), open_flags(Access::read_only) | SQLITE_OPEN_URI);
     }
     schema_limits_ = std::make_shared<Schema_limits>(handle_);
+    watch_slow_functions(*this);
     set_busy_timeout(std::chrono::seconds(2));
     // Once and for all, as setting an authorizer expires every prepared statement.
     sqlite3_set_authorizer(handle_, authorize_, this);

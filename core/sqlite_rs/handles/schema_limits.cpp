@@ -23,7 +23,7 @@ constexpr nanoseconds free_time_of_a_window_to_read = std::chrono::seconds(1);
 constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(3);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
-constexpr int longest_pattern = 1000; // each of its characters can cost a look at the whole value
+constexpr std::int64_t most_comparisons = 500'000'000; // take a second or so
 
 thread_local bool has_window = false;
 
@@ -64,12 +64,15 @@ bool takes_first_byte(std::string_view call) {
     return call.substr(std::min(call.find('"'), call.size())).starts_with(end);
 }
 
-// Whether it joins texts or calls a function whose result can be longer than its arguments. The
-// "or replace" of an insert is no such call.
-bool can_make_long_values(std::string_view sql) {
+// The functions it calls whose result can be longer than their arguments, or that can take long for
+// their lengths. The "or replace" of an insert is no such call.
+std::set<std::string_view> costly_functions_of(std::string_view sql) {
     constexpr std::string_view functions[] = {"format",
+                                              "gdb_like",
+                                              "glob",
                                               "group_concat",
                                               "hex",
+                                              "instr",
                                               "json_array",
                                               "json_group_array",
                                               "json_group_object",
@@ -79,16 +82,19 @@ bool can_make_long_values(std::string_view sql) {
                                               "json_quote",
                                               "json_replace",
                                               "json_set",
+                                              "like",
+                                              "ltrim",
                                               "printf",
                                               "quote",
                                               "randomblob",
                                               "replace",
+                                              "rtrim",
+                                              "trim",
                                               "zeroblob"};
     const auto is_in_name = [](char c) { return Common::Ascii::is_alnum(c) || c == '_'; };
+    std::set<std::string_view> called;
     std::string_view former;
     for (std::size_t i = 0; i < sql.size(); ++i) {
-        if (sql.substr(i, 2) == "||")
-            return true;
         if (!is_in_name(sql[i]))
             continue;
         const std::size_t start = i;
@@ -98,13 +104,14 @@ bool can_make_long_values(std::string_view sql) {
         const auto is = [&](std::string_view function) {
             return Common::Ascii::equals_ignoring_case(name, function);
         };
-        if (std::ranges::any_of(functions, is) &&
+        const auto* const function = std::ranges::find_if(functions, is);
+        if (function != std::end(functions) &&
             !(is("replace") && Common::Ascii::equals_ignoring_case(former, "or")) &&
             !takes_first_byte(sql.substr(start)))
-            return true;
+            called.insert(*function);
         former = name;
     }
-    return false;
+    return called;
 }
 
 // Of a database in memory, and of a temporary one, there is none.
@@ -155,6 +162,8 @@ Schema_limits::Schema_limits(sqlite3* connection)
     if (has_file_) {
         read_schema_();
         left_for_glances_ += time_for(file_bytes_());
+        longest_pattern_ = int(std::clamp<std::int64_t>(
+            most_comparisons / (free_value_bytes + 2 * file_bytes_()), 100, 1000));
     }
     instructions_per_look_ = makes_long_values_ ? 100 : 1000; // some work on megabytes
     sqlite3_progress_handler(connection, instructions_per_look_, must_stop_, this);
@@ -168,11 +177,18 @@ void Schema_limits::read_schema_() {
                                   -1, &search, nullptr);
     while (search && (code = sqlite3_step(search)) == SQLITE_ROW) {
         const std::string_view sql = text_of(search, 0), type = text_of(search, 1);
-        const bool makes_long_values = can_make_long_values(sql);
+        const bool is_stored = type == "table" || type == "index";
+        std::set<std::string_view> functions = costly_functions_of(sql);
+        if (!is_stored) { // every view and trigger has limits, and harmless ones compare so
+            functions.erase("glob");
+            functions.erase("like");
+        }
+        const bool makes_long_values = !functions.empty() || sql.find("||") != sql.npos;
+        costly_functions_.insert(functions.begin(), functions.end());
         makes_long_values_ |= makes_long_values;
         has_functions_as_options_ |= may_name_functions(sql);
         has_views_of_its_own_ |= type == "view" && !is_of_change_tracking(sql);
-        if ((makes_long_values && (type == "table" || type == "index")) || is_over_a_view(sql))
+        if ((makes_long_values && is_stored) || is_over_a_view(sql))
             computing_tables_.emplace(text_of(search, 2));
     }
     sqlite3_finalize(search);
@@ -180,6 +196,10 @@ void Schema_limits::read_schema_() {
         knows_schema_ = false;
         makes_long_values_ = has_views_of_its_own_ = has_functions_as_options_ = true;
     }
+}
+
+bool Schema_limits::calls(std::string_view function) const {
+    return !knows_schema_ || costly_functions_.contains(function);
 }
 
 bool Schema_limits::computes_in(int action, const char* table) const {
@@ -203,7 +223,14 @@ int Schema_limits::must_stop_(void* self) {
            (limits.is_in_step_ && limits.takes_too_long_());
 }
 
-bool Schema_limits::takes_too_long_() {
+bool Schema_limits::has_time_for(std::chrono::duration<double, std::nano> call) {
+    constexpr std::chrono::milliseconds too_short_to_matter(1);
+    return !is_in_step_ || call < too_short_to_matter ||
+           !takes_too_long_(
+               duration_cast<nanoseconds>(std::min<decltype(call)>(call, std::chrono::hours(1))));
+}
+
+bool Schema_limits::takes_too_long_(nanoseconds ahead) {
     const auto now = std::chrono::steady_clock::now();
     if (first_look_ == std::chrono::steady_clock::time_point()) {
         first_look_ = now;
@@ -211,7 +238,8 @@ bool Schema_limits::takes_too_long_() {
         allowed_ = allowed_time_();
     }
     // The processor's time is dear to ask for.
-    if (now - first_look_ < allowed_ || processor_time() - processor_time_at_first_look_ < allowed_)
+    const nanoseconds allowed = allowed_ - ahead;
+    if (now - first_look_ < allowed || processor_time() - processor_time_at_first_look_ < allowed)
         return false;
     if (has_window && !is_glancing_)
         ++(only_reads_ ? reads_that_hung_a_window_ : changes_that_hung_a_window_);
@@ -255,7 +283,10 @@ int Schema_limits::step(sqlite3_stmt* statement, bool may_take_long) {
     may_take_long_ = may_take_long;
     first_look_ = {};
     is_in_step_ = true;
+    const int former_pattern =
+        sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, longest_pattern_);
     const int code = makes_long_values_ ? step_within_memory_(statement) : sqlite3_step(statement);
+    sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, former_pattern);
     is_in_step_ = false;
     return code;
 }
@@ -270,14 +301,11 @@ int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
     const auto longest_value =
         int(std::min<std::int64_t>(free_value_bytes + 2 * brought_bytes, former_length));
     sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, longest_value);
-    const int former_pattern =
-        sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, longest_pattern);
     int code = SQLITE_OK;
     {
         const Memory_limit memory(free_heap_bytes + 2 * std::int64_t{longest_value});
         code = sqlite3_step(statement);
     }
-    sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, former_pattern);
     sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, former_length);
     return code == SQLITE_ROW && bytes_of_row(statement) > longest_value ? SQLITE_TOOBIG : code;
 }

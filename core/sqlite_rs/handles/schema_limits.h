@@ -28,6 +28,14 @@ public:
     // Whether the file's SQL can make long values.
     bool makes_long_values() const { return makes_long_values_; }
 
+    // Whether the file's SQL may call this one of the functions that can make long values or take
+    // long.
+    bool calls(std::string_view function) const;
+
+    // For a function that may take long, as no limit is looked at during a call: whether the step
+    // at hand has as much time left.
+    bool has_time_for(std::chrono::duration<double, std::nano> call);
+
     // Whether a statement runs such SQL even if it names no view and fires no trigger. An
     // authorizer is told such an action of it, and the table; for VACUUM it is not called.
     bool computes_in(int action, const char* table) const;
@@ -66,7 +74,7 @@ public:
 private:
     void read_schema_();
     static int must_stop_(void* self);
-    bool takes_too_long_();
+    bool takes_too_long_(std::chrono::nanoseconds ahead = {});
     std::chrono::nanoseconds allowed_time_();
     int step_within_memory_(sqlite3_stmt* statement);
     std::int64_t file_bytes_();
@@ -77,8 +85,10 @@ private:
     bool has_views_of_its_own_ = false;
     bool has_functions_as_options_ = false;
     bool knows_schema_ = true;
+    std::set<std::string_view> costly_functions_;
     std::set<std::string, Common::Case_independent_less> computing_tables_;
     int instructions_per_look_ = 10'000;
+    int longest_pattern_ = 0; // each of its characters can cost a look at a whole value
 
     // Of the step at hand.
     bool is_in_step_ = false;

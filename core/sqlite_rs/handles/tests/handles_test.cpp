@@ -120,6 +120,61 @@ TEST(Handles, what_a_file_computes_is_limited) {
     }
 }
 
+// SQLite looks at no limit of time during a call.
+TEST(Handles, no_single_call_of_what_a_file_computes_takes_long) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    const std::string zeros = "hex(zeroblob(450000))", sought = "hex(zeroblob(225000)) || '1'";
+    const std::string object = "(WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 90000) "
+                               "SELECT json_group_object(i, 1) FROM n)";
+    const std::string calls[] = {"instr(" + zeros + ", " + sought + ")",
+                                 "replace(" + zeros + ", " + sought + ", '')",
+                                 "trim(" + zeros + ", replace(" + zeros + ", '0', '1') || '0')",
+                                 "json_patch(" + object + ", " + object + ")",
+                                 "printf('%.*c', 2000000000, 'x')",
+                                 "format('%d%%%-5.1999999999lc', 1, 'x')",
+                                 zeros + " LIKE '%' || substr(" + zeros + ", 1, 900) || '1'"};
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        for (const std::string& call : calls) {
+            for (const std::string& schema :
+                 {"CREATE TABLE t (a); CREATE VIEW v AS SELECT " + call,
+                  "CREATE TABLE t (a); CREATE TRIGGER r AFTER INSERT ON t BEGIN UPDATE t SET a = " +
+                      call + "; END"}) {
+                std::filesystem::remove(file);
+                Connection(file, Access::create).execute(schema);
+                Connection opened(file, Access::read_write);
+                const std::clock_t began = std::clock();
+                EXPECT_ANY_THROW(opened.run(schema.find("VIEW") != schema.npos
+                                                ? "SELECT * FROM v"
+                                                : "INSERT INTO t VALUES (1)"))
+                    << schema;
+                EXPECT_LT(std::clock() - began, 4 * CLOCKS_PER_SEC) << schema;
+            }
+        }
+    }).join();
+}
+
+TEST(Handles, functions_that_may_take_long_answer_as_ever) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    const std::string calls =
+        "SELECT instr('größe', 'ße'), instr(x'00c3b6', x'b6'), instr(NULL, 1), instr(12345, 34),"
+        "replace('a-b', '-', '+'), replace(105, 0, 7), trim('xyaxy', 'xy'), ltrim('  a ', ' '),"
+        "rtrim(' a  ', ' '), json_array(json_patch('{\"a\":1}', '{\"b\":2}')),"
+        "printf('%05d|%-*s|%.3c|%%|%.2f', 42, 8, 'ab', 'x', 2.5),"
+        "printf('%,d %s', 5000000000, 'a'), format('%*d', 6, 7), printf(), typeof(replace(1, 2, "
+        "3))";
+    Connection(file, Access::create).execute("CREATE VIEW v AS " + calls);
+    Connection opened(file, Access::read_only), plain(":memory:", Access::create);
+    auto row = opened.query("SELECT * FROM v"), usual = plain.query(calls);
+    ASSERT_TRUE(row.step() && usual.step());
+    for (int column = 0; column < usual.column_count(); ++column) {
+        EXPECT_EQ(row[column].storage(), usual[column].storage()) << usual.column_name(column);
+        EXPECT_EQ(row[column].text(), usual[column].text()) << usual.column_name(column);
+    }
+}
+
 // Or its rows would take longer, and large tables might not be read to their end.
 TEST(Handles, an_ordinary_geodatabase_is_not_limited) {
     const Testing::Temporary_folder folder;
