@@ -102,6 +102,10 @@ TEST(Handles, what_a_file_computes_is_limited) {
          "SELECT * FROM v"},
         {"CREATE TABLE t (a, b AS (" + long_text + ")); INSERT INTO t VALUES (1)",
          "SELECT * FROM t"},
+        {"CREATE TABLE t (a, b); INSERT INTO t VALUES (hex(zeroblob(1000000)), "
+         "replace(hex(zeroblob(500000)), '0', '1') || '0');"
+         "ALTER TABLE t ADD COLUMN c AS (trim(a, b))",
+         "SELECT * FROM t"},
         {"CREATE TABLE t (a, b DEFAULT (" + long_text + "))", "INSERT INTO t (a) VALUES (1)"},
         {"CREATE TABLE t (a CHECK (length(" + long_text + ") > 1))", "INSERT INTO t VALUES (1)"},
         {"CREATE TABLE t (a); CREATE INDEX i ON t (substr(" + long_text + ", a))",
