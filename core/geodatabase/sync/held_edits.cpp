@@ -707,7 +707,7 @@ void Held_edits::drop_parts_of_(const Table_definition& owner, std::int64_t row)
     }
 }
 
-bool Held_edits::drop_deleted_rows() {
+bool Held_edits::drop_deleted_rows(bool is_delta_applied) {
     if (!is_stored_)
         return false;
     const auto transaction = database_.start_transaction();
@@ -731,7 +731,10 @@ bool Held_edits::drop_deleted_rows() {
                 continue;
             if (!needed)
                 needed = rows_with_pending_dependents(database_);
-            if ((*needed)[name].contains(row))
+            const bool has_returned = find_version(database_, table->describe(), row,
+                                                   acknowledged_upload(database_, name))
+                                          .has_value();
+            if ((*needed)[name].contains(row) || (has_returned && !is_delta_applied))
                 continue;
             drop_parts_of_(table->describe(), row);
             table->use_last_upload_as_transaction_time(true); // it is the service's edit

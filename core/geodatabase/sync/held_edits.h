@@ -114,8 +114,10 @@ public:
     bool has_free_rows();
 
     // Lets go the deleted rows to which no pending edit belongs any more, and files whose features
-    // neither side has. Returns whether there were any.
-    bool drop_deleted_rows();
+    // neither side has. Returns whether there were any. Rows that the service has again, as its
+    // answer to an upload tells, stay until that is applied: it lacks what the upload has added to
+    // them.
+    bool drop_deleted_rows(bool is_delta_applied = false);
 
     // All that is held, with the service's reasons. Attachments name their features.
     std::vector<Sync_error> list();

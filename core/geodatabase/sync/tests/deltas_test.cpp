@@ -4,6 +4,7 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/lost_parts.h"
+#include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/sync/undone_edits.h"
@@ -1045,6 +1046,29 @@ TEST_P(Refusals, leave_the_parts_of_returned_features_to_the_next_upload) {
     EXPECT_EQ(upload({}, &sent_photos), (Rows{{11, 1}, {13, 3}}));
     EXPECT_EQ(sent_photos, 2);
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+// The service lists the wells as new, but not the photo and the note, which it has from here.
+TEST_P(Refusals, keep_what_was_accepted_for_a_feature_that_others_have_brought_back) {
+    const auto related = database->open<Table>(notes);
+    add_photo(1);
+    upload({});
+    const std::int64_t photo = add_photo(1);
+    related->insert(row(8, 2), true);
+    apply(Delta().add(wells, deletes, {row(1, 0), row(2, 0)}));
+    const Delta answer = std::move(Delta().add(wells, inserts, {row(1, 15), row(2, 25)}));
+    database->create_delta_database(true, false);
+    restore_overtaken_edits(database, {}, answer.database);
+    acknowledge_upload(*database, {wells, notes, photos}, {});
+    EXPECT_FALSE(Held_edits(*database).drop_deleted_rows())
+        << "a sync may end before it is applied";
+    apply(answer);
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 15}, {2, 25}, {3, 30}}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}}));
+    EXPECT_TRUE(database->open<Table>(photos)
+                    ->query({"", "ATTACHMENTID = " + std::to_string(photo)})
+                    .next());
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
 }
 
 TEST_P(Refusals, keep_what_belongs_to_a_row_of_the_same_table_and_spare_circles) {
