@@ -193,6 +193,7 @@ TEST_F(Tile_layers, are_coarse_only_while_other_layers_need_the_memory) {
     EXPECT_LT(contrast(), 100);
     others.clear();
     screen.step_until([&] { return contrast() == 255; });
+    screen.settle(); // the other tiles sharpen, too
 
     others = take_all_memory();
     layer->set_visible(false);
