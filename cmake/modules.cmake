@@ -33,6 +33,7 @@ if(KARTIX_TESTS AND NOT SANITIZE)
         examples/tests/check_installation ${CMAKE_BINARY_DIR} ${KARTIX_QT_PROGRAMS}
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     add_test(NAME docs/reference COMMAND ${CMAKE_SOURCE_DIR}/tools/generate_reference --check ${KARTIX_QML_DIR})
+    add_test(NAME docs/architecture COMMAND ${CMAKE_SOURCE_DIR}/tools/check_architecture)
     foreach(translations framework/translations.txt runtime_qml/translations.txt
             modules/sensors/translations.txt examples/town/i18n)
         cmake_path(GET translations PARENT_PATH sources)

@@ -50,6 +50,7 @@ PositionDisplay::PositionDisplay(QGeoPositionInfoSource* source, QObject* parent
       courseSymbol_(position_marker("sdk_gps_navigation")),
       headingSymbol_(position_marker("sdk_gps_compass")) {
     const QColor blue(0, 127, 255, 229);
+    // The ring that spreads with a fix, and the blue circle as large as the accuracy.
     pingSymbol_ = SimpleMarkerSymbol(QColor(255, 255, 255, 51), 80, SimpleMarkerSymbolStyle::Circle,
                                      LineSymbol(blue, 2));
     accuracySymbol_ = SimpleFillSymbol(QColor(0, 127, 255, 80), SimpleFillSymbolStyle::Solid,

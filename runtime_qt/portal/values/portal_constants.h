@@ -230,7 +230,7 @@ inline constexpr char FORMAT_JPG[] = "JPG";
 inline constexpr char FORMAT_GIF[] = "GIF";
 inline constexpr char FORMAT_ZIP[] = "ZIP";
 
-// A member that is missing reads as one of these.
+// A member that is missing reads as one of these, which are never sent.
 inline constexpr bool DEFAULT_ALL_SSL = false;
 inline constexpr double DEFAULT_AVAILABLE_CREDITS = 0;
 inline constexpr int DEFAULT_AVG_RATING = 0;

@@ -7,7 +7,9 @@ namespace VorlRuntimeQt {
 
 // Of each of these, only the members that have been set are sent.
 
-// A PortalSearchParameters says what to search for, and which page; `start` counts from 1.
+// A PortalSearchParameters says what to search for, and which page: `limit` is how many results it
+// has at most, and `start` the number of the first, from 1. What has not been set reads as what the
+// portal takes for it.
 class PortalSearchParameters : public PortalRestValue {
 public:
     PORTAL_MEMBER(String, query, setQuery, KEY_Q)
