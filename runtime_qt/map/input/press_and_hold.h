@@ -9,8 +9,8 @@ namespace VorlRuntimeQt {
 
 class Map_impl;
 
-// A button or a finger that rests on the map, and the magnifier that then follows it. Positions are
-// in item pixels.
+// A long press: a button or a finger that rests on the map, and the magnifier that then follows it.
+// Positions are in item pixels.
 class Press_and_hold {
 public:
     explicit Press_and_hold(Map_impl& map);
