@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/labeling/engine/placement_pass.h"
+
+namespace Vorl_runtimecore::Labeling {
+
+// A pass goes through stages. What each of them lets a label do to others stands in their table,
+// `Stages`.
+struct Stage {
+    // Those that lose their places to a label of a higher rank, and look for others.
+    enum class Displaced {
+        none,
+        lower_layers,
+        lower_ranks,
+        lower_ranks_and_areas, // also the names of large areas, by those of points
+    };
+
+    // What becomes of the name of a point that finds no place.
+    enum class Left_out { waits, seeks_gap, gives_up };
+
+    Displaced displaced;
+    bool moves_points_aside; // whose names have room on another side
+    Left_out left_out;
+};
+
+namespace Stages {
+
+using enum Stage::Displaced;
+using enum Stage::Left_out;
+
+constexpr Stage first{lower_layers, false, waits};
+
+// For those that a symbol keeps off their place, and those that have made room.
+constexpr Stage rest{lower_ranks, false, seeks_gap};
+
+// For large areas that are left without a name, and for what has lost its place to them.
+constexpr Stage large_areas{none, true, gives_up};
+constexpr Stage after_areas{none, false, seeks_gap};
+
+// For names of points that have found no place with room around it.
+constexpr Stage gaps{lower_ranks_and_areas, true, gives_up};
+
+// For what these two have moved aside.
+constexpr Stage last{none, false, gives_up};
+
+} // namespace Stages
+
+// This says which labels come first, and which make room for others.
+class Precedence {
+public:
+    // What comes first is smaller.
+    using Rank = std::pair<int, int>;
+
+    explicit Precedence(const Placement_rules& rules) : rules_(rules) {}
+
+    const Stage& stage() const { return *stage_; }
+    void enter(const Stage& stage) { stage_ = &stage; }
+
+    Rank rank_of(const Label_family& family) const;
+
+    // Whether a label of the family may take the place of the other one, which has been placed.
+    bool gives_way(const Label_2D& other, const Label_family& family) const;
+
+    // Whether the other one then looks for a new place when its turn comes, and may find none.
+    bool is_displaced(const Label_2D& other, const Label_family& family) const;
+
+private:
+    bool may_be_moved_aside_(const Label_2D& other, const Label_family& family) const;
+
+    const Placement_rules& rules_;
+    const Stage* stage_ = &Stages::first;
+};
+
+} // namespace Vorl_runtimecore::Labeling
