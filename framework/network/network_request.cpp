@@ -246,7 +246,11 @@ void NetworkRequest::ask(const Question& question) {
         begin(unasked);
     } else if (m_readyState == UNSENT || (isBusy && m_transfer.isBeginning) ||
                (isChanging && isChange) || isSame) {
-        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
+        qCWarning(FRAMEWORK_NETWORK).noquote()
+            << Q_FUNC_INFO << "readyState error:"
+            << (isBusy ? "The request is still under way, and this `send` does nothing. Wait until "
+                         "its readyState is ReadyStateComplete, or use another NetworkRequest."
+                       : "Set the url, or call `open`, before `send`.");
         setErrorText("UNEXPECTED");
     } else if (isChanging || (isBusy && m_transfer.stored && !isChange)) {
         m_next = question;

@@ -92,6 +92,11 @@ QString QmlObject::described(const QVariant& value) {
     return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
 }
 
+QString QmlObject::refusalOfNull(const QMetaObject& neededType) {
+    return QString("This needs an object of the type %1, not null or a plain object.")
+        .arg(QString(neededType.className()).mid(3));
+}
+
 QString QmlObject::toText() const {
     return QString("Runtime Object=%1").arg(metaObject()->className());
 }

@@ -47,6 +47,8 @@ public:
     static QString objectType(const QObject* object); // empty for null
     // What a script has given, for the text of a refusal.
     static QString described(const QVariant& value);
+    // For a method that got null. QML gives that for a plain object, too, without a word.
+    static QString refusalOfNull(const QMetaObject& neededType);
     QString objectType() const { return objectType(this); }
     // A text for logs, whose form depends on the type.
     Q_INVOKABLE virtual QString toText() const;

@@ -1,8 +1,12 @@
 #include "runtime_qml/geocode/qml_locator.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/core/exception.h"
 #include "utility_qt/plain_value.h"
 
+#include <optional>
+
+using VorlRuntimeQt::Exception;
 using VorlRuntimeQt::Locator;
 
 namespace {
@@ -46,11 +50,14 @@ void QmlLocator::useLocator(Locator* locator) {
 }
 
 void QmlLocator::find(QmlLocatorFindParameters* findParams) {
-    const auto parameters =
-        findParams ? findParams->rtValue() : VorlRuntimeQt::LocatorFindParameters();
+    std::optional<VorlRuntimeQt::LocatorFindParameters> parameters;
+    if (findParams)
+        parameters = findParams->rtValue(); // a handler may destroy the wrapper
     m_find.start([&] {
-        qCDebug(QML_GEOCODE) << Q_FUNC_INFO << parameters.toString();
-        m_locator->find(parameters);
+        if (!parameters)
+            throw Exception(refusalOfNull(QmlLocatorFindParameters::staticMetaObject));
+        qCDebug(QML_GEOCODE) << Q_FUNC_INFO << parameters->toString();
+        m_locator->find(*parameters);
     });
 }
 
@@ -73,8 +80,9 @@ void QmlLocator::batchGeocode(const QVariantList& addresses, QmlSpatialReference
 void QmlLocator::reverseGeocode(QmlPoint* point, double distance, QmlSpatialReference* outSR) {
     qCDebug(QML_GEOCODE) << Q_FUNC_INFO;
     m_reverse.start([&] {
-        m_locator->reverseGeocode(point ? point->rtPoint() : VorlRuntimeQt::Point(), distance,
-                                  outReferenceOf(outSR));
+        if (!point)
+            throw Exception(refusalOfNull(QmlPoint::staticMetaObject));
+        m_locator->reverseGeocode(point->rtPoint(), distance, outReferenceOf(outSR));
     });
 }
 

@@ -19,7 +19,7 @@ public:
     // Adds the item, with its file and thumbnail, to the content of its `owner`, or else of the
     // signed-in user. An `ownerFolder` says into which folder.
     Q_INVOKABLE void addItem(QmlPortalItemInfo* itemInfo) {
-        startRequest([&] { rt().addItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
+        startRequest([&] { rt().addItem(QmlPortalItemInfo::rtArgument(itemInfo)); });
     }
 };
 
@@ -35,7 +35,7 @@ public:
     // Sends all that `itemInfo` holds. It needs an `itemId`, and an `ownerFolder` if it lies in a
     // folder. Without an `owner` it is the signed-in user's.
     Q_INVOKABLE void updateItem(QmlPortalItemInfo* itemInfo) {
-        startRequest([&] { rt().updateItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
+        startRequest([&] { rt().updateItem(QmlPortalItemInfo::rtArgument(itemInfo)); });
     }
 };
 
@@ -51,7 +51,7 @@ public:
     // The item needs an `itemId`, and an `ownerFolder` if it lies in a folder. Without an `owner`
     // it is the signed-in user's.
     Q_INVOKABLE void deleteItem(QmlPortalItemInfo* itemInfo) {
-        startRequest([&] { rt().deleteItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
+        startRequest([&] { rt().deleteItem(QmlPortalItemInfo::rtArgument(itemInfo)); });
     }
 };
 
@@ -68,8 +68,8 @@ public:
     Q_INVOKABLE void shareItem(QmlPortalItemInfo* itemInfo,
                                QmlPortalShareItemParameters* parameters) {
         startRequest([&] {
-            rt().shareItem(QmlPortalItemInfo::rtValueOf(itemInfo),
-                           QmlPortalShareItemParameters::rtValueOf(parameters));
+            rt().shareItem(QmlPortalItemInfo::rtArgument(itemInfo),
+                           QmlPortalShareItemParameters::rtArgument(parameters));
         });
     }
 };
@@ -85,7 +85,7 @@ public:
     // Stores the file or text under the `key` of `parameters`.
     Q_INVOKABLE void addResource(QmlPortalAddResourceParameters* parameters) {
         startRequest(
-            [&] { rt().addResource(QmlPortalAddResourceParameters::rtValueOf(parameters)); });
+            [&] { rt().addResource(QmlPortalAddResourceParameters::rtArgument(parameters)); });
     }
 };
 
@@ -114,7 +114,7 @@ public:
 
     // Needs a file type that can be published. The answer is in `publishParameters`.
     Q_INVOKABLE void analyze(QmlPortalAnalyzeParameters* parameters) {
-        startRequest([&] { rt().analyze(QmlPortalAnalyzeParameters::rtValueOf(parameters)); });
+        startRequest([&] { rt().analyze(QmlPortalAnalyzeParameters::rtArgument(parameters)); });
     }
 };
 
@@ -134,7 +134,7 @@ public:
     // minutes. Meanwhile `requestProgress` goes by 33, 66 and 100 per cent.
     Q_INVOKABLE void publishItem(QmlPortalPublishItemParameters* parameters) {
         startRequest(
-            [&] { rt().publishItem(QmlPortalPublishItemParameters::rtValueOf(parameters)); });
+            [&] { rt().publishItem(QmlPortalPublishItemParameters::rtArgument(parameters)); });
     }
 
 signals:

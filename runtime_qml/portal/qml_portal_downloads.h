@@ -206,7 +206,7 @@ public:
     // for texts. Null is ignored.
     Q_INVOKABLE void downloadItemData(QmlPortalItemInfo* itemInfo) {
         if (itemInfo)
-            startRequest([&] { rt().downloadItemData(QmlPortalItemInfo::rtValueOf(itemInfo)); });
+            startRequest([&] { rt().downloadItemData(QmlPortalItemInfo::rtArgument(itemInfo)); });
     }
 };
 
@@ -222,7 +222,7 @@ public:
     // Puts the picture into `responseFilename`. The item needs its `itemId` and `thumbnail`. The
     // `requestStatus` stays as it was until the answer comes.
     Q_INVOKABLE void downloadItemThumbnail(QmlPortalItemInfo* itemInfo) {
-        rt().downloadItemThumbnail(QmlPortalItemInfo::rtValueOf(itemInfo));
+        rt().downloadItemThumbnail(QmlPortalItemInfo::rtArgument(itemInfo));
         emitAllChanged();
     }
 
@@ -242,7 +242,7 @@ public:
 
     // Puts the picture into `responseFilename`. The user needs a `username` and `thumbnail`.
     Q_INVOKABLE void downloadUserThumbnail(QmlPortalUserInfo* userInfo) {
-        startRequest([&] { rt().downloadUserThumbnail(QmlPortalUserInfo::rtValueOf(userInfo)); });
+        startRequest([&] { rt().downloadUserThumbnail(QmlPortalUserInfo::rtArgument(userInfo)); });
     }
 };
 

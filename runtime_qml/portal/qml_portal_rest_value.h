@@ -89,6 +89,13 @@ public:
     static Record rtValueOf(const QmlPortalRecord* wrapper) {
         return wrapper ? wrapper->rt() : Record();
     }
+    // The same for the argument of a method, with a warning.
+    template <class Wrapper>
+    static Record rtArgument(const Wrapper* wrapper) {
+        if (!wrapper)
+            qWarning().noquote() << refusalOfNull(Wrapper::staticMetaObject);
+        return rtValueOf(wrapper);
+    }
 
 protected:
     Record& rt() const { return static_cast<Record&>(rtPortalRestValue()); }

@@ -24,7 +24,7 @@ public:
     // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchItems(QmlPortalSearchParameters* searchParameters) {
         startRequest(
-            [&] { rt().searchItems(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
+            [&] { rt().searchItems(QmlPortalSearchParameters::rtArgument(searchParameters)); });
     }
     // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextItems() {
@@ -65,7 +65,7 @@ public:
     // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchGroups(QmlPortalSearchParameters* searchParameters) {
         startRequest(
-            [&] { rt().searchGroups(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
+            [&] { rt().searchGroups(QmlPortalSearchParameters::rtArgument(searchParameters)); });
     }
     // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextGroups() {
@@ -103,7 +103,7 @@ public:
     // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchUsers(QmlPortalSearchParameters* searchParameters) {
         startRequest(
-            [&] { rt().searchUsers(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
+            [&] { rt().searchUsers(QmlPortalSearchParameters::rtArgument(searchParameters)); });
     }
     // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextUsers() {

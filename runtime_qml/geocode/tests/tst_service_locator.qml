@@ -46,8 +46,9 @@ Item {
 
         function test_nothingToFindIsAnErrorAndDoesNotBlock() {
             const task = newTask()
-            task.find(null)
+            task.find({ text: "Markt 1" }) // QML makes null of it
             tryCompare(task, "findStatus", Enums.FindStatusErrored)
+            verify(task.findError.message.includes("LocatorFindParameters"))
             compare(server.requestCount(), 0)
             outcomes.pop()
             runTo(task, completed)
