@@ -13,10 +13,12 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QQmlContext>
+#include <QQmlProperty>
 #include <QQuickWindow>
 #include <QScreen>
 #include <QSslSocket>
 #include <QUuid>
+#include <private/qqmlproperty_p.h>
 
 namespace {
 
@@ -185,6 +187,14 @@ void Velmora::_endSession(const QString& token) const {
 
 QUrl Velmora::_secured(const QUrl& url) const {
     return PortalObject::secured(url);
+}
+
+void Velmora::_assign(QObject* object, const QString& property, const QVariant& value) const {
+    // Qt's public classes end the binding, too, where the property is an alias.
+    if (!QQmlPropertyPrivate::write(QQmlProperty(object, property), value,
+                                    QQmlPropertyData::DontRemoveBinding))
+        qCCritical(FRAMEWORK_CORE)
+            << "Cannot assign" << value << "to" << property << "of" << object;
 }
 
 double Velmora::displayScaleFactor() const {

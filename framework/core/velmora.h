@@ -182,6 +182,9 @@ public:
     Q_INVOKABLE void _endSession(const QString& token) const;
     // For the module itself, too: where a secret goes that is meant for this address.
     Q_INVOKABLE QUrl _secured(const QUrl& url) const;
+    // For the modules themselves, too: an assignment that leaves the property its binding, which
+    // may be an app's. One in QML would end it.
+    Q_INVOKABLE void _assign(QObject* object, const QString& property, const QVariant& value) const;
 
     // A picture of the first window, or of a part of it. False where there is none.
     Q_INVOKABLE bool grabWindowToClipboard(const QRectF& rect = QRectF()) const;

@@ -16,6 +16,24 @@ DialogTest {
     ScriptedServer { id: stranger }
     Component { id: portals; Portal {} }
     Component { id: dialogs; PortalDialog {} }
+    Component {
+        id: apps
+
+        Item {
+            property string account: "ann"
+            property string secret
+            property string place: "Shed"
+            property bool remembers: false
+            readonly property Portal portal: Portal { portalUrl: server.url(""); name: place; username: account; token: secret }
+            readonly property PortalDialog dialog: PortalDialog {
+                portal: parent.portal
+                settings: test.settings
+                username: account
+                password: secret
+                saveUserChecked: remembers
+            }
+        }
+    }
     SignalSpy { id: errors; target: portal; signalName: "error" }
 
     function grant(token, lifetime) {
@@ -129,6 +147,27 @@ DialogTest {
         tryCompare(portal, "signedIn", true)
         portal.signIn("ann") // the password is not for anybody else
         compare(errors.count, 1)
+    }
+
+    function test_theBindingsStayTheApps() {
+        const app = createTemporaryObject(apps, test)
+        dialog = app.dialog
+        compare([dialog.username, dialog.saveUserChecked], ["", true]) // as remembered
+        dialog.show("")
+        click("Remember me")
+        type(field("Password"), "abc")
+        dialog.close()
+        compare([dialog.saveUserChecked, dialog.password], [false, ""])
+        app.portal.signIn("ann", "@abc")
+        tryCompare(app.portal, "token", "t1")
+
+        app.account = "bob"
+        app.remembers = true
+        app.remembers = false
+        app.secret = "x"
+        app.place = "Depot"
+        compare([dialog.username, dialog.saveUserChecked, dialog.password, app.portal.name, app.portal.username, app.portal.token],
+                ["bob", false, "x", "Depot", "bob", "x"])
     }
 
     function test_keepsTheAppsPortal() {

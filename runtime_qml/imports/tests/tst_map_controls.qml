@@ -98,6 +98,33 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: boundMaps
+
+        Map {
+            id: bound
+
+            property real bearing: 30
+            property bool isLocating: true
+            property int follows: Enums.AutoPanModeOff
+            property Map shown: null
+            readonly property alias source: source
+            readonly property alias buttons: buttons
+            readonly property alias arrow: arrow
+
+            width: 512
+            height: 512
+            animationMode: Enums.AnimationModeNoAnimation
+            mapRotation: bearing
+            positionDisplay { positionSource: source; mode: bound.follows }
+
+            PositionSource { id: source; active: bound.isLocating; nmeaSource: "../../position/tests/data/eastwards.nmea" }
+            KartixLocalTiledLayer { path: world }
+            NorthArrow { id: arrow; x: 460; y: 10; map: bound.shown }
+            ZoomButtons { id: buttons; x: 10; y: 10 }
+        }
+    }
+
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
     Component { id: itemViews; PortalItemsView { portal: Portal { url: server.url("") } } }
@@ -108,6 +135,31 @@ MapTestCase {
         tryCompare(map.arrow.image, "rotation", -30)
         mouseDoubleClickSequence(map.arrow)
         tryCompare(map, "mapRotation", 0)
+    }
+
+    function test_theyLeaveTheBindingsToTheApp() {
+        const map = readyMap(boundMaps)
+        const state = () => [Math.round(map.mapRotation), map.positionDisplay.mode, map.source.active]
+        const position = findChild(map.buttons, "position")
+        eventually(state, [30, 0, true])
+        compare(map.arrow.map, map)
+        waitForItemPolished(map.buttons)
+        mouseDoubleClickSequence(map.arrow)
+        mouseClick(position)
+        eventually(state, [0, 1, true])
+        mouseClick(position)
+        mouseClick(position)
+        eventually(state, [0, 0, false])
+
+        map.bearing = 60
+        map.follows = Enums.AutoPanModeNavigation
+        eventually(state, [60, 2, false])
+        map.isLocating = false
+        map.isLocating = true
+        eventually(state, [60, 2, true])
+        const other = readyMap(maps)
+        map.shown = other
+        compare(map.arrow.map, other)
     }
 
     // Off the grid's by what PROJ gives for the middle of the trees.

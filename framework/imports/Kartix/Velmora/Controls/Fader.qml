@@ -1,4 +1,5 @@
 import QtQuick 2.2
+import Kartix.Velmora 1.0
 
 // Dims its target after a while without interaction. The owner calls start() on each interaction.
 Item {
@@ -30,7 +31,7 @@ Item {
         fadeTimer.stop()
         fadeAnimation.stop()
         if (target)
-            target.opacity = maximumOpacity
+            Velmora._assign(target, "opacity", maximumOpacity)
     }
 
     onEnabledChanged: {

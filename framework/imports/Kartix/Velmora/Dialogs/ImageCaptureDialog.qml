@@ -63,8 +63,8 @@ Dialog {
                 onCapturedImagePathChanged: console.log("Camera image path changed: ", camera.imageCapture.capturedImagePath)
                 onCaptureFailed: console.error("Capture failed:", message)
                 onImageSaved: {
-                    dialog.imagePath = path
-                    dialog.imageUrl = Velmora.resolvedPathUrl(path)
+                    Velmora._assign(dialog, "imagePath", path)
+                    Velmora._assign(dialog, "imageUrl", Velmora.resolvedPathUrl(path))
                     console.debug("onImageSaved", path)
                     dialog.click(StandardButton.Ok)
                 }

@@ -43,8 +43,8 @@ Dialog {
         const isPicture = entry !== undefined && !entry.startsWith("~")
         standardButtons = StandardButton.Cancel | (isPicture ? StandardButton.Ok : 0)
         if (isPicture) {
-            imagePath = imagesFolder.filePath(entry)
-            imageUrl = imagesFolder.fileUrl(entry)
+            Velmora._assign(dialog, "imagePath", imagesFolder.filePath(entry))
+            Velmora._assign(dialog, "imageUrl", imagesFolder.fileUrl(entry))
         }
     }
 

@@ -105,8 +105,8 @@ Item {
     onPortalUrlChanged: {
         const wasSigningIn = internal.isSigningIn()
         const wasSignedIn = signedIn
-        tokenServicesUrl = ""
-        owningSystemUrl = Qt.binding(() => portalUrl)
+        internal.assign("tokenServicesUrl", "")
+        internal.assign("owningSystemUrl", portalUrl)
         if (wasSignedIn)
             signOut()
         else
@@ -177,6 +177,11 @@ Item {
         property var requests: [] // under way
         property var account // to sign in with
 
+        // For what an app may have bound.
+        function assign(property, value) {
+            Velmora._assign(_portal, property, value)
+        }
+
         // A POST when there are parameters. `done` gets the reply and the error text, if any.
         function send(name, url, parameters, done, responseType) {
             const address = Velmora.urlInfo("")
@@ -213,8 +218,8 @@ Item {
             dropRequests()
             timer.stop()
             if (!keepsPassword)
-                _portal.password = ""
-            _portal.token = ""
+                assign("password", "")
+            assign("token", "")
             _portal.user = null
             _portal.info = undefined
         }
@@ -242,14 +247,14 @@ Item {
             if (errorText || !/^https?:/i.test(service))
                 return fail(errorText || qsTr("The portal names no token service"))
             const owner = /^https?:/i.test(reply.owningSystemUrl) ? reply.owningSystemUrl : String(portalUrl)
-            owningSystemUrl = isSecure(portalUrl) ? owner.replace(/^http:/i, "https:") : owner
-            tokenServicesUrl = service
+            assign("owningSystemUrl", isSecure(portalUrl) ? owner.replace(/^http:/i, "https:") : owner)
+            assign("tokenServicesUrl", service)
             generateToken()
         }
 
         function generateToken() {
             if (isSecure(portalUrl) && !isSecure(tokenServicesUrl)) {
-                tokenServicesUrl = ""
+                assign("tokenServicesUrl", "")
                 return fail(qsTr("The portal's token service is not secure"))
             }
             send("generateToken", tokenServicesUrl,
@@ -287,13 +292,13 @@ Item {
                 return fail(errorText || qsTr("The portal sent no token"))
             if (signedIn && account.username !== username)
                 Velmora._endSession(token)
-            username = account.username
-            password = account.password
+            assign("username", account.username)
+            assign("password", account.password)
             account = null
-            expires = new Date(reply.expires)
+            assign("expires", new Date(reply.expires))
             ssl = Boolean(reply.ssl)
             if (ssl && !isSecure(owningSystemUrl))
-                owningSystemUrl = String(owningSystemUrl).replace(/^http:/i, "https:")
+                assign("owningSystemUrl", String(owningSystemUrl).replace(/^http:/i, "https:"))
             console.log("username", username, "generateToken:", "expires", expires)
             timer.schedule()
             const parameters = { f: "pjson", token: reply.token }
@@ -301,7 +306,7 @@ Item {
             send("userRequest", userUrl(), parameters, takeUser)
             if (token === reply.token) // the same again is a sign-in all the same
                 tokenChanged()
-            token = reply.token
+            assign("token", reply.token)
         }
     }
 }

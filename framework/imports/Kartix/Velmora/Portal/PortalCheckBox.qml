@@ -1,8 +1,13 @@
 import QtQuick 2.3
 import QtQuick.Controls 1.2
 import QtQuick.Controls.Styles 1.2
+import Kartix.Velmora 1.0
 
 CheckBox {
+    id: checkBox
+
+    // Qt's own would end the binding of `checked`.
+    __cycleStatesHandler: () => Velmora._assign(checkBox, "checked", !checked)
     style: CheckBoxStyle {
         label: Text {
             text: control.text

@@ -56,7 +56,7 @@ Dialog {
 
     // Opens the dialog with this text as its `prompt`.
     function show(promptText) {
-        prompt = promptText || ""
+        Velmora._assign(portalSignInDialog, "prompt", promptText || "")
         open()
     }
 
@@ -65,8 +65,8 @@ Dialog {
     function readSettings() {
         if (!settings)
             return false
-        saveUserChecked = settings.boolValue(settingsGroup + "/saveUsername", true)
-        username = settings.value(settingsGroup + "/username", "")
+        Velmora._assign(saveUserCheckBox, "checked", settings.boolValue(settingsGroup + "/saveUsername", true))
+        Velmora._assign(usernameField, "text", settings.value(settingsGroup + "/username", ""))
         if (portal && !settings.value(settingsGroup + "/url", ""))
             internal.use(internal.builtIn)
         else if (portal)
@@ -135,7 +135,7 @@ Dialog {
         }
         passwordField.forget()
         if (!saveUserChecked && username !== internal.formerName)
-            username = internal.formerName
+            Velmora._assign(usernameField, "text", internal.formerName)
         if (busy) { // or whoever holds the device by then is signed in as this user
             portal._giveUpSignIn()
             busy = false
@@ -184,10 +184,9 @@ Dialog {
             }
 
             function use(entry) {
-                portal.portalUrl = entry.url
-                portal.name = entry.name
-                portal.ignoreSslErrors = entry.ignoreSslErrors
-                portal.isPortal = entry.isPortal
+                Velmora._assign(portal, "portalUrl", entry.url)
+                for (const key of ["name", "ignoreSslErrors", "isPortal"])
+                    Velmora._assign(portal, key, entry[key])
             }
 
             // Null removes a key. False without settings.
@@ -328,8 +327,8 @@ Dialog {
 
                                     // Undo brings back what was erased, but nothing from before a new text.
                                     function forget() {
-                                        text = " "
-                                        text = ""
+                                        Velmora._assign(passwordField, "text", " ")
+                                        Velmora._assign(passwordField, "text", "")
                                     }
 
                                     placeholderText: passwordLabel

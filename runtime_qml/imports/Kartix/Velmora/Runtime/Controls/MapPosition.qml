@@ -1,4 +1,5 @@
 import QtQml 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
@@ -16,9 +17,17 @@ QtObject {
     readonly property bool hasCompass: !!display && !!display.compass
     readonly property url icon: active ? Controls.modeIcons[mode] : Controls.offIcon
 
+    function setMode(mode) {
+        Velmora._assign(display, "mode", mode)
+    }
+
+    function setActive(active) {
+        Velmora._assign(source, "active", active)
+    }
+
     function show(mode) {
-        display.mode = mode
-        source.active = true
+        setMode(mode)
+        setActive(true)
     }
 
     // While the map follows the position, it goes on with that, which `zoomToScale` would end.
@@ -27,6 +36,6 @@ QtObject {
         if (mode === Enums.AutoPanModeOff)
             map.zoomToScale(scale)
         else
-            map.mapScale = scale
+            Velmora._assign(map, "mapScale", scale)
     }
 }

@@ -75,7 +75,7 @@ Item {
         onDoubleClicked: {
             fader.start()
             if (arrow.map && arrow.resetOnDoubleClick)
-                arrow.map.mapRotation = grid.north
+                Velmora._assign(arrow.map, "mapRotation", grid.north)
             arrow.doubleClicked()
         }
     }

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtGraphicalEffects 1.0
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
@@ -74,7 +75,7 @@ Item {
         interval: 1000
         running: true
         onTriggered: {
-            overview.initialized = true
+            Velmora._assign(overview, "initialized", true)
             if (!overview.basemapPath && !overview.baseLayer)
                 console.warn("OverviewMap: it has nothing to show without a basemapPath or a baseLayer.")
             overview.updateView()

@@ -192,7 +192,7 @@ Item {
             view: root
             itemInfo: modelData
             onClicked: {
-                gridView.currentIndex = index
+                Velmora._assign(gridView, "currentIndex", index)
                 root.clicked(itemInfo)
             }
             onDoubleClicked: root.doubleClicked(itemInfo)

@@ -17,7 +17,7 @@ ButtonColumn {
         pictureScale: 1
         hint: checked ? qsTr("Hide Position") : qsTr("Show Position")
 
-        onClicked: if (position.source) position.source.active = !position.active
+        onClicked: if (position.source) position.setActive(!position.active)
         onPressAndHold: menu.open()
         Keys.onDownPressed: menu.open()
 
@@ -46,7 +46,7 @@ ButtonColumn {
                     checked: isCurrent
                     onTriggered: {
                         if (mode < 0)
-                            position.source.active = false
+                            position.setActive(false)
                         else
                             position.show(mode)
                         checked = Qt.binding(() => isCurrent) // the click has toggled it

@@ -34,7 +34,7 @@ ButtonColumn {
         picture: "images/home.png"
         pictureColor: column.color
         onClicked: {
-            position.display.mode = Enums.AutoPanModeOff
+            position.setMode(Enums.AutoPanModeOff)
             column.map.zoomTo(column.homeExtent || column.map.fullExtent)
         }
     }
@@ -58,10 +58,10 @@ ButtonColumn {
             } else if (position.mode < lastMode) {
                 position.show(position.mode + 1)
             } else {
-                position.display.mode = Enums.AutoPanModeOff
-                position.source.active = false
+                position.setMode(Enums.AutoPanModeOff)
+                position.setActive(false)
             }
         }
-        onPressAndHold: position.source.active = false
+        onPressAndHold: position.setActive(false)
     }
 }

@@ -1,10 +1,11 @@
 .pragma library
+.import Kartix.Velmora 1.0 as Framework
 .import Kartix.Velmora.Runtime 1.0 as Runtime
 
 // A control that is declared inside a map, and names none, belongs to that one.
 function adoptParentMap(control) {
     if (!control.map && control.parent && control.parent.objectType === "Map")
-        control.map = control.parent
+        Framework.Velmora._assign(control, "map", control.parent)
 }
 
 // Where true north is in the middle of an extent, as a map's grid need not point there: degrees

@@ -262,7 +262,7 @@ Map {
         loadOperationalLayers(webMapInfo, false)
         initialExtent = defaultExtent.project(spatialReference)
         if (initialExtent)
-            extent = initialExtent
+            Velmora._assign(webMap, "extent", initialExtent)
         updateBookmarksModel()
     }
 
@@ -371,7 +371,7 @@ Map {
                 .map(name => [name, webMap[name]])
             webMap.reset()
             for (const [name, value] of kept)
-                webMap[name] = value
+                Velmora._assign(webMap, name, value)
             for (const layer of layers.splice(0))
                 if (layer.destroy) // or the reset has deleted it
                     layer.destroy()

@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import "WebMap.js" as JS
 import "defaults.js" as Defaults
@@ -65,7 +66,7 @@ Item {
         if (!text)
             return
         addRecent(text)
-        searchText = text
+        Velmora._assign(root, "searchText", text)
         internal.giveUp()
         updateSearchPoint()
         if (canSearchLayers)
@@ -74,7 +75,7 @@ Item {
 
     // Adds a text to the `recentSearches`, unless it is there. `executeSearch` does so by itself.
     function addRecent(text) {
-        recentSearches = Array.from(new Set(recentSearches.concat([text])))
+        Velmora._assign(root, "recentSearches", Array.from(new Set(recentSearches.concat([text]))))
     }
 
     // Puts the `recentSearches` into the `model`.
@@ -178,8 +179,8 @@ Item {
                 return
             suggestions.suggestCancel()
             root.clear()
-            root.recentSearches = []
-            root.searchText = ""
+            Velmora._assign(root, "recentSearches", [])
+            Velmora._assign(root, "searchText", "")
         }
     }
 
