@@ -1402,7 +1402,7 @@ TestCase {
     function test_aPlaceThatIsFoundByItsKindLacksNothing() {
         start({ width: 1000, height: 700 })
         const bar = findChild(app, "search").parent.parent
-        for (const [typed, isLacking] of [["Zahnarzt Neubrandenburg", false], ["gas station", false], ["Bäcker Burg Stargard", true]]) {
+        for (const [typed, isLacking] of [["Zahnarzt Neubrandenburg", false], ["gas station", false], ["Kino Burg Stargard", true]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()

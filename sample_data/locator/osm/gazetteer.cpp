@@ -4,10 +4,12 @@
 #include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/house_ranges.h"
+#include "sample_data/locator/osm/kinds.h"
 
 #include <unicode/locid.h>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <tuple>
 #include <unordered_map>
@@ -18,15 +20,21 @@ namespace {
 
 namespace Geocoding = Vorl_runtimecore::Geocoding;
 
-// Lengths are in metres. Within the first two, what is named alike is one thing.
-constexpr double c_same_house_reach = 100;
-constexpr double c_same_place_reach = 300;
+// Lengths are in metres. Within the first, all that bears one address is one house, and within the
+// second so is a shop, which may stand anywhere in it.
+constexpr double c_same_house_reach = 30;
+constexpr double c_same_door_reach = 100;
+constexpr double c_same_place_reach = 300; // for places of one name
 constexpr double c_zone_reach = 3000;
 
 // These tags make a named element a place, and give its type.
 constexpr std::string_view c_place_keys[] = {"place",   "amenity",  "shop",    "tourism",
                                              "leisure", "historic", "railway", "office",
                                              "natural", "aeroway",  "building"};
+
+// The types of those that are settlements or parts of one.
+constexpr std::string_view c_settlements[] = {"city",    "town",   "suburb",       "quarter",
+                                              "village", "hamlet", "neighbourhood"};
 
 // These tags name the country or the state in which an element lies.
 constexpr std::string_view c_region_keys[] = {"addr:country", "addr:state", "addr:province",
@@ -59,14 +67,22 @@ void add_regions(Regions& regions, const Osm::Tags& tags) {
             regions.insert(name);
 }
 
-// Addresses bear a country's code, but people write its name, in its own language or in English.
-void add_country_names(Regions& regions) {
-    for (const std::string& code : std::vector(regions.begin(), regions.end())) {
+// Returns the countries whose codes addresses bear, each with the language that most speak there.
+std::vector<icu::Locale> countries_in(const Regions& regions) {
+    std::vector<icu::Locale> countries;
+    for (const std::string& code : regions) {
         icu::Locale country("und", code.c_str());
         UErrorCode status = U_ZERO_ERROR;
         country.addLikelySubtags(status);
-        if (U_FAILURE(status) || code != country.getCountry() || !*country.getISO3Country())
-            continue;
+        if (U_SUCCESS(status) && code == country.getCountry() && *country.getISO3Country())
+            countries.push_back(country);
+    }
+    return countries;
+}
+
+// People write a country's name, in its own language or in English.
+void add_country_names(Regions& regions, std::span<const icu::Locale> countries) {
+    for (const icu::Locale& country : countries) {
         regions.insert(country.getISO3Country());
         for (const icu::Locale& language : {country, icu::Locale::getEnglish()}) {
             icu::UnicodeString name;
@@ -91,34 +107,52 @@ std::vector<std::string> houses_of(const Osm::Tags& tags) {
     return houses;
 }
 
-void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
+// What may be a part of another place.
+struct Possible_parts {
+    std::vector<Place> buildings;
+    std::vector<Place> nameless;
+};
+
+void add_element(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Tags& tags,
+                 Osm::Position position) {
     add_regions(gazetteer.regions, tags);
     const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
     const std::string street =
         text_of(tags, tags.has("addr:street") ? "addr:street" : "addr:place");
-    if (!street.empty())
-        for (const std::string& house : houses_of(tags))
-            gazetteer.addresses.push_back({street, house, zone, position});
-
-    const std::string name = text_of(tags, "name");
     const auto key =
         std::ranges::find_if(c_place_keys, [&](std::string_view key) { return tags.has(key); });
-    if (name.empty() || key == std::end(c_place_keys))
+    const bool is_place = key != std::end(c_place_keys);
+    if (!street.empty())
+        for (const std::string& house : houses_of(tags))
+            gazetteer.addresses.push_back({.street = street,
+                                           .house = house,
+                                           .zone = zone,
+                                           .position = position,
+                                           .is_in_house = is_place && !tags.has("building")});
+    if (!is_place)
         return;
-    const std::string type = text_of(tags, *key);
-    const bool is_number = *key == "building" && Vorl_runtimecore::Common::Ascii::is_digit(name[0]);
-    if (!is_number)
-        gazetteer.places.push_back(
-            {name, type == "yes" ? std::string(*key) : type, zone, position});
+    const std::string name = text_of(tags, "name"), value = text_of(tags, *key);
+    const Place place{name, value == "yes" ? std::string(*key) : value, zone, position};
+    const bool is_building = *key == "building";
+    if (name.empty()) {
+        // Most car parks without a name are private, and most such information is a board.
+        const bool is_of_use = place.type != "parking" && place.type != "information";
+        if (!is_building && is_of_use && find_kind(place.type))
+            parts.nameless.push_back(place);
+    } else if (!is_building) {
+        gazetteer.places.push_back(place);
+    } else if (!Vorl_runtimecore::Common::Ascii::is_digit(name[0])) {
+        parts.buildings.push_back(place);
+    }
 }
 
-void add_elements(Gazetteer& gazetteer, const Osm::Extract& extract) {
+void add_elements(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Extract& extract) {
     for (const Osm::Node& node : extract.nodes)
         if (!node.tags.empty())
-            add_element(gazetteer, node.tags, node.position);
+            add_element(gazetteer, parts, node.tags, node.position);
     for (const Osm::Way& way : extract.ways)
         if (way.is_closed())
-            add_element(gazetteer, way.tags, centre_of(way.positions));
+            add_element(gazetteer, parts, way.tags, centre_of(way.positions));
     for (const Osm::Relation& relation : extract.relations) {
         add_regions(gazetteer.regions, relation.tags); // boundaries have them too
         std::vector<Osm::Position> outline;
@@ -127,7 +161,64 @@ void add_elements(Gazetteer& gazetteer, const Osm::Extract& extract) {
                 way && member.kind == Osm::Member::Kind::way)
                 outline.insert(outline.end(), way->positions.begin(), way->positions.end());
         if (relation.tags.get("type") == "multipolygon" && !outline.empty())
-            add_element(gazetteer, relation.tags, centre_of(outline));
+            add_element(gazetteer, parts, relation.tags, centre_of(outline));
+    }
+}
+
+// Tells whether a place of the same type lies within reach.
+class Place_finder {
+public:
+    explicit Place_finder(std::span<const Place> places) {
+        for (const Place& place : places)
+            add(place);
+    }
+
+    void add(const Place& place) { positions_[place.type].push_back(place.position); }
+
+    bool has_near(const Place& place, double reach) {
+        return std::ranges::any_of(positions_[place.type], [&](Osm::Position other) {
+            return meters_between(other, place.position) < reach;
+        });
+    }
+
+private:
+    std::map<std::string, std::vector<Osm::Position>> positions_;
+};
+
+// In the grounds of a school or a hospital, each building may be tagged as one, too. Those are
+// found by their names only.
+void add_buildings(std::vector<Place>& places, std::vector<Place> buildings) {
+    Place_finder finder(places);
+    for (Place& building : buildings) {
+        if (finder.has_near(building, c_same_place_reach))
+            building.type = "building";
+        places.push_back(std::move(building));
+    }
+}
+
+void add_nameless(std::vector<Place>& places, std::vector<Place> nameless, const char* language) {
+    Place_finder finder(places);
+    for (Place& place : nameless) {
+        if (finder.has_near(place, c_same_door_reach))
+            continue;
+        finder.add(place);
+        place.name = find_kind(place.type)->name_in(language);
+        place.is_nameless = true;
+        places.push_back(std::move(place));
+    }
+}
+
+// A station bears the name of its town, and so do some hotels and museums. They are called by what
+// they are, too. Only those of villages beyond the extract stand for these.
+void tell_from_towns(std::vector<Place>& places, const char* language) {
+    std::set<std::string> towns;
+    for (const Place& place : places)
+        if (std::ranges::count(c_settlements, place.type) > 0)
+            towns.insert(place.name);
+    for (Place& place : places) {
+        const Kind* kind = find_kind(place.type);
+        if (kind && towns.contains(place.name))
+            place.name = kind->name_in(language) + ' ' + place.name;
     }
 }
 
@@ -202,14 +293,14 @@ private:
 };
 
 // Sorts by a key, and drops each item that lies within reach of an earlier one of its key.
-template <class Item, class Key_of>
-void drop_repeats(std::vector<Item>& items, Key_of key_of, double reach) {
+template <class Item, class Key_of, class Reach_of>
+void drop_repeats(std::vector<Item>& items, Key_of key_of, Reach_of reach_of) {
     std::ranges::stable_sort(items, {}, key_of);
     std::vector<Item> kept;
     for (Item& item : items) {
         auto other = kept.rbegin();
         while (other != kept.rend() && key_of(*other) == key_of(item) &&
-               meters_between(other->position, item.position) > reach)
+               meters_between(other->position, item.position) > reach_of(item))
             ++other;
         if (other == kept.rend() || key_of(*other) != key_of(item))
             kept.push_back(std::move(item));
@@ -248,11 +339,9 @@ void add_missing_cities(std::vector<Place>& places, std::span<const Address> add
 
 // What lies nearest to the middle of a village or of a city's part is taken to belong to it.
 void add_localities(Gazetteer& gazetteer) {
-    constexpr std::string_view types[]{"city",    "town",   "suburb",       "quarter",
-                                       "village", "hamlet", "neighbourhood"};
     std::vector<Address> middles;
     for (const Place& place : gazetteer.places)
-        if (std::ranges::count(types, place.type) > 0)
+        if (std::ranges::count(c_settlements, place.type) > 0)
             middles.push_back({"", "", {"", place.name}, place.position});
     const Zone_finder localities(std::move(middles), &Zone::city);
     const auto set = [&](auto& item, Osm::Position position) {
@@ -282,8 +371,17 @@ void add_postcodes(std::vector<Place>& places, std::span<const Address> addresse
 
 Gazetteer gather(const Osm::Extract& extract) {
     Gazetteer gazetteer;
-    add_elements(gazetteer, extract);
-    add_country_names(gazetteer.regions);
+    Possible_parts parts;
+    add_elements(gazetteer, parts, extract);
+    const std::vector<icu::Locale> countries = countries_in(gazetteer.regions);
+    add_country_names(gazetteer.regions, countries);
+    const char* language = countries.empty() ? "" : countries.front().getLanguage();
+    add_buildings(gazetteer.places, std::move(parts.buildings));
+    tell_from_towns(gazetteer.places, language);
+    drop_repeats(
+        gazetteer.places, [](const Place& place) { return std::tie(place.name); },
+        [](const Place&) { return c_same_place_reach; });
+    add_nameless(gazetteer.places, std::move(parts.nameless), language);
 
     const Zone_finder postcodes(gazetteer.addresses, &Zone::postcode);
     const Zone_finder cities(gazetteer.addresses, &Zone::city);
@@ -295,10 +393,10 @@ Gazetteer gather(const Osm::Extract& extract) {
         complete(address.zone, address.position);
     for (Place& place : gazetteer.places)
         complete(place.zone, place.position);
-    drop_repeats(gazetteer.addresses, address_key, c_same_house_reach);
-    drop_repeats(
-        gazetteer.places, [](const Place& place) { return std::tie(place.name); },
-        c_same_place_reach);
+    std::ranges::stable_partition(gazetteer.addresses, std::logical_not(), &Address::is_in_house);
+    drop_repeats(gazetteer.addresses, address_key, [](const Address& address) {
+        return address.is_in_house ? c_same_door_reach : c_same_house_reach;
+    });
     add_missing_cities(gazetteer.places, gazetteer.addresses);
     add_postcodes(gazetteer.places, gazetteer.addresses);
 

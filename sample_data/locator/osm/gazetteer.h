@@ -20,7 +20,8 @@ struct Address {
     std::string house;
     Zone zone;
     Osm::Position position;
-    std::string locality{}; // the village or the part of the city, if that is not the city itself
+    std::string locality{};   // the village or the part of the city, if that is not the city itself
+    bool is_in_house = false; // such as a shop
 };
 
 // A Street_section is a piece of a named road. It runs from one junction to the next and has no
@@ -42,6 +43,7 @@ struct Place {
     Zone zone;
     Osm::Position position;
     std::string locality{};
+    bool is_nameless = false; // but called by what it is
 };
 
 // Regions are the names and codes of countries and states.
@@ -55,9 +57,9 @@ struct Gazetteer {
     Regions regions = {};
 };
 
-// Gathers the addresses, named roads and named places of an extract. An address that several
-// elements close together bear is taken once. What lacks a postcode or a city gets that of the
-// nearest address.
+// Gathers the addresses, named roads and places of an extract. Of what has no name, only those are
+// places that people look for by what they are. An address that several elements of one house bear
+// is taken once. What lacks a postcode or a city gets that of the nearest address.
 Gazetteer gather(const Osm::Extract& extract);
 
 } // namespace Sample_data::Locator

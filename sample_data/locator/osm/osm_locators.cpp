@@ -1,8 +1,10 @@
 #include "sample_data/locator/osm/osm_locators.h"
 
 #include "core/common/ascii.h"
+#include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/locator_writer.h"
 #include "sample_data/locator/osm/common_parts.h"
+#include "sample_data/locator/osm/kinds.h"
 #include "sample_data/locator/osm/spelling.h"
 
 #include <algorithm>
@@ -14,10 +16,14 @@ namespace Sample_data::Locator {
 
 namespace {
 
+namespace Geocoding = Vorl_runtimecore::Geocoding;
+
 // Of a score, the street makes a half, the house number three tenths and the zone a fifth.
 constexpr float c_street_weight = 5;
 constexpr float c_house_weight = 3;
 constexpr float c_zone_weight = 2;
+constexpr float c_zone_weight_by_corner =
+    3.2F; // so that two half-typed streets are a match together
 constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 
 // What a name counts that the search has found by a part, unless it is more like the input than
@@ -41,10 +47,14 @@ constexpr Score_of_part c_part_of_street{"0.842", "0.86"};
 
 constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
 
+// Whoever types "Rathaus" means the one with this name rather than another town hall.
+constexpr const char* c_score_of_kind = "0.98";
+
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
 constexpr std::size_t c_city_value = 2;
 constexpr std::size_t c_locality_value = 3;
+constexpr std::size_t c_type_value = 4; // of a place
 
 // Words that are no part of an address, as in "Turmstraße 5, 2. Stock", draw a score towards the
 // least that counts. What is found without them is thus found with them, and in the same order.
@@ -83,35 +93,9 @@ const std::set<std::string> c_units{
 constexpr float c_weight_of_unit = 20;
 constexpr float c_weight_of_unit_by_missing_house = 0.1F;
 
-// What people call the places of a type, whatever these bear as a name.
-struct Kind {
-    std::string_view type;
-    std::vector<std::string> words;
-};
-
-const Kind c_kinds[] = {
-    {"bakery", {"bakery", "baker", "Bäckerei", "Bäcker"}},
-    {"bank", {"bank", "Sparkasse"}},
-    {"cafe", {"coffee shop", "café"}},
-    {"dentist", {"dentist", "Zahnarzt"}},
-    {"doctors", {"doctor", "Arzt"}},
-    {"fuel", {"petrol station", "gas station", "Tankstelle"}},
-    {"hairdresser", {"hairdresser", "Friseur"}},
-    {"hotel", {"hotel", "Pension"}},
-    {"parking", {"parking lot", "car park", "Parkplatz", "Parkhaus"}},
-    {"pharmacy", {"pharmacy", "Apotheke"}},
-    {"restaurant", {"restaurant", "Gasthaus", "Gaststätte", "Gasthof"}},
-    {"supermarket", {"supermarket", "Supermarkt"}},
-};
-
 // What else may stand before the name of a place.
 const std::set<std::string> c_words_before_names{"at", "bei", "beim", "the",
                                                  "im", "zum", "zur",  "chez"};
-
-std::vector<std::string> words_for(std::string_view type) {
-    const auto kind = std::ranges::find(c_kinds, type, &Kind::type);
-    return kind == std::end(c_kinds) ? std::vector<std::string>() : kind->words;
-}
 
 // A Reading is one way of saying what to look for, apart from its zone.
 struct Reading {
@@ -429,20 +413,27 @@ void add_forms(Field& field, Parts parts_of) {
     };
 }
 
+Value number(const char* text) {
+    return constant(text, Type::number);
+}
+
+Value is_above(const Value& score, const char* limit) {
+    return call("Compare", {score, constant(">"), number(limit)});
+}
+
 // Makes a factor that ranks the names that a part has found: those that begin like the input or
 // have a word like it, those that begin so but for a slip, and the rest.
 Value rank_of_part(const std::string& field_name) {
-    const auto ranked = [](const Value& score, const char* limit, const char* factor,
-                           const Value& rest) {
-        return call("Select",
-                    {call("Compare", {score, constant(">"), constant(limit, Type::number)}),
-                     constant(factor, Type::number), rest});
-    };
-    const Value beginning = likeness_of_beginnings(field_name, 5);
-    return ranked(
-        beginning, "0.9", "1",
-        ranked(beginning, "0.6", "0.999",
-               ranked(likeness_of_words(field_name), "0.8", "1", constant("0.998", Type::number))));
+    const Value beginning = call("Select", {has_at_most(4), likeness_of_beginnings(field_name, 4),
+                                            likeness_of_beginnings(field_name, 5)});
+    const Value has_word = is_above(likeness_of_words(field_name), "0.8");
+    // A slip in four letters says less than a whole word elsewhere.
+    const Value of_slip =
+        call("Select", {has_word, number("0.9995"),
+                        call("Select", {has_at_most(4), number("0.99"), number("0.999")})});
+    const Value of_others = call("Select", {has_word, number("1"), number("0.998")});
+    return call("Select", {is_above(beginning, "0.9"), number("1"),
+                           call("Select", {is_above(beginning, "0.6"), of_slip, of_others})});
 }
 
 // Gives a field the beginnings of its names too, as people see them while they type.
@@ -483,7 +474,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .inputs = address_inputs(),
         .start_symbol = "Fields",
         .symbols = {{"Line"}, {"Fields"}, {.name = name_field, .synonyms = abbreviations.name}},
-        .synonyms = {abbreviations},
+        .synonyms = {as_typed(abbreviations)},
         .tables = {search_table_for(names), likeness_table(names)},
         .fields = {{.name = name_field,
                     .symbol = name_field,
@@ -622,7 +613,7 @@ void add_intersections(Description& description) {
     const Element connector = symbol("Connector").weighs(0).separated_by(c_separators);
     const auto zone = [](const char* name) {
         return symbol(name)
-            .weighs(c_zone_weight / (c_street_weight + c_house_weight))
+            .weighs(c_zone_weight_by_corner / (c_street_weight + c_house_weight))
             .separated_by(c_separators);
     };
     const Result result{call("Intersection", {raw_search("first"), raw_search("second")}),
@@ -698,12 +689,88 @@ void add_ranks(Description& description) {
     const auto cities = ranks_of_cities(description.records);
     for (Record& record : description.records) {
         const auto kind =
-            std::size_t(std::ranges::find(order, record.values.back()) - order.begin());
+            std::size_t(std::ranges::find(order, record.values[c_type_value]) - order.begin());
         record.values.push_back(
             std::to_string(kind * cities.size() + cities.at(record.values[c_city_value])));
     }
     description.fields.push_back({"Rank", Field::Storage::text});
     description.ranking = Ranking{"Rank"};
+}
+
+// Joins words to one value, without the blanks in them.
+std::string value_of(const std::vector<std::string>& words) {
+    std::string text;
+    for (const std::string& word : words) {
+        text += text.empty() ? "" : ",";
+        std::ranges::copy_if(word, std::back_inserter(text), [](char byte) { return byte != ' '; });
+    }
+    return text;
+}
+
+std::string words_of_kind(const Kind& kind) {
+    return value_of(kind.words());
+}
+
+// Returns what stands there while one of the words is being typed.
+std::string beginnings_of_kind(const Kind& kind) {
+    std::vector<std::string> beginnings;
+    for (const std::string& word : kind.words())
+        std::ranges::move(beginnings_of(word), std::back_inserter(beginnings));
+    return value_of(beginnings);
+}
+
+// Returns the values of the fields that `add_kinds` adds.
+std::vector<std::string> values_of_kind(const Place& place) {
+    const Kind* kind = find_kind(place.type);
+    const std::string words = kind ? words_of_kind(*kind) : "";
+    const std::string beginnings = kind ? beginnings_of_kind(*kind) : "";
+    return {words, count_of_words(words), beginnings, count_of_words(beginnings)};
+}
+
+// Makes the score of the input against the words of a name, and 0 if the place has none. One letter
+// makes too many words of four another one, such as "tank" and "bank", so that only a missing one
+// is forgiven there.
+Value score_of_words() {
+    const Value best_word = likeness_of_best_word(input(), "Name", "CountOfName");
+    const Value score_of_few_letters = call(
+        "Select",
+        {either(is_above(likeness_of_beginnings("Name", 4), "0.9"), is_above(best_word, "0.9")),
+         likeness_of_words("Name"),
+         call("Select", {is_above(best_word, "0.82"), number("0.86"), number("0")})});
+    return call("Select", {has_at_most(4), score_of_few_letters, likeness_of_words("Name")});
+}
+
+// Lets places be found by the words for what they are, whatever their names.
+void add_kinds(Description& description) {
+    std::map<std::string, std::set<std::string>> forms;
+    for (const Kind& kind : all_kinds()) {
+        std::set<std::string>& all = forms[words_of_kind(kind)];
+        for (const std::string& word : kind.words()) {
+            all.insert(word);
+            std::ranges::move(other_spellings(word, {}), std::inserter(all, all.end()));
+            std::ranges::move(beginnings_of(word), std::inserter(all, all.end()));
+        }
+    }
+    constexpr const char* nearly_one = "0.999"; // as numbers are rounded
+    const Value likeness = likeness_of_best_word(bare(input()), "Kind", "CountOfKind");
+    const Value begins_so = is_above(
+        likeness_of_best_word(bare(input()), "Beginnings", "CountOfBeginnings"), nearly_one);
+    const Value score_of_beginning =
+        call("Select", {begins_so, number(c_beginning.score), number("0")});
+    description.fields.push_back(
+        {.name = "Kind",
+         .symbol = "Kind",
+         .score = call("Select", {is_above(likeness, nearly_one), number(c_score_of_kind),
+                                  greater_of(likeness, score_of_beginning)}),
+         .standard_forms = [forms](const std::string& words) {
+             const auto known = forms.find(words);
+             return known == forms.end()
+                        ? std::vector<std::string>()
+                        : std::vector<std::string>(known->second.begin(), known->second.end());
+         }});
+    for (const char* name : {"CountOfKind", "Beginnings", "CountOfBeginnings"})
+        description.fields.push_back({name, Field::Storage::text});
+    description.links.push_back({"Kind", "Postcode", "City", "Locality"});
 }
 
 } // namespace
@@ -794,13 +861,16 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
 
 Description describe_places(std::span<const Place> places, const Regions& regions) {
     std::vector<Record> records;
-    for (const Place& place : places)
-        records.push_back(
-            {{place.name, place.zone.postcode, place.zone.city, place.locality, place.type},
-             point(place.position.lon, place.position.lat)});
+    for (const Place& place : places) {
+        records.push_back({{place.name, place.zone.postcode, place.zone.city, place.locality,
+                            place.type, place.is_nameless ? "0" : count_of_words(place.name)},
+                           point(place.position.lon, place.position.lat)});
+        std::ranges::move(values_of_kind(place), std::back_inserter(records.back().values));
+    }
     Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score =
-        greater_of(*description.fields[0].score, likeness_of_words("Name"));
+        call("Select", {is_above(field("CountOfName"), "0"),
+                        greater_of(*description.fields[0].score, score_of_words()), number("0")});
     // People know a street by the beginning of its name, and other words lead to too many.
     std::set<std::string> streets;
     for (const Place& place : places)
@@ -809,16 +879,10 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_forms(description.fields[0], [streets](const std::string& name) {
         return streets.contains(name) ? std::vector<std::string>() : words_of(name);
     });
-    std::map<std::string, std::vector<std::string>> kinds;
-    for (const Place& place : places)
-        if (!streets.contains(place.name)) // or the street would be found too
-            std::ranges::move(words_for(place.type), std::back_inserter(kinds[place.name]));
-    add_forms(description.fields[0], [kinds](const std::string& name) {
-        const auto words = kinds.find(name);
-        return words == kinds.end() ? std::vector<std::string>() : words->second;
-    });
     description.fields[0].word_separators = c_word_separators;
     description.fields.push_back({.name = "Type", .indexed = false});
+    description.fields.push_back({"CountOfName", Field::Storage::text});
+    add_kinds(description);
     add_ranks(description);
 
     // A city is not named twice.
@@ -841,8 +905,9 @@ Description describe_places(std::span<const Place> places, const Regions& region
                          65);
     const Element name = symbol("Name").as_word();
     std::set<std::string> words_before_names = c_words_before_names;
-    for (const Kind& kind : c_kinds)
-        words_before_names.insert(kind.words.begin(), kind.words.end());
+    for (const Kind& kind : all_kinds())
+        for (const std::string& word : kind.words())
+            words_before_names.insert(word);
     description.symbols.insert(
         description.symbols.end(),
         {{"AnyHouse", numbers_with_letters()},
@@ -851,13 +916,15 @@ Description describe_places(std::span<const Place> places, const Regions& region
          words_symbol("WordBeforeName", words_before_names),
          {"NameBesideWord",
           {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65},
-           {.elements = {name, symbol("ShortWord").weighs(3)}, .min_score = 65}}},
+           {.elements = {name, symbol("ShortWord").weighs(0.5F)}, .min_score = 65}}},
          // Such as "NB" for a town, or the first letters of one that is being typed.
          {.name = "ShortWord",
           .alternatives = {{{pattern("[^ ,;0-9]").as_word()}},
                            {{pattern("[^ ,;0-9][^ ,;0-9]").as_word()}},
                            {{symbol("Unit")}}},
           .base_symbol = "WordsBehind"},
+         {"PlacesOfKind", {{{symbol("Kind").as_word()}}}},
+         {"Kind"},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
     add_words_behind(description, c_words_by_missing_house.alone,
                      constant_score(c_score_of_words_behind_missing_house));
@@ -865,6 +932,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_reading(description, {"Place", result});
     add_reading_with_words(description, {"NameAndHouse", result, true}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
+    add_reading(description, {"PlacesOfKind", result});
     add_reading(description, {"NameBesideWord", result});
     const std::vector<Output> outputs =
         outputs_of({"Name", "Type", "Postcode", "City", "Locality"});

@@ -43,6 +43,11 @@ const std::vector<std::string> c_abbreviations[] = {
     {"lane", "ln"},
 };
 
+// Those that stand in front of others, and so are no part of a longer word.
+constexpr std::string_view c_first_words[] = {"groß",  "große",       "großer",        "großen",
+                                              "klein", "kleine",      "kleiner",       "kleinen",
+                                              "sankt", "geschwister", "bürgermeister", "saint"};
+
 using Replacements = std::vector<std::pair<std::string, std::string>>;
 const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
 
@@ -223,7 +228,7 @@ std::vector<std::string> with_short_first_names(const std::string& name, wchar_t
 }
 
 Value part_of(const Value& text, std::size_t start, std::size_t length) {
-    return call("Substring", {bare(text), constant(std::to_string(start), Type::number),
+    return call("Substring", {text, constant(std::to_string(start), Type::number),
                               constant(std::to_string(length), Type::number)});
 }
 
@@ -242,6 +247,16 @@ Synonyms abbreviations_for(std::span<const std::string> names) {
             synonyms.groups.push_back(with_stops(group));
     }
     return synonyms;
+}
+
+Synonyms as_typed(Synonyms abbreviations) {
+    for (std::vector<std::string>& group : abbreviations.groups) {
+        if (std::ranges::count(c_first_words, group[0]) == 0)
+            continue;
+        for (std::string& text : group)
+            text += text.ends_with('.') ? "" : " ";
+    }
+    return abbreviations;
 }
 
 Table search_table_for(std::span<const std::string> names) {
@@ -419,22 +434,27 @@ Value likeness(const std::string& field_name) {
                 {{"CharacterTable", c_likeness_table}});
 }
 
+Value first_letters(Value text, std::size_t length) {
+    return part_of(bare(std::move(text)), 0, length);
+}
+
 Value likeness_of_beginnings(const std::string& field_name, std::size_t length) {
     return call("CalculateScore",
-                {part_of(input(), 0, length), part_of(field(field_name), 0, length)},
+                {first_letters(input(), length), first_letters(field(field_name), length)},
                 {{"CharacterTable", c_likeness_table}});
 }
 
+Value has_at_most(std::size_t length) {
+    return call("Compare", {part_of(bare(input()), length, 1), constant("="), constant("")});
+}
+
 Value is_no_beginning(const std::string& field_name) {
-    const auto has_at_most = [](std::size_t length) {
-        return call("Compare", {part_of(input(), length, 1), constant("="), constant("")});
-    };
     const auto is_below = [](const Value& score, const char* limit) {
         return call("Compare", {score, constant("<"), constant(limit, Type::number)});
     };
     // A short name may be whole, and lack a letter or have two swapped. Accents may be left out.
     const Value begins_otherwise =
-        both(is_below(likeness(field_name), "0.55"),
+        both(is_below(likeness(field_name), "0.59"),
              is_below(likeness_of_beginnings(field_name, c_shortest_beginning), "0.9"));
     return both(has_at_most(c_shortest_beginning),
                 either(has_at_most(c_shortest_beginning - 1), begins_otherwise));
@@ -452,10 +472,30 @@ Value greater_of(const Value& a, const Value& b) {
     return call("Select", {call("Compare", {a, constant(">"), b}), a, b});
 }
 
+Value likeness_word_by_word(Value text, const std::string& field_name) {
+    return call("CalculatePermutableScore", {std::move(text), field(field_name)},
+                {{"CharacterTable", c_likeness_table}});
+}
+
+std::string count_of_words(const std::string& text) {
+    std::size_t count = 1;
+    constexpr std::string_view separators = " ,-";
+    for (std::size_t place = 1; place < text.size(); ++place)
+        count += separators.find(text[place]) != separators.npos &&
+                 separators.find(text[place - 1]) == separators.npos;
+    return std::to_string(count);
+}
+
+Value likeness_of_best_word(Value text, const std::string& field_name,
+                            const std::string& count_name) {
+    // If one fits well, the whole gets 0.8 and that word's share of the rest.
+    const Value share = call("OpSubtract", {likeness_word_by_word(std::move(text), field_name),
+                                            constant("0.8", Type::number)});
+    return call("OpMultiply", {share, constant("5", Type::number), field(count_name)});
+}
+
 Value likeness_of_words(const std::string& field_name) {
-    return greater_of(likeness(field_name),
-                      call("CalculatePermutableScore", {input(), field(field_name)},
-                           {{"CharacterTable", c_likeness_table}}));
+    return greater_of(likeness(field_name), likeness_word_by_word(input(), field_name));
 }
 
 } // namespace Sample_data::Locator

@@ -12,6 +12,10 @@ namespace Sample_data::Locator {
 // the names. They are recognised inside compound words too.
 Synonyms abbreviations_for(std::span<const std::string> names);
 
+// Returns the abbreviations as they are to be recognised in what people type: "st" in "st georg",
+// but neither in "post" nor in "steinstr".
+Synonyms as_typed(Synonyms abbreviations);
+
 // Returns the table by which searches forgive a wrong, missing or surplus letter, and a second one
 // from a name's seventh letter on. Digits must be right.
 Table search_table_for(std::span<const std::string> names);
@@ -53,8 +57,14 @@ Value has_same_number(Value text, Value other);
 // Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
 Value likeness(const std::string& field_name);
 
+// Makes so many first letters of a text, without blanks and punctuation.
+Value first_letters(Value text, std::size_t length);
+
 // Makes the score of so many first letters of the input against those of a field.
 Value likeness_of_beginnings(const std::string& field_name, std::size_t length);
+
+// Tells whether the input has no more letters than that.
+Value has_at_most(std::size_t length);
 
 // Tells whether the input is shorter than any beginning, or as short as the shortest one while the
 // field's name begins in another way. With a wrong letter, as in "qwer" for "quer", almost any
@@ -66,6 +76,14 @@ Value either(const Value& a, const Value& b);
 Value both(const Value& a, const Value& b);
 
 Value greater_of(const Value& a, const Value& b);
+
+// Returns how many words `likeness_of_best_word` finds in a text.
+std::string count_of_words(const std::string& text);
+
+// Makes the score of a text of one word against the word of a field that is most like it, if that
+// is at least 0.8, and otherwise nothing of use. Another field has the count of its words.
+Value likeness_of_best_word(Value text, const std::string& field_name,
+                            const std::string& count_name);
 
 // Makes the score of the input against a field, whatever the order of their words.
 Value likeness_of_words(const std::string& field_name);

@@ -215,6 +215,12 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
          "Lindenstraße 19, 17033 Neubrandenburg"}, // and not in Carl-von-Linné-Straße
         {"Caspar-David-Friedrich-Ring 12", "Caspar-D.-Friedrich-Ring 12, 17033 Neubrandenburg"},
         {"caspar davi", "Caspar-D.-Friedrich-Ring, Neubrandenburg"},
+        {"Treptower / Stargard", "Treptower Straße & Stargarder Straße, Neubrandenburg"},
+        {"Bäcker Burg Stargard", "Bäckerei, Burg Stargard"}, // and not the town
+        {"Rathaus", "Rathaus, Neubrandenburg"},              // and no other office of the town
+        {"marx", "Karl-Marx-Statue, Neubrandenburg"},        // and not "Markt"
+        {"rost", "Rostocker Straße, Neubrandenburg"},        // and not "Alte Post"
+        {"grün", "Grüne Straße, Neubrandenburg"},            // and not "Gr. ..."
         {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
         {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
         {"awo seniorenpark", "AWO Seniorenpark, Neubrandenburg"}, // which is only a building
@@ -337,14 +343,28 @@ TEST(Town, places_are_found_by_what_they_are) {
     for (const auto& [typed, name] : {std::pair("bakery", "Hatscher"),
                                       {"Bäcker", "Hatscher"},
                                       {"petrol station", "Aral"},
+                                      {"school", "Albert-Einstein-Gymnasium"},
+                                      {"museum", "Treptower-Tor-Turm"},
+                                      {"museu", "Treptower-Tor-Turm"},
+                                      {"Klinik", "Dr.-Bonhoeffer-Klinikum"},
+                                      {"Polizei", "Bundespolizei"},
+                                      {"police", "Polizei"}, // which has no name
+                                      {"train station", "Bahnhof Neubrandenburg"},
                                       {"Parkhaus", "Parkdeck"}}) {
-        std::set<std::string> names, types;
-        for (const Address_candidate& candidate : find(*town().all, typed)) {
+        const Candidates found = find(*town().all, typed);
+        std::set<std::string> names;
+        for (const Address_candidate& candidate : found)
             names.insert(candidate.attributes.at("Name"));
-            types.insert(candidate.attributes.at("Type"));
-        }
-        EXPECT_TRUE(names.contains(name)) << typed;
-        EXPECT_FALSE(types.contains("street")) << typed;
+        ASSERT_TRUE(names.contains(name)) << typed;
+        EXPECT_NE(found[0].attributes.at("Type"), "street") << typed;
+    }
+}
+
+// Two houses stand 77 m apart at Jahnstraße 3. Shops share the door of Marktplatz 1.
+TEST(Town, two_houses_with_one_address_are_both_found) {
+    for (const auto& [typed, count] : {std::pair("Jahnstr 3", 2), {"Marktplatz 1", 1}}) {
+        const Candidates found = find(*town().open("addresses"), typed);
+        EXPECT_EQ(std::ranges::count(found, 100, &Address_candidate::score), count) << typed;
     }
 }
 
@@ -374,7 +394,7 @@ TEST(Town, what_is_not_there_gets_no_high_score) {
 
 // "Querstraße" begins almost like the third, and "Treptower Straße" like the last.
 TEST(Town, short_nonsense_is_no_half_typed_name) {
-    for (const char* typed : {"ab", "ab cd", "qwer", "qwer tz", "trew qu"})
+    for (const char* typed : {"ab", "ab cd", "qwer", "qwer tz", "trew qu", "wert zu"})
         EXPECT_TRUE(find(*town().all, typed).empty()) << typed;
     for (const auto& [typed, name] : {std::pair{"mrkt", "Markt"}, {"woxde", "Woldegker"}}) {
         const Candidates found = find(*town().all, typed);
