@@ -473,6 +473,30 @@ TestCase {
         verify(texts("distance").every(text => text !== ""))
     }
 
+    function test_theSearchLeadsToTheNearestDoorThatFits() {
+        start({ width: 360, height: 640 })
+        stand("33.51", "15.672")
+        tryVerify(() => map.isLocated, patience)
+        const bar = findChild(app, "search").parent.parent
+        for (const [typed, ...first] of [
+            ["rosenstr 4", "Rosenstraße 4, 17033 Neubrandenburg", "Rosenstraße 4, 17094 Burg Stargard"], // the farther one is no estimate
+            ["rosenstr 4 burg stargard", "Rosenstraße 4, 17094 Burg Stargard"],
+            ["jahnstr 3", "Jahnstraße 3, 17033 Neubrandenburg", "Jahnstraße 3, 17033 Neubrandenburg"],
+            ["am gehölz 30", "Am Gehölz 30, 17033 Neubrandenburg", "Am Gehölz 30, 17033 Neubrandenburg"],
+            ["bahnhof", "Bahnhof Neubrandenburg, Neubrandenburg"], // and not the street "Bahnhof" in a village
+            ["rathaus", "Rathaus, Neubrandenburg", "Gesundheitsamt, Neubrandenburg"] // which is a little nearer
+        ]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => bar.answeredText === typed, patience)
+            compare(texts("candidate").slice(0, first.length), first)
+            const rows = shown("candidate").map(row => [row.text, shown("distance", row)[0].text].join())
+            compare(new Set(rows).size, rows.length, rows.join("\n"))
+        }
+        look("doors")
+    }
+
     function test_theGoalLiesBesideTheButtonsOfALowScreen() {
         start({ width: 740, height: 360 })
         stand("33.51", "15.672")

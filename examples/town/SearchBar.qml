@@ -21,7 +21,6 @@ Card {
     property var candidates: []
     property string answeredText: "" // what the candidates were found for, while more is typed
     property string address: "" // what of that leads to the house's door
-    property var measured: [] // those of the candidates that are in the order of their distances
     // The tables of observations.
     property alias ownTable: ownNotes.target
     property alias teamTable: teamNotes.target
@@ -90,11 +89,14 @@ Card {
             choose(taken)
     }
 
-    // An address may be known as a house, and as a place along its street. Shops of a chain share their name only.
+    // A house that is known may also have an estimated place, and a square may also be a street. Two houses can have one
+    // address, and shops of a chain share their name.
     function withoutRepeats(results) {
-        const isRepeated = (one, other) => other.address === one.address &&
-            (isEstimated(one) || other.location.distance(one.location) < 100)
-        return results.filter((one, index) => !results.slice(0, index).some(other => isRepeated(one, other)))
+        const isRepeated = (one, other, isLater) => (
+            isEstimated(one) ? isLater || !isEstimated(other)
+                             : isLater && !one.attributes.House && other.location.distance(one.location) < 100)
+        return results.filter((one, index) => !results.some((other, place) => (
+            place !== index && other.address === one.address && isRepeated(one, other, index > place))))
     }
 
     // The best eight, and all that are like one of these. Those follow each other, the nearest first, and the rest
@@ -105,25 +107,38 @@ Card {
         const areOutdone = outdone(results)
         const all = results.map((result, index) => ({
             result, rank: likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length,
-            distance: result.location.distance(start)
+            distance: distanceTo(result) + (fits(result) ? 100 * (100 - result.score) : 0)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
         const best = sorted.slice(0, 8).map(({ rank }) => rank)
-        measured = all.filter(one => all.some(other => other !== one && other.rank === one.rank)).map(({ result }) => result)
         return sorted.filter(({ rank }) => best.includes(rank)).map(({ result }) => result)
     }
 
-    // Shops of one name are alike. So are all pharmacies for whoever types "pharmacy", which is a part of their names, and
-    // all dentists for whoever types "dentist", which may be in none.
-    function likenessOf({ score, address, attributes: { Type, Name } }, results, typed) {
-        const localities = ["city", "town", "municipality", "suburb", "village", "hamlet", "street"]
+    function distanceTo(result) {
+        return result.location.geodesicDistance(start).distance
+    }
+
+    // Whether a result has all that was typed, letter by letter. An estimated house has a little less than a known one, and
+    // a place of the typed kind less than one of this name, which may thus be some hundred metres farther away.
+    function fits({ score }) {
+        return score >= 95
+    }
+
+    // All that fit are alike, but for towns, whose names others bear. So are shops of one name, all pharmacies for whoever
+    // types "pharm", which is a part of their names, and all dentists for whoever types "dentits", which may be in none.
+    function likenessOf(result, results, typed) {
+        const { score, address, attributes: { Type, Name } } = result
+        const settlements = ["city", "town", "municipality", "suburb", "village", "hamlet"]
+        if (fits(result) && !settlements.includes(Type))
+            return "fits"
         if (!Name)
             return address
         const name = Name.toLowerCase()
+        const localities = settlements.concat("street")
         if (localities.includes(Type))
             return [score, Type, name].join("\n")
         const isIn = text => expression => Spelling.wordsOf(text).some(word => expression.test(word))
-        const isNamedByKind = name !== parameters.text.trim().toLowerCase() && typed.every(isIn(address))
+        const isNamedByKind = typed.every(isIn(address))
         const isFoundByKind = !typed.some(isIn(name))
         if (!isNamedByKind && !isFoundByKind)
             return [score, "", name].join("\n")
@@ -138,10 +153,26 @@ Card {
         return candidate.attributes.Addr_type === "StreetAddress"
     }
 
-    // What tells a place from others that are like it.
-    function distanceOf(candidate) {
-        const length = measured.includes(candidate) ? lengthText(candidate.location.geodesicDistance(start).distance) : ""
-        return length && startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length
+    // How far away a candidate is, and what else tells it from those with the same address.
+    function whereaboutsOf(candidate) {
+        const textOf = one => {
+            const { Locality } = one.attributes
+            const isElsewhere = candidates.some(({ address, attributes }) => address === one.address && attributes.Locality !== Locality)
+            const length = lengthText(distanceTo(one))
+            return [isElsewhere && Locality, startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length]
+                .filter(text => text).join(" · ")
+        }
+        if (!candidate.attributes)
+            return ""
+        const text = textOf(candidate)
+        const twin = candidates.find(one => one !== candidate && one.address === candidate.address && textOf(one) === text)
+        return twin ? [text, sideOf(candidate.location, twin.location)].join(" · ") : text
+    }
+
+    function sideOf(place, other) {
+        const [east, north] = [place.x - other.x, place.y - other.y]
+        return Math.abs(north) > Math.abs(east) ? north > 0 ? qsTr("farther north") : qsTr("farther south")
+                                                : east > 0 ? qsTr("farther east") : qsTr("farther west")
     }
 
     // What may be house numbers, with their letters: "18" and "20" in "18-20", "5a" in "５ a" and "5-a", but nothing in
@@ -280,7 +311,7 @@ Card {
 
     NoteFinder { id: ownNotes }
     NoteFinder { id: teamNotes }
-    LocatorFindParameters { id: parameters; maxLocations: 40 }
+    LocatorFindParameters { id: parameters; maxLocations: 100 }
 
     LocalLocator {
         id: locator
@@ -403,7 +434,7 @@ Card {
                         spacing: 2
 
                         Note { text: modelData.address }
-                        Note { objectName: "distance"; text: bar.distanceOf(modelData); opacity: 0.6 }
+                        Note { objectName: "distance"; text: bar.whereaboutsOf(modelData); opacity: 0.6 }
                         Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000" }
                     }
                 }

@@ -67,6 +67,10 @@
     <message><source>Not found here: %1</source><translation>لم يُعثر هنا على: %1</translation></message>
     <message><source>The house number was not found.</source><translation>لم يُعثر على رقم المنزل.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 من وسط الخريطة</translation></message>
+    <message><source>farther north</source><translation>أبعد شمالًا</translation></message>
+    <message><source>farther south</source><translation>أبعد جنوبًا</translation></message>
+    <message><source>farther east</source><translation>أبعد شرقًا</translation></message>
+    <message><source>farther west</source><translation>أبعد غربًا</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>موضع رقم المنزل هذا تقديري.</translation></message>
     <message><source>Older observations</source><translation>ملاحظات أقدم</translation></message>
 </context>

@@ -67,6 +67,10 @@
     <message><source>Not found here: %1</source><translation>Hier nicht gefunden: %1</translation></message>
     <message><source>The house number was not found.</source><translation>Die Hausnummer wurde nicht gefunden.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 von der Kartenmitte</translation></message>
+    <message><source>farther north</source><translation>weiter nördlich</translation></message>
+    <message><source>farther south</source><translation>weiter südlich</translation></message>
+    <message><source>farther east</source><translation>weiter östlich</translation></message>
+    <message><source>farther west</source><translation>weiter westlich</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>Die Lage dieser Hausnummer ist geschätzt.</translation></message>
     <message><source>Older observations</source><translation>Ältere Beobachtungen</translation></message>
 </context>

@@ -67,6 +67,10 @@
     <message><source>Not found here: %1</source><translation>ここでは見つかりません：%1</translation></message>
     <message><source>The house number was not found.</source><translation>番地が見つかりませんでした。</translation></message>
     <message><source>%1 from the middle of the map</source><translation>地図の中央から%1</translation></message>
+    <message><source>farther north</source><translation>北側</translation></message>
+    <message><source>farther south</source><translation>南側</translation></message>
+    <message><source>farther east</source><translation>東側</translation></message>
+    <message><source>farther west</source><translation>西側</translation></message>
     <message><source>The place of this house number is estimated.</source><translation>この番地の位置は推定です。</translation></message>
     <message><source>Older observations</source><translation>以前の観察記録</translation></message>
 </context>
