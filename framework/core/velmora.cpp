@@ -18,6 +18,7 @@
 #include <QScreen>
 #include <QSslSocket>
 #include <QUuid>
+#include <private/qqmlbinding_p.h>
 #include <private/qqmlproperty_p.h>
 
 namespace {
@@ -195,6 +196,17 @@ void Velmora::_assign(QObject* object, const QString& property, const QVariant& 
                                     QQmlPropertyData::DontRemoveBinding))
         qCCritical(FRAMEWORK_CORE)
             << "Cannot assign" << value << "to" << property << "of" << object;
+}
+
+bool Velmora::_moveBinding(QObject* from, QObject* to, const QString& property) const {
+    const QQmlProperty source(from, property);
+    const QQmlAbstractBinding::Ptr binding(QQmlPropertyPrivate::binding(source));
+    if (!binding || binding->isValueTypeProxy())
+        return false;
+    QQmlPropertyPrivate::removeBinding(source);
+    static_cast<QQmlBinding*>(binding.data())->setTarget(QQmlProperty(to, property));
+    QQmlPropertyPrivate::setBinding(binding.data());
+    return true;
 }
 
 double Velmora::displayScaleFactor() const {

@@ -185,6 +185,9 @@ public:
     // For the modules themselves, too: an assignment that leaves the property its binding, which
     // may be an app's. One in QML would end it.
     Q_INVOKABLE void _assign(QObject* object, const QString& property, const QVariant& value) const;
+    // For them, too: `to` takes over the binding that the property has in `from`. False if there is
+    // none.
+    Q_INVOKABLE bool _moveBinding(QObject* from, QObject* to, const QString& property) const;
 
     // A picture of the first window, or of a part of it. False where there is none.
     Q_INVOKABLE bool grabWindowToClipboard(const QRectF& rect = QRectF()) const;

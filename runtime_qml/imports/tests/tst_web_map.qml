@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtPositioning 5.15
 import QtTest 1.15
 import Testing 1.0
 import Kartix.Velmora 1.0
@@ -60,6 +61,28 @@ MapTestCase {
             WebMap { id: map; anchors.fill: parent }
 
             Component.onCompleted: map.updateMap(JSON.stringify(webMap))
+        }
+    }
+
+    Component {
+        id: locatedMaps
+
+        Item {
+            id: located
+
+            property bool isPlain: false
+            readonly property alias map: locatedMap
+            readonly property PositionSource source: PositionSource { name: "nmea" }
+
+            WebMap {
+                id: locatedMap
+                width: 100
+                height: 100
+                vorlLogoVisible: false
+                wrapAroundEnabled: isPlain
+                grid { gridType: located.isPlain ? Enums.GridTypeNoType : Enums.GridTypeUtm; labelVisible: false }
+                positionDisplay { positionSource: located.source; zoomScale: 0; showPing: !located.isPlain }
+            }
         }
     }
 
@@ -256,6 +279,20 @@ MapTestCase {
         server.answer("*/items/secret", { json: { error: { code: 403, message: "Not yours" } } })
         map.webMapId = "secret"
         eventually(() => errors, ["Not yours"])
+    }
+
+    function test_anotherWebMapLeavesTheAppItsSettings() {
+        const app = createTemporaryObject(locatedMaps, test)
+        const map = app.map
+        const state = () => [map.vorlLogoVisible, map.wrapAroundEnabled, map.grid.gridType, map.grid.labelVisible, map.positionDisplay.positionSource === app.source,
+                             map.positionDisplay.zoomScale, map.positionDisplay.showPing]
+        for (const color of ["green", "white", "green"]) {
+            map.updateMap(JSON.stringify({ baseMap: tiles(color) }))
+            eventually(() => [map.layerNames, map.status], [[color], Enums.MapStatusReady])
+            compare(state(), [false, false, Enums.GridTypeUtm, false, true, 0, true])
+        }
+        app.isPlain = true
+        compare(state(), [false, true, Enums.GridTypeNoType, false, true, 0, false])
     }
 
     function test_anAppShowsTheTextsOfWebMaps() {

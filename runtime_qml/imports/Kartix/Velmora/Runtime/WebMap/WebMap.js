@@ -13,6 +13,16 @@ const mostSymbols = 1000
 const mostFields = 1000
 const mostPictures = 100
 
+// Those of a map, its grid and its position display that don't depend on the layers.
+const mapSettings = ["animationDuration", "animationMode", "hidingNoDataTiles", "keyboardEnabled", "magnifierOnPressAndHoldEnabled",
+                     "mapPanningByMagnifierEnabled", "panAnimationEnabled", "panTolerance", "panToleranceEnabled",
+                     "rotationByPinchingEnabled", "vorlLogoVisible", "wheelZoomDirection", "wrapAroundEnabled",
+                     "zoomByPinchingEnabled", "zoomSnapEnabled"]
+const gridSettings = ["labelVisible", "visible", "gridType"]
+const positionSettings = ["accuracySymbol", "compass", "courseSymbol", "defaultSymbol", "headingSymbol",
+                          "navigationPointHeightFactor", "opacity", "pingSymbol", "positionSource", "showAccuracy",
+                          "showPing", "showPosition", "wanderExtentFactor", "zoomScale", "mode"]
+
 function isDefined(value) {
     return value !== undefined
 }

@@ -366,12 +366,7 @@ Map {
             awaitsReadiness = awaitsSignIn = false
             if (!JS.isDefined(webMap.webMapInfo))
                 return
-            const kept = ["wrapAroundEnabled", "rotationByPinchingEnabled", "magnifierOnPressAndHoldEnabled",
-                          "mapPanningByMagnifierEnabled", "zoomByPinchingEnabled", "hidingNoDataTiles"]
-                .map(name => [name, webMap[name]])
-            webMap.reset()
-            for (const [name, value] of kept)
-                Velmora._assign(webMap, name, value)
+            resetWithSettings()
             for (const layer of layers.splice(0))
                 if (layer.destroy) // or the reset has deleted it
                     layer.destroy()
@@ -380,6 +375,24 @@ Map {
             bookmarksModel.clear()
             legendModel.clear()
             legends = []
+        }
+
+        // They are the app's, for whichever web map.
+        function resetWithSettings() {
+            const kept = JS.mapSettings.map(name => [name, webMap[name]])
+            const { grid, positionDisplay } = webMap
+            webMap.reset()
+            for (const [name, value] of kept)
+                Velmora._assign(webMap, name, value)
+            takeOver(webMap.grid, grid, JS.gridSettings) // a reset gives the map other parts
+            takeOver(webMap.positionDisplay, positionDisplay, JS.positionSettings)
+        }
+
+        function takeOver(part, former, settings) {
+            for (const name of settings) {
+                if (!Velmora._moveBinding(former, part, name))
+                    part[name] = former[name]
+            }
         }
 
         // What the text of a web map holds, or null.
