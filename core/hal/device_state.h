@@ -114,7 +114,6 @@ public:
 
     // For an interface whose samplers are apart from its textures; OpenGL's are not.
     void set_sampler_state(Render_state::Samplimg_state_key key, Render_state::Sampler_state state);
-    const Sampler_states& pending_sampler_states() const { return pending_samplers_; }
 
     // Calls `visitor` with the value of each pending state, in its own type.
     template <class Visitor>

@@ -3,7 +3,6 @@
 #include "core/common/support.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
-#include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/north.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
@@ -45,13 +44,12 @@ void Map_impl::create_core_map_() {
     connect(download.get(), &Resource_download_callback::get_resource, this,
             &Map_impl::on_get_resource);
 
-    // The map's glyphs leave room for the glow, which is three points wide on every screen.
-    Core_map::Vector_pipeline::s_selection_size_in_pixels = 2 * qRound(screen_.dpi / 48.0);
     core_ = Core_map::Map::create(ready, draw, screen_.exact_dpi, points_per_inch, true, false,
                                   Vorl_runtimecore::HAL::Frame_buffer::Color_byte_order::rgba,
                                   nullptr, {0, 0, 0, 0});
     core_->initialize_resource_request_manager(download);
-    core_->set_background({0xEE, 0xEE, 0xEE, 0xFF}, {0, 0, 0, 0}, 0, 1, true);
+    constexpr auto grey = grey_behind_layers;
+    core_->set_background({grey, grey, grey, 0xFF}, {0, 0, 0, 0}, 0, 1, true);
 }
 
 void Map_impl::initialize(MapView* view) {

@@ -2,6 +2,7 @@
 
 #include "core/cim_rasterizer/color_rgba.h"
 #include "core/geometry/model/envelope_2d.h"
+#include "core/map_renderer/view/selection_glow.h"
 #include "core/map_renderer/view/support.h"
 
 #include <atomic>
@@ -135,10 +136,14 @@ public:
     virtual std::shared_ptr<const HAL::Image_ARGB_32> thumbnail() const;
     virtual void set_thumbnail(std::shared_ptr<const HAL::Image_ARGB_32> thumbnail);
 
+    // On finer screens canvases are drawn at this resolution, in pixels per inch, and enlarged.
+    static constexpr float finest_canvas = 240;
+
     // The resolution that symbols are drawn at; 0 stands for the screen's.
     float render_pixels_per_inch() const { return render_pixels_per_inch_; }
     virtual void set_render_pixels_per_inch(float value) { render_pixels_per_inch_ = value; }
 
+    // Of the glow around what is selected.
     Cim_rasterizer::Color_RGBA selection_color() const { return selection_color_; }
     void set_selection_color(Cim_rasterizer::Color_RGBA color);
 
@@ -197,7 +202,7 @@ private:
     std::atomic<double> group_minimum_scale_ = 0;
     std::atomic<double> group_maximum_scale_ = 0;
     std::atomic<float> render_pixels_per_inch_ = 0;
-    std::atomic<Cim_rasterizer::Color_RGBA> selection_color_{{0, 255, 255, 255}};
+    std::atomic<Cim_rasterizer::Color_RGBA> selection_color_ = selection_glow_color;
 
     mutable std::mutex layer_mutex_; // for writing the status, and for all that follows it
     std::atomic<Spatial_reference_status> status_ = Spatial_reference_status::unset;

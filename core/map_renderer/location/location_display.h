@@ -99,9 +99,8 @@ public:
     void set_course_symbol(const Marker_ptr& symbol);
     void set_heading_symbol(const Marker_ptr& symbol);
 
-    // These two are shared, and must not be changed afterwards.
-    std::shared_ptr<Fill_symbol> accuracy_symbol() const;
-    Marker_ptr ping_symbol() const;
+    // Of the circle that shows the accuracy, and of the ring that spreads with a fix; null at
+    // first. They are shared, and must not be changed afterwards.
     void set_accuracy_symbol(const std::shared_ptr<Fill_symbol>& symbol);
     void set_ping_symbol(const Marker_ptr& symbol);
 
@@ -113,7 +112,7 @@ private:
         std::shared_ptr<Graphic_animator> animator;
     };
 
-    Animated_graphic add_graphic_(Symbol_ptr symbol, std::shared_ptr<Geometry::Geometry> geometry);
+    Animated_graphic add_graphic_(std::shared_ptr<Geometry::Geometry> geometry);
 
     // All three, but for an accuracy circle that there is not.
     std::vector<const Animated_graphic*> placed_graphics_() const;
@@ -154,6 +153,7 @@ private:
     Location last_drawn_;
     float heading_ = 0;
 
+    // The runtime's `PositionDisplay` sets all of these, as apps have them at first.
     Auto_pan_mode mode_ = Auto_pan_mode::off;
     float wander_extent_factor_ = 0.5f;
     float navigation_point_height_factor_ = 0.125f;

@@ -21,15 +21,13 @@ std::vector<std::shared_ptr<Layer_2D>> Map::own_layers_() const {
 }
 
 void Map::bind_layer_(const Layer_ptr& layer) {
-    constexpr float finest_canvas = 240; // pixels per inch
-
     auto* layer_2d = dynamic_cast<Layer_2D*>(layer.get());
     if (!layer_2d)
         throw Common::Invalid_argument_exception("Layer type can not be added to a 2D map",
                                                  Common::Library::map_renderer);
-    if (pixels_per_inch() > finest_canvas && layer->layer_type() == Layer::Type::canvas &&
+    if (pixels_per_inch() > Layer::finest_canvas && layer->layer_type() == Layer::Type::canvas &&
         !(layer->render_pixels_per_inch() > 0))
-        layer->set_render_pixels_per_inch(finest_canvas);
+        layer->set_render_pixels_per_inch(Layer::finest_canvas);
     if (!layer_2d->bind_to_map_(shared_from_this()))
         throw Common::Internal_error_exception("Unable to bind layer to map.",
                                                Common::Library::map_renderer);

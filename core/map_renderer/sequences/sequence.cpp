@@ -235,9 +235,4 @@ void Sequence::remove_from_buffer() {
     in_buffer_ = false;
 }
 
-Sequence::Block Sequence::buffer_block() const {
-    const Content_lock lock(*this);
-    return lock.buffer() ? placement_.block : Block{};
-}
-
 } // namespace Vorl_runtimecore::Map_renderer

@@ -157,9 +157,6 @@ public:
     void remove_from_buffer();
     bool is_in_buffer() const { return in_buffer_; }
 
-    // Not set until the buffer has given it room.
-    Block buffer_block() const;
-
 protected:
     Sequence(std::shared_ptr<Texture_mosaic> atlas, const Setting& setting, Color_RGBA color,
              std::size_t capacity);

@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/sequences/sequence_shaders.h"
 #include "core/map_renderer/text/textures_manager.h"
+#include "core/map_renderer/view/selection_glow.h"
 
 namespace Vorl_runtimecore::HAL {
 class Frame_buffer;
@@ -31,15 +32,9 @@ public:
     }
     explicit Vector_pipeline(Private_key) {}
 
-    // The glow around what is selected; opaque cyan at first.
+    // Of the glow around what is selected, for what is drawn next.
     static Cim_rasterizer::Color_RGBA selection_color() { return s_selection_color; }
     static void set_selection_color(Cim_rasterizer::Color_RGBA color) { s_selection_color = color; }
-
-    // The width of the selection's glow in points. Less than 4 pixels is ignored; more is rounded
-    // up to an even number, and is at most 256.
-    static int selection_size();
-    static void set_selection_size(int points);
-    static inline std::atomic<int> s_selection_size_in_pixels = 4;
 
     static Text_rendering_mode text_rendering_mode() { return s_text_rendering_mode; }
     static void set_text_rendering_mode(Text_rendering_mode mode) { s_text_rendering_mode = mode; }
@@ -79,12 +74,11 @@ private:
     bool bind_symbol_image_(const std::shared_ptr<Symbol_image>& image,
                             const std::shared_ptr<Symbol_resource_bind>& binder);
 
-    static inline std::atomic<Cim_rasterizer::Color_RGBA> s_selection_color =
-        Cim_rasterizer::Color_RGBA{0, 255, 255, 255};
+    static inline std::atomic<Cim_rasterizer::Color_RGBA> s_selection_color = selection_glow_color;
     static inline std::atomic<Text_rendering_mode> s_text_rendering_mode =
         Text_rendering_mode::texture_font;
 
-    Textures_manager textures_manager_{s_selection_size_in_pixels};
+    Textures_manager textures_manager_;
     Shaders_manager shaders_manager_;
     std::shared_ptr<HAL::Frame_buffer> frame_buffer_;
     std::atomic<GPU_state> gpu_state_ = GPU_state::not_made;

@@ -109,8 +109,12 @@ SpatialReference Dynamic_layer_impl::default_spatial_reference() const {
 }
 
 void Dynamic_layer_impl::initialize_native_layer() {
+    constexpr double seconds_between_requests_in_motion = 1.1;
+    constexpr double seconds_between_requests_in_drag = 2;
+
     if (const auto layer = core_layer_as<Image_layer>())
-        layer->set_request_intervals(1.1, 2.0);
+        layer->set_request_intervals(seconds_between_requests_in_motion,
+                                     seconds_between_requests_in_drag);
     initialize_core_layer(can_be_recentred(default_spatial_reference()));
 }
 

@@ -166,14 +166,12 @@ void Layer_impl::create_native_layer() {
 }
 
 void Layer_impl::update_core_render_pixels_per_inch_() {
-    constexpr float finest_smooth_canvas = 240; // beyond, its edges are no longer smoothed
-
     // Pictures from elsewhere have the density of a coarse screen, and are enlarged.
     const Screen_density screen = Screen_density::of_primary_screen();
     const bool draws_itself = core_layer_->layer_type() == Core_map::Layer::Type::canvas;
-    core_layer_->set_render_pixels_per_inch(draws_itself
-                                                ? std::min(screen.exact_dpi, finest_smooth_canvas)
-                                                : screen.exact_dpi / screen.ratio);
+    core_layer_->set_render_pixels_per_inch(
+        draws_itself ? std::min(screen.exact_dpi, Core_map::Layer::finest_canvas)
+                     : screen.exact_dpi / screen.ratio);
 }
 
 std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status_callback() {

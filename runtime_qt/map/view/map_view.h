@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 class QObject;
@@ -9,6 +10,9 @@ class Device;
 }
 
 namespace VorlRuntimeQt {
+
+// The map's background, on which the layers lie: how much red, green and blue it has each.
+inline constexpr std::uint8_t grey_behind_layers = 0xEE;
 
 // What a map asks, on the GUI thread, of the view that shows it. The base only warns of what a view
 // should have overridden.

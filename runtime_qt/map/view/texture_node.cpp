@@ -4,6 +4,7 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/failure_texts.h"
+#include "runtime_qt/map/view/map_view.h"
 
 #include <QOpenGLContext>
 #include <QOpenGLExtraFunctions>
@@ -163,7 +164,7 @@ void Texture_node::draw_into_texture_() {
     }
     target_->buffer.bind();
     if (is_new) { // the map draws nothing before its next pulse has come
-        constexpr float grey = 0xEE / 255.0f;
+        constexpr float grey = grey_behind_layers / 255.0f;
         QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
         gl.glDisable(GL_SCISSOR_TEST);
         gl.glClearColor(grey, grey, grey, 1);
