@@ -23,7 +23,7 @@ LocalRouteTask {
     // the first.
     property real driven: 0
     property int done: -1
-    property bool isLeft: false
+    property bool isLeft: false // off the route
     property bool hasArrived: false
     property real gap: 0 // how many metres there are from the end of the way to the destination, which may lie off all roads
     property bool hasGoneOn: false // well past the end of the way, or away from there again

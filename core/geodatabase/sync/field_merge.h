@@ -6,8 +6,8 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-// A Field_merge decides what becomes of a row that was edited here while others have changed it at
-// the service.
+// A Field_merge settles conflicts: what becomes of a row that was edited here while others have
+// changed it at the service.
 //
 // What only others have changed in it is as they have it, so that the next upload does not put it
 // back. What both have changed stays as it was entered here, and the upload sends it. An upload

@@ -6,9 +6,9 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-// Nobody's file goes because two people have replaced the same one, or one of them has deleted what
-// the other has replaced. What was replaced here becomes a new attachment beside theirs, and theirs
-// outlasts a deletion by somebody who has not seen it.
+// Nobody's photo or other file goes because two people have replaced the same one, or one of them
+// has deleted what the other has replaced. What was replaced here becomes a new attachment beside
+// theirs, and theirs outlasts a deletion by somebody who has not seen it.
 //
 // To be called before the `sent` rows are taken over. `moment` is that of the last upload with an
 // answer, and `pending` has the attachments that were edited since: it loses those that are as the

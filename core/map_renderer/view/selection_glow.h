@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-// The glow around what is selected, on canvases and on the GPU alike.
+// The glow that highlights what is selected, on canvases and on the GPU alike.
 namespace Vorl_runtimecore::Map_renderer {
 
 // Cyan, until an app sets the `selectionColor` of a layer.

@@ -102,7 +102,7 @@ Item {
             return length > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
         }
 
-        function unit(length) {
+        function unit(length) { // metres, or kilometres
             return length > 0 ? " " + (length >= 1000 ? qsTr("km") : qsTr("m")) : ""
         }
     }
