@@ -191,9 +191,7 @@ QUrl Velmora::_secured(const QUrl& url) const {
 }
 
 void Velmora::_assign(QObject* object, const QString& property, const QVariant& value) const {
-    // Qt's public classes end the binding, too, where the property is an alias.
-    if (!QQmlPropertyPrivate::write(QQmlProperty(object, property), value,
-                                    QQmlPropertyData::DontRemoveBinding))
+    if (!object || !object->setProperty(property.toUtf8(), value)) // QQmlProperty ends bindings
         qCCritical(FRAMEWORK_CORE)
             << "Cannot assign" << value << "to" << property << "of" << object;
 }
