@@ -79,6 +79,9 @@ MapTestCase {
                 width: 100
                 height: 100
                 vorlLogoVisible: false
+                animationMode: Enums.AnimationModeNoAnimation
+                mapRotation: isPlain ? 60 : 30
+                maxMapScale: 5000
                 wrapAroundEnabled: isPlain
                 grid { gridType: located.isPlain ? Enums.GridTypeNoType : Enums.GridTypeUtm; labelVisible: false }
                 positionDisplay { positionSource: located.source; zoomScale: 0; showPing: !located.isPlain }
@@ -285,14 +288,14 @@ MapTestCase {
         const app = createTemporaryObject(locatedMaps, test)
         const map = app.map
         const state = () => [map.vorlLogoVisible, map.wrapAroundEnabled, map.grid.gridType, map.grid.labelVisible, map.positionDisplay.positionSource === app.source,
-                             map.positionDisplay.zoomScale, map.positionDisplay.showPing]
+                             map.positionDisplay.zoomScale, map.positionDisplay.showPing, map.mapRotation, map.maxMapScale]
         for (const color of ["green", "white", "green"]) {
             map.updateMap(JSON.stringify({ baseMap: tiles(color) }))
             eventually(() => [map.layerNames, map.status], [[color], Enums.MapStatusReady])
-            compare(state(), [false, false, Enums.GridTypeUtm, false, true, 0, true])
+            compare(state(), [false, false, Enums.GridTypeUtm, false, true, 0, true, 30, 5000])
         }
         app.isPlain = true
-        compare(state(), [false, true, Enums.GridTypeNoType, false, true, 0, false])
+        compare(state(), [false, true, Enums.GridTypeNoType, false, true, 0, false, 60, 5000])
     }
 
     function test_anAppShowsTheTextsOfWebMaps() {

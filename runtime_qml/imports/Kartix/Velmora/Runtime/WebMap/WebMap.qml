@@ -22,6 +22,7 @@ Map {
     // If there is one, "itemInfo.json" and "webMap.json" are written there.
     property FileFolder fileFolder
     // The id of the portal's item. Another one starts the map anew; load() does so for the same one.
+    // What the app has set, such as the position display, stays.
     property string webMapId
     // What the portal tells about the web map's item. Null while no web map is loaded.
     readonly property PortalItemInfo itemInfo: internal.download ? internal.download.itemInfo : null
@@ -309,6 +310,8 @@ Map {
     onStatusChanged: internal.goOnIfReady()
 
     Component.onCompleted: {
+        const { mapRotation, minMapScale, maxMapScale } = webMap
+        internal.declaredView = { mapRotation, minMapScale, maxMapScale }
         internal.noteSignIn()
         if (internal.hasBegun)
             return
@@ -340,6 +343,7 @@ Map {
         property bool isSignedIn: false
         property bool awaitsSignIn: false // since whoever had opened the map has signed out
         property int busyCount: 0
+        property var declaredView: ({}) // what the app says of it, before the layers have a say
         property var layers: []  // those that were made for the web map
         property var legends: [] // their pictures work while they live
 
@@ -384,6 +388,11 @@ Map {
             webMap.reset()
             for (const [name, value] of kept)
                 Velmora._assign(webMap, name, value)
+            for (const name in declaredView) {
+                const isBound = Velmora._moveBinding(webMap, webMap, name) // which evaluates it anew
+                if (!isBound && !isNaN(declaredView[name]))
+                    webMap[name] = declaredView[name]
+            }
             takeOver(webMap.grid, grid, JS.gridSettings) // a reset gives the map other parts
             takeOver(webMap.positionDisplay, positionDisplay, JS.positionSettings)
         }
