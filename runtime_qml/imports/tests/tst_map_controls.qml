@@ -127,7 +127,10 @@ MapTestCase {
 
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
-    Component { id: itemViews; PortalItemsView { portal: Portal { url: server.url("") } } }
+    Component {
+        id: itemViews
+        PortalItemsView { property int chosen: 0; currentIndex: chosen; portal: Portal { url: server.url("") } }
+    }
 
     function test_northArrowFollowsAndResetsTheRotation() {
         const map = readyMap(maps)
@@ -432,6 +435,9 @@ MapTestCase {
         const clicks = spyOn(view, "clicked")
         mouseClick(view, 300, 60)
         compare([view.currentItem.title, clicks.signalArguments[0][0].itemId], ["Elms", "b"])
+        view.chosen = 1
+        view.chosen = 0
+        compare(view.currentItem.title, results[0].title)
         mouseClick(findChild(view.gridView.itemAtIndex(0), "info"))
         const dialog = findChild(view, "information")
         tryCompare(dialog, "opened", true)
