@@ -99,7 +99,7 @@ bool DownloadedPart::isBrokenOff(int status, bool isComplete) const {
 }
 
 RestTimer::RestTimer(QObject* parent)
-    : QObject(parent), m_limit(6 * StalledAnswer::longestLull()), m_lull(this), m_retry(this) {
+    : QObject(parent), m_limit(StalledAnswer::patience()), m_lull(this), m_retry(this) {
     m_lull.setSingleShot(true);
     connect(&m_lull, &QTimer::timeout, this, &RestTimer::restWanted);
     connect(&m_retry, &NetworkRetry::due, this, &RestTimer::restWanted);

@@ -136,7 +136,7 @@ std::chrono::milliseconds askedFor(const QUrl& address) {
 
 std::chrono::milliseconds worthWaiting(const QUrl& address, std::chrono::milliseconds waited) {
     const std::chrono::milliseconds pause = left(address);
-    return waited + pause < 6 * StalledAnswer::longestLull() ? pause : std::chrono::milliseconds(0);
+    return waited + pause < StalledAnswer::patience() ? pause : std::chrono::milliseconds(0);
 }
 
 // Whoever had the last one comes after the others, who may ask another service there.

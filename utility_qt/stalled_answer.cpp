@@ -128,7 +128,7 @@ std::chrono::milliseconds StalledAnswer::longestSilence() {
         return silence;
     const std::chrono::milliseconds ofPlugin(
         qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
-    return ofPlugin > 0ms ? ofPlugin / 8 : 10s;
+    return ofPlugin > 0ms ? ofPlugin / 8 : usualSilence;
 }
 
 void StalledAnswer::setLongestSilence(std::chrono::milliseconds silence) {

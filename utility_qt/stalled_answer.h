@@ -46,6 +46,7 @@ class StalledAnswer : public QObject {
 public:
     explicit StalledAnswer(QObject* parent = nullptr);
 
+    static constexpr std::chrono::seconds usualSilence{10};
     static std::chrono::milliseconds longestSilence();
     // Where the rest of a body can be asked for, the old request is given up after this time.
     static std::chrono::milliseconds longestLull() { return 2 * longestSilence(); }
@@ -56,8 +57,12 @@ public:
     static constexpr std::chrono::seconds longestIdleness{30};
 
     // After so long without a sign of life, a request has failed; a light one is little work.
-    static constexpr std::chrono::minutes failureAfter{2};
+    static constexpr std::chrono::seconds failureAfter{120};
     static constexpr std::chrono::seconds lightFailureAfter{30};
+    // `failureAfter`, but where tests shorten the silence, it is as much shorter.
+    static std::chrono::milliseconds patience() {
+        return failureAfter / usualSilence * longestSilence();
+    }
 
     // How long so many bytes may be on their way, on a line that is thin but of use.
     static constexpr std::chrono::milliseconds timeOnLine(qint64 bytes) {

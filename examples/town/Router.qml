@@ -152,7 +152,8 @@ LocalRouteTask {
             return
         }
         const { at, beside, misfit } = placeAlong(place, usual < 15 ? course : NaN)
-        const fits = misfit < 20 + Math.min(3 * usual, usual + 40)
+        const mostMisfit = 20 + Math.min(3 * usual, usual + 40)
+        const fits = misfit < mostMisfit
         const moved = unit * distanceOf(place, last || place)
         last = { x: place.x, y: place.y }
         misfits = fits ? 0 : misfits + 1
@@ -160,7 +161,8 @@ LocalRouteTask {
             astray = Math.max(0, astray - moved)
         else if (unit * distanceOf(place, destination) > 60) // closer by, one may look for a place to park
             astray = Math.min(45, astray + moved)
-        isLeft = isLeft ? astray > 0 : astray > 25 && misfits > 1 // as a single fix may be far off
+        // After 25 metres driven off the way; a single fix may be far off.
+        isLeft = isLeft ? astray > 0 : astray > 25 && misfits > 1
         if (!fits || isLeft)
             return
         if (beside < usual)

@@ -122,7 +122,7 @@ class QmlMapServiceInfo : public QmlValue<VorlRuntimeQt::MapServiceInfo> {
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY changed)
     // The spatial reference of the map's coordinates.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY changed)
-    // How many tiles can be exported at once.
+    // How many tiles the service exports at once. It refuses more by itself.
     Q_PROPERTY(int maxExportTilesCount READ maxExportTilesCount NOTIFY changed)
     Q_PROPERTY(QmlTimeInfo* timeInfo READ timeInfo NOTIFY changed)
     // All sub-layers: groups and their members alike.

@@ -147,7 +147,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
             is_sent = is_connected = true;
             is_patient = is_patient && since_asked.hasExpired(StalledAnswer::longestLull().count());
         } catch (const Failed&) {
-            const bool is_late = since_part.elapsed() > (6 * StalledAnswer::longestLull()).count();
+            const bool is_late = since_part.elapsed() > StalledAnswer::patience().count();
             if (!message_.unanswered || !is_connected ||
                 (is_late && bytes.size() <= smallest_part_bytes))
                 throw;

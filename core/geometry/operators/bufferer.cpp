@@ -125,8 +125,8 @@ Bufferer::Bufferer(const Geometry& geometry, double distance,
         throw_invalid_argument_exception("Geometry::Bufferer::Buffer");
 
     const auto sagitta = [&](int count) { return (1 - std::cos(pi / count)) * abs_distance_; };
-    int count =
-        max_vertex_in_complete_circle < 1 ? 96 : std::max(max_vertex_in_complete_circle, 12);
+    int count = max_vertex_in_complete_circle < 1 ? usual_circle_points
+                                                  : std::max(max_vertex_in_complete_circle, 12);
     max_deviation_ =
         max_deviation > 0 ? std::min(max_deviation, 0.5 * abs_distance_) : 1e-5 * abs_distance_;
     if (sagitta(count) > max_deviation_) {

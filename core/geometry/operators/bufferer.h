@@ -12,9 +12,12 @@ class Offset_outlines;
 // The planar buffer of one geometry.
 class Bufferer {
 public:
+    // What makes round corners round: the points of a full circle, unless a caller says otherwise.
+    static constexpr int usual_circle_points = 96;
+
     // A polygon whose arcs have their vertices on the true circle. These are as few as keep the
     // chords within `max_deviation` (0 or NaN: 1e-5 of the distance), but for a full circle at
-    // least 12, and at most `max_vertex_in_complete_circle` (96 if below 1).
+    // least 12, and at most `max_vertex_in_complete_circle` (the usual ones if below 1).
     //
     // Throws the invalid-argument error for null, a negative deviation, and a distance or an extent
     // that is not finite. The reference and the tracker may be null.

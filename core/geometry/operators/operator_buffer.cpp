@@ -21,7 +21,8 @@ public:
 private:
     std::shared_ptr<Geometry> map_(const std::shared_ptr<Geometry>& geometry) override {
         const double distance = distances_[std::min(count_++, distances_.size() - 1)];
-        return Bufferer::Buffer(geometry, distance, reference_, quiet_nan, 96, &tracker_);
+        return Bufferer::Buffer(geometry, distance, reference_, quiet_nan,
+                                Bufferer::usual_circle_points, &tracker_);
     }
 
     std::shared_ptr<Spatial_reference> reference_;
