@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Dialogs 1.2
 import QtQuick.Window 2.15
+import QtPositioning 5.15
 import QtTest 1.15
 import Testing 1.0
 import Kartix.Velmora 1.0
@@ -664,6 +665,16 @@ TestCase {
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
         compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
+    }
+
+    // With each fix of a receiver that tells none, Qt repeats the last course.
+    function test_aRepeatedCourseDoesNotOutliveACorner() {
+        start({ width: 360, height: 640 })
+        const drive = [[0, 0, 0.5, 0.5], [10, 0, 0.5, 0.5], [20, 0, 0.5, 0.5], [20, 10, 0.5, NaN], [20, 20, 0.5, NaN], [20, 30, 90, 90]]
+        const metre = 360 / 40e6
+        const courses = drive.map(([north, east, direction]) => map.courseOf(
+            { speed: 10, direction, coordinate: QtPositioning.coordinate(north * metre, east * metre) }))
+        compare(courses, drive.map(row => row[3]))
     }
 
     function test_aStoredPhotoCanBeRemoved() {

@@ -12,7 +12,7 @@ Map {
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     readonly property bool isLocated: hasPosition && fix.running // as a receiver that has lost the satellites says nothing
     // In degrees from the north, while one drives. Slower, receivers guess it, so that it is NaN.
-    readonly property real course: walker.position.speed > 2 ? walker.position.direction : NaN
+    property real course: NaN
     // Empty while the position is up to date.
     readonly property string positionDoubt: isLocated || !hasPosition ? ""
         : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
@@ -135,6 +135,18 @@ Map {
                             : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }
 
+    // Once a receiver tells no course any more, Qt repeats the last one. So what is repeated counts only while one moves
+    // that way.
+    function courseOf({ speed, direction, coordinate }) {
+        const here = QtPositioning.coordinate(coordinate.latitude, coordinate.longitude) // a copy, as the source's moves on
+        const { from, told } = lastFix
+        lastFix = { from: here, told: direction }
+        const turn = direction === told ? Math.abs((from.azimuthTo(here) - direction + 540) % 360 - 180) : 0
+        return speed > 2 && turn < 45 ? direction : NaN
+    }
+
+    property var lastFix: ({})
+
     // Whether the place lies on the map, or a little beyond its edge.
     function isNear(place) {
         return fullExtent.inflate(2000, 2000).isIntersecting(place.queryEnvelope())
@@ -223,7 +235,10 @@ Map {
             positionDisplay.zoomScale = isRouteShown ? 6000 : 0
         isFollowing = follows
     }
-    onLocated: positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
+    onLocated: {
+        positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
+        course = courseOf(walker.position)
+    }
     positionDisplay.showPing: false // it would keep the screen busy
     positionDisplay.positionSource: PositionSource {
         id: walker
