@@ -190,10 +190,11 @@ bool Feature_store::review_at_edge(const Extent& extent) {
     bool marked = false;
     for (const Feature_family& feature : features_) {
         for (const auto& family : feature.label_families) {
-            if (family->label_class.has_given_position() &&
-                !is_polygon(family->placement_position()))
-                continue;
+            const bool stays_put = family->label_class.has_given_position() &&
+                                   !is_polygon(family->placement_position());
             for (Label_2D& label : family->labels) {
+                if (stays_put && !label.is_left_out)
+                    continue;
                 if (!label.is_placed() || !is_in_view(label.footprint, extent, true))
                     label.mark_for_review();
                 else if (is_polygon(family->placement_position()))

@@ -57,8 +57,9 @@ public:
     bool review_for_pan(const Extent& extent);
 
     // Marks what may find a place wholly in view, or one at all, now that the view rests: of the
-    // labels whose class leaves their place open, those that are cut or hidden. The others of areas
-    // are to be compared with what can be seen of these.
+    // labels whose class leaves their place open, those that are cut or hidden, and of the others
+    // those that were left out while it moved. Names of areas that show are to be compared with
+    // what can be seen of these.
     bool review_at_edge(const Extent& extent);
 
     // After a change of the class that keeps its texts and their look.

@@ -68,11 +68,11 @@ void Label_engine::update_labels() {
 }
 
 void Label_engine::place_labels_() try {
-    std::vector<const Marker*> markers;
+    std::vector<Marker_in_layer> markers;
     for (const auto& [source_id, source] : data_sources_)
         for (const auto& [id, marker] : source.markers)
             if (!store_.contains({source_id, id}))
-                markers.push_back(&marker);
+                markers.push_back({&marker, height_of_(source_id)});
     const Placement_rules rules{
         deconfliction_type_,
         [this](const Label_class& kind) { return is_shown_(kind); },

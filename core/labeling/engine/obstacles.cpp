@@ -22,12 +22,12 @@ void Obstacles::add_taken_area(const Rect& area) {
     areas_.insert(footprint->envelope, footprint);
 }
 
-void Obstacles::add_marker(const Marker& marker) {
-    const double radius = marker.width_pixel / 2 * unit_;
-    for (const Point_2D point : marker.points) {
+void Obstacles::add_marker(const Marker_in_layer& added) {
+    const double radius = added.marker->width_pixel / 2 * unit_;
+    for (const Point_2D point : added.marker->points) {
         const Point_2D centre = in_central_world(point, wrap_width_);
         markers_.insert(Envelope_2D::from_corners(centre, centre).get_inflated(radius, radius),
-                        {centre, radius});
+                        {centre, added});
     }
 }
 
@@ -47,6 +47,16 @@ void Obstacles::add_label(Label_2D& label) {
     greatest_reach_ = std::max(greatest_reach_, hanging.reach());
     anchors_.insert(anchor_box_(hanging), {&label, hanging});
     by_text_.emplace(label.family->text(), &label);
+    has_covered_symbols_ |= label.covers_symbols;
+}
+
+bool Obstacles::is_symbol_covered(const Label_2D& label) const {
+    if (!has_covered_symbols_ || !is_point(label.family->placement_position()))
+        return false;
+    const Point_2D point = in_central_world(label.get_geometry().points().front(), wrap_width_);
+    return any_label_near(point, 0, [&](const Label_2D& other) {
+        return other.covers_symbols && other.family != label.family;
+    });
 }
 
 bool Obstacles::overlaps_new_feature(const Label_2D& label) const {
@@ -58,18 +68,9 @@ bool Obstacles::overlaps_new_feature(const Label_2D& label) const {
 
 bool Obstacles::crowds_feature(const Label_2D& label, const Footprint& with_margin) const {
     return points_.any_of(with_margin.envelope, [&](Point_feature_ref point) {
-        const auto has_label = [](const auto& family) {
-            return std::ranges::any_of(family->labels, &Label_2D::is_placed);
-        };
         return point.feature != &label.family->feature_family &&
                point.feature->overlaps(with_margin, extent_, point.part) &&
-               std::ranges::none_of(point.feature->label_families, has_label);
-    });
-}
-
-bool Obstacles::overlaps_marker(const Footprint& footprint) const {
-    return markers_.any_of(footprint.envelope, [&](const Circle& marker) {
-        return footprint.overlaps_circle(marker.centre, marker.radius, wrap_width_);
+               !point.feature->is_named();
     });
 }
 

@@ -11,28 +11,43 @@ public:
     explicit Obstacles(const Extent& extent);
 
     void add_taken_area(const Rect& area);
-    void add_marker(const Marker& marker);
+    void add_marker(const Marker_in_layer& added);
     void add_point_feature(Feature_family& feature);
 
     // A label that gives way later need not be taken out.
     void add_label(Label_2D& label);
 
     // A feature is no obstacle to its own labels. `clearance_of` tells how far the label has to
-    // keep from another, in widths of its symbol.
+    // keep from another, in widths of its symbol; nothing if it may cover that.
     template <class Clearance>
     bool overlaps_feature(const Label_2D& label, const Footprint& footprint,
                           const Clearance& clearance_of) const {
         return points_.any_of(footprint.envelope, [&](Point_feature_ref point) {
-            return point.feature != &label.family->feature_family &&
-                   point.feature->overlaps(footprint, extent_, point.part,
-                                           clearance_of(*point.feature));
+            if (point.feature == &label.family->feature_family)
+                return false;
+            const std::optional<double> clearance = clearance_of(*point.feature);
+            return clearance && point.feature->overlaps(footprint, extent_, point.part, *clearance);
         });
     }
     bool overlaps_new_feature(const Label_2D& label) const;
 
     // Whether the margin lies on a point that still looks for a place for its own label.
     bool crowds_feature(const Label_2D& label, const Footprint& with_margin) const;
-    bool overlaps_marker(const Footprint& footprint) const;
+
+    // The same for symbols without a label.
+    template <class Clearance>
+    bool overlaps_marker(const Footprint& footprint, const Clearance& clearance_of) const {
+        return markers_.any_of(footprint.envelope, [&](const Symbol& symbol) {
+            const std::optional<double> clearance = clearance_of(symbol.source);
+            return clearance &&
+                   footprint.overlaps_circle(symbol.centre,
+                                             *clearance * symbol.source.marker->width_pixel * unit_,
+                                             wrap_width_);
+        });
+    }
+
+    // Whether the point of the label lies under the name of another.
+    bool is_symbol_covered(const Label_2D& label) const;
 
     // Tests the placed labels that the footprint covers until one passes.
     template <class Test>
@@ -85,9 +100,9 @@ private:
         std::size_t part;
     };
 
-    struct Circle {
+    struct Symbol {
         Point_2D centre;
-        double radius;
+        Marker_in_layer source;
     };
 
     Hanging_footprint hanging_(const Label_2D& label) const;
@@ -97,12 +112,13 @@ private:
     const double unit_;
     const double wrap_width_;
     Box_grid<Point_feature_ref> points_;
-    Box_grid<Circle> markers_;
+    Box_grid<Symbol> markers_;
     Box_grid<Label_2D*> labels_;
     Box_grid<Anchored_label> anchors_;
     Box_grid<std::shared_ptr<const Footprint>> areas_;
     std::unordered_multimap<std::string_view, Label_2D*> by_text_;
     double greatest_reach_ = 0; // of a label from its anchor
+    bool has_covered_symbols_ = false;
 };
 
 } // namespace Vorl_runtimecore::Labeling

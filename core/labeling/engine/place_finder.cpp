@@ -122,12 +122,13 @@ bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position 
                             }) ||
         obstacles_.overlaps_taken_area(trial.footprint) ||
         (is_along_line(position) && stands_beside_itself_(label, trial.footprint)) ||
-        (is_polygon(position) && precedence_.stage().moves_points_aside &&
-         cost_of_room_(label, trial) >= cost_of_label))
+        (!is_point(position) && precedence_.stage().moves_points_aside &&
+         cost_of_room_(label, trial) == impossible))
         return false;
     if (label_class.get_overlap_point_features() == Overlap::allow)
         return true;
     trial.is_kept_off = covers_symbol_(label, trial.footprint);
+    trial.meets_symbols |= trial.is_kept_off;
     return !trial.is_kept_off;
 }
 
@@ -151,12 +152,26 @@ void Place_finder::add_margin_(double pixels, Trial& trial) const {
 }
 
 bool Place_finder::covers_symbol_(const Label_2D& label, const Footprint& footprint) const {
-    const int height = rules_.height_of(label.family->label_class);
-    const auto clearance_of = [&](const Feature_family& other) {
-        const Label_class& its_class = other.label_families.front()->label_class;
-        return rules_.height_of(its_class) <= height ? 0.5 : 0.75;
+    const Label_family& family = *label.family;
+    const int height = rules_.height_of(family.label_class);
+    const bool may_cover = precedence_.stage().covers_symbols;
+    constexpr double edge = 0.25;
+    constexpr double half = 0;
+    const auto clearance_of = [&](const Feature_family& other) -> std::optional<double> {
+        const Label_family& its_name = *other.label_families.front();
+        if (may_cover && precedence_.rank_of(family) == precedence_.rank_of(its_name))
+            return edge;
+        if (may_cover && precedence_.rank_of(family) < precedence_.rank_of(its_name))
+            return other.is_named() ? std::optional(half) : std::nullopt;
+        return rules_.height_of(its_name.label_class) <= height ? 0.5 : 0.75;
     };
-    return obstacles_.overlaps_marker(footprint) ||
+    const auto clearance_of_marker = [&](const Marker_in_layer& other) -> std::optional<double> {
+        const double own_width = family.feature_family.symbol_width();
+        if (!may_cover || other.height > height || other.marker->width_pixel > own_width)
+            return 0.5;
+        return other.marker->width_pixel == own_width ? std::optional(edge) : std::nullopt;
+    };
+    return obstacles_.overlaps_marker(footprint, clearance_of_marker) ||
            obstacles_.overlaps_feature(label, footprint, clearance_of);
 }
 

@@ -15,6 +15,7 @@ struct Trial {
     bool avoids_land = false;     // whether one in an area may not lie on others
     bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
+    bool meets_symbols = false;   // and so did these
 
     // Of the label for which this one would move aside, and of others that do. None if it does not.
     std::span<const Footprint> kept_clear;
@@ -91,7 +92,8 @@ private:
     void add_margin_(double pixels, Trial& trial) const;
 
     // Symbols of upper layers are kept clear of. Others are only left in sight, or no shop in a row
-    // could have its name above it.
+    // could have its name above it. A name that has to cover some may hide lesser ones, but leaves
+    // half of those that have names, and most of those that matter as much as its own.
     bool covers_symbol_(const Label_2D& label, const Footprint& footprint) const;
 
     // Around points, in place_finder_points.cpp.

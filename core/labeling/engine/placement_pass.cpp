@@ -22,8 +22,8 @@ public:
           finder_(store.features(), rules, view_, obstacles_, precedence_, arms_), updates_(layer) {
         for (const Rect& area : rules.taken_areas)
             obstacles_.add_taken_area(area);
-        for (const Marker* marker : rules.markers)
-            obstacles_.add_marker(*marker);
+        for (const Marker_in_layer& marker : rules.markers)
+            obstacles_.add_marker(marker);
     }
 
     ~Placement_pass() {
@@ -148,22 +148,28 @@ private:
     }
 
     // A large area that has found no room for its name takes it from names of points that have room
-    // on another side.
+    // on another side or, if it has room for all of it, from smaller ones that have none.
     void name_large_areas_() {
         for (Label_family* family : std::exchange(large_areas_, {})) {
-            precedence_.enter(Stages::large_areas);
             if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
                 continue;
-            for (Label_2D& label : family->labels)
-                if (label.may_stick_out && place_on_piece_(label))
-                    break;
-            place_those_moved_aside_();
+            const auto main = std::ranges::find_if(family->labels, &Label_2D::may_stick_out);
+            if (main == family->labels.end())
+                continue;
+            precedence_.enter(Stages::large_areas);
+            if (!place_on_piece_(*main)) {
+                precedence_.enter(Stages::largest_areas);
+                main->may_stick_out = false;
+                place_on_piece_(*main);
+                main->may_stick_out = true;
+            }
+            place_those_moved_aside_(Stages::after_areas);
         }
         precedence_.enter(Stages::after_areas);
     }
 
-    void place_those_moved_aside_() {
-        precedence_.enter(Stages::last);
+    void place_those_moved_aside_(const Stage& stage) {
+        precedence_.enter(stage);
         for (Label_2D* other : std::exchange(moved_aside_, {})) {
             trial_.is_close = finder_.moves_around_symbols(*other);
             place_label_(*other);
@@ -172,24 +178,36 @@ private:
     }
 
     // Names around points that have found no place, or only one where the edge of the view cuts
-    // them, come closer to others. If that is not enough, another such name moves aside.
+    // them, and those of long lines come closer to others. If that is not enough, names around
+    // points move aside, and in the end one of these covers symbols.
     void place_in_gaps_() {
+        std::ranges::stable_sort(without_gap_, {}, [&](const Label_2D* label) {
+            return precedence_.rank_of(*label->family);
+        });
         for (Label_2D* label : std::exchange(without_gap_, {})) {
             const bool is_cut = label->pending_commit;
             if (!std::exchange(label->seeks_gap, false) || (!is_cut && !is_open_(*label)))
                 continue;
-            precedence_.enter(Stages::gaps);
             trial_.is_close = true;
             label->pending_commit = false;
-            const bool may_show = is_cut || !obstacles_.is_duplicate_already_placed(*label->family);
-            const bool has_gap = may_show && place_on_piece_(*label);
+            const bool may_show =
+                is_cut || !(is_named_elsewhere_(*label) ||
+                            obstacles_.is_duplicate_already_placed(*label->family));
+            precedence_.enter(Stages::gaps);
+            trial_.meets_symbols = false;
+            bool has_gap = may_show && place_on_piece_(*label);
+            if (may_show && !has_gap && trial_.meets_symbols) {
+                precedence_.enter(Stages::crowds);
+                has_gap = place_on_piece_(*label);
+            }
             trial_.is_close = false;
             if (has_gap)
-                place_those_moved_aside_();
+                place_those_moved_aside_(Stages::last);
             else if (is_cut)
                 label->pending_commit = true;
             else
                 give_up_(*label);
+            label->is_left_out = !has_gap && !is_cut && rules_.is_view_moving;
         }
         precedence_.enter(Stages::last);
     }
@@ -328,6 +346,8 @@ private:
             return updates_.hide(label);
         if (obstacles_.is_duplicate_already_placed(*label.family))
             return updates_.dismiss(label);
+        if (obstacles_.is_symbol_covered(label))
+            return give_up_(label);
         const bool is_in_pieces = is_along_line(label.family->placement_position()) &&
                                   label.connection_set && label.connection_set->members.size() > 1;
         trial_.winds = label.winds && finder_.has_hardly_zoomed_since(label);
@@ -412,7 +432,10 @@ private:
         without_gap_.push_back(&label);
     }
 
+    // But for the name of a long line, which can still come closer to others.
     void give_up_(Label_2D& label) {
+        if (precedence_.stage().left_out != Stage::Left_out::gives_up && view_.is_long_line(label))
+            return seek_gap_(label);
         label.position.reset();
         updates_.dismiss(label);
     }
@@ -435,6 +458,7 @@ private:
         label.outranks_points = is_polygon(position) && view_.is_larger_than_name(*label.family);
         label.winds = trial_.winds;
         label.is_in_gap = trial_.is_close;
+        label.covers_symbols = precedence_.stage().covers_symbols;
         label.footprint = trial_.footprint;
         const Label_class& label_class = label.family->label_class;
         label.render_position.minscale =
@@ -479,7 +503,8 @@ private:
     bool covers_marker_(const Label_2D& label, const Footprint& footprint) const {
         return finder_.deconfliction_of(label) != Deconfliction::deconfliction_none &&
                label.family->label_class.get_overlap_point_features() != Overlap::allow &&
-               obstacles_.overlaps_marker(footprint);
+               !label.covers_symbols &&
+               obstacles_.overlaps_marker(footprint, [](const Marker_in_layer&) { return 0.5; });
     }
 
     Feature_store& store_;

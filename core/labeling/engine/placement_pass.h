@@ -14,6 +14,11 @@ struct Marker {
     double width_pixel = 0;
 };
 
+struct Marker_in_layer {
+    const Marker* marker;
+    int height; // how many layers lie below
+};
+
 struct Placement_rules {
     // The map's type limits that of each class.
     Label_class::Label_deconfliction_type deconfliction_type;
@@ -27,7 +32,7 @@ struct Placement_rules {
     // Names then do not avoid the edge of the view, or they would jump about.
     bool is_view_moving;
 
-    std::span<const Marker* const> markers;
+    std::span<const Marker_in_layer> markers;
 
     // How many layers lie below that of the class.
     std::function<int(const Label_class&)> height_of;
@@ -36,10 +41,12 @@ struct Placement_rules {
 // Places the labels that are marked for review, and tells the layer what has changed. Labels that
 // are not marked stay, and are obstacles, but make room for a label of an upper layer that would
 // have come before them. Of the others, those of a smaller priority number come first, within a
-// priority those of upper layers, and within a layer those that are shown already or, of areas,
-// those of which most can be seen. A large area that is left without a name then takes its place
-// from names of points whose class lets them go to another side. Names of such classes that have
-// found no place come closer to others in the end, and a few may move aside for them.
+// priority those of upper layers, and within a layer those of points with larger letters or
+// symbols, those that are shown already or, of areas, those of which most can be seen. A large area
+// that is left without a name then takes its place from names of points whose class lets them go to
+// another side, or from those in clearly smaller letters. Names of such classes that have found no
+// place, and those of long lines, come closer to others in the end, and a few may move aside for
+// them. If symbols are still in the way, the name of a point covers those of lesser ones.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,

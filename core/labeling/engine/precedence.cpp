@@ -1,5 +1,7 @@
 #include "core/labeling/engine/precedence.h"
 
+#include "core/labeling/model/label_symbol_interface.h"
+
 namespace Vorl_runtimecore::Labeling {
 
 namespace {
@@ -11,10 +13,22 @@ bool may_go_elsewhere(const Label_family& family) {
            its_class.get_label_priority_level() == Label_class::Priority_level::priority_automatic;
 }
 
+bool is_written_larger(const Label_family& family, const Label_family& other) {
+    constexpr double clearly = 1.2;
+    const auto size_of = [](const Label_family& any) {
+        return any.label_class.get_label_symbol()->get_text_size();
+    };
+    return size_of(family) >= clearly * size_of(other);
+}
+
 } // namespace
 
 Precedence::Rank Precedence::rank_of(const Label_family& family) const {
-    return {family.label_priority(), -rules_.height_of(family.label_class)};
+    const Label_class& its_class = family.label_class;
+    const bool is_of_point = is_point(family.placement_position());
+    return {family.label_priority(), -rules_.height_of(its_class),
+            is_of_point ? -its_class.get_label_symbol()->get_text_size() : 0,
+            is_of_point ? -family.feature_family.symbol_width() : 0};
 }
 
 bool Precedence::gives_way(const Label_2D& other, const Label_family& family) const {
@@ -24,18 +38,21 @@ bool Precedence::gives_way(const Label_2D& other, const Label_family& family) co
 bool Precedence::is_displaced(const Label_2D& other, const Label_family& family) const {
     using enum Stage::Displaced;
     const Stage::Displaced displaced = stage_->displaced;
-    if (displaced == none || rank_of(family) >= rank_of(*other.family))
+    if (displaced == smaller_points)
+        return may_go_elsewhere(*other.family) && is_written_larger(family, *other.family);
+    const bool is_higher =
+        rules_.height_of(family.label_class) > rules_.height_of(other.family->label_class);
+    if (displaced == none || (!is_higher && (displaced == lower_layers || other.holds_place)) ||
+        rank_of(family) >= rank_of(*other.family))
         return false;
     // A point that has found no other place comes before an area.
-    if (displaced != lower_ranks_and_areas && other.outranks_points && may_go_elsewhere(family))
-        return false;
-    return rules_.height_of(family.label_class) > rules_.height_of(other.family->label_class) ||
-           (displaced != lower_layers && !other.holds_place);
+    return !(other.outranks_points && may_go_elsewhere(family) &&
+             (displaced != lower_ranks_and_areas || is_written_larger(*other.family, family)));
 }
 
 bool Precedence::may_be_moved_aside_(const Label_2D& other, const Label_family& family) const {
     return stage_->moves_points_aside && may_go_elsewhere(*other.family) &&
-           (is_polygon(family.placement_position()) || rank_of(family) <= rank_of(*other.family)) &&
+           (!is_point(family.placement_position()) || rank_of(family) <= rank_of(*other.family)) &&
            !(rules_.is_view_moving && other.holds_place);
 }
 

@@ -13,6 +13,7 @@ struct Stage {
         lower_layers,
         lower_ranks,
         lower_ranks_and_areas, // also the names of large areas, by those of points
+        smaller_points,        // names of points in clearly smaller letters, by those of areas
     };
 
     // What becomes of the name of a point that finds no place.
@@ -21,6 +22,7 @@ struct Stage {
     Displaced displaced;
     bool moves_points_aside; // whose names have room on another side
     Left_out left_out;
+    bool covers_symbols = false; // of points that matter less than the named one
 };
 
 namespace Stages {
@@ -35,12 +37,16 @@ constexpr Stage rest{lower_ranks, false, seeks_gap};
 
 // For large areas that are left without a name, and for what has lost its place to them.
 constexpr Stage large_areas{none, true, gives_up};
+constexpr Stage largest_areas{smaller_points, true, gives_up};
 constexpr Stage after_areas{none, false, seeks_gap};
 
 // For names of points that have found no place with room around it.
 constexpr Stage gaps{lower_ranks_and_areas, true, gives_up};
 
-// For what these two have moved aside.
+// For those that the symbols of lesser points still keep off: a capital among its suburbs.
+constexpr Stage crowds{lower_ranks_and_areas, true, gives_up, true};
+
+// For what these have moved aside.
 constexpr Stage last{none, false, gives_up};
 
 } // namespace Stages
@@ -48,8 +54,9 @@ constexpr Stage last{none, false, gives_up};
 // This says which labels come first, and which make room for others.
 class Precedence {
 public:
-    // What comes first is smaller.
-    using Rank = std::pair<int, int>;
+    // What comes first is smaller: the class's priority, its layer's depth, and then, of points,
+    // the size of the text and of the symbol, by which maps tell a capital from a suburb.
+    using Rank = std::tuple<int, int, float, double>;
 
     explicit Precedence(const Placement_rules& rules) : rules_(rules) {}
 

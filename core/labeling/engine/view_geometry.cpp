@@ -12,6 +12,18 @@ bool View_geometry::is_longer_than_piece(const Label_2D& label) const {
     return text_length(label) > length_of(label.get_geometry());
 }
 
+bool View_geometry::is_long_line(const Label_2D& label) const {
+    constexpr double least = 4; // texts
+    const Points& line = label.get_geometry();
+    const double share = least * text_length(label) / length_of(line);
+    if (!is_line(label.family->placement_position()) || !(share <= 1))
+        return false;
+    double seen = 0;
+    for (const auto& [from, to] : stretches_within(line, extent.get_corners(), wrap_width))
+        seen += to - from;
+    return seen >= share;
+}
+
 std::pair<Point_2D, Point_2D> View_geometry::sides_of_text(const Label_2D& label) const {
     const Envelope_2D& box = label.family->text_box();
     const Point_2D rightwards = Point_2D{map_orientation.x, -map_orientation.y} * units_per_pixel;

@@ -21,6 +21,9 @@ public:
     double text_length(const Label_2D& label) const;
     bool is_longer_than_piece(const Label_2D& label) const;
 
+    // Whether so much of the line can be seen that a map without its name would lack something.
+    bool is_long_line(const Label_2D& label) const;
+
     // The text's width and height as vectors on the map.
     std::pair<Point_2D, Point_2D> sides_of_text(const Label_2D& label) const;
 

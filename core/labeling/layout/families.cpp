@@ -172,6 +172,12 @@ bool Feature_family::overlaps(const Footprint& footprint, const Extent& extent, 
            footprint.overlaps_circle(get_point(part), radius, wrap_width);
 }
 
+bool Feature_family::is_named() const {
+    return std::ranges::any_of(label_families, [](const auto& family) {
+        return std::ranges::any_of(family->labels, &Label_2D::is_placed);
+    });
+}
+
 bool Feature_family::is_outside_extent(const Extent& extent) const {
     return is_point() && std::ranges::none_of(geometry_, [&](const Points& part) {
                return extent.contains(

@@ -57,12 +57,14 @@ struct Label_2D {
     bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
     bool outranks_points = false; // it makes no room for names of points that may go elsewhere
     bool seeks_gap = false;       // it has found no place that is clear of others
+    bool is_left_out = false;     // it has found no gap either while the view moved
     bool is_in_gap = false;       // it stands closer to others than names do elsewhere
     bool is_aside = false;        // a symbol has moved it off its centre, to which it returns
     bool may_lie_aside = false;   // the view has come to rest elsewhere since it got its place
     bool spans_pieces = false;    // it lies on the joined lines of its connection set
     bool winds = false;           // its text goes round narrow bends
     bool may_stick_out = true;    // of its area
+    bool covers_symbols = false;  // of lesser points, which then have no names
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     double placed_at_resolution = 0;        // the view's map units per pixel then
@@ -173,6 +175,9 @@ public:
     // lies at half of one. Nothing comes too close to a symbol that draws nothing.
     bool overlaps(const Footprint& footprint, const Extent& extent, std::size_t part,
                   double clearance = 0.75) const;
+
+    // Whether one of its labels is placed.
+    bool is_named() const;
 
     // False for all but point features.
     bool is_outside_extent(const Extent& extent) const;

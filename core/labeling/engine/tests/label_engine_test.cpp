@@ -55,13 +55,14 @@ struct Recording_layer final : Label_layer_interface {
     int times_hidden = 0;
 };
 
-// This source delivers its rows whose boxes meet the view, with symbols of 4 pixels.
+// This source delivers its rows whose boxes meet the view.
 struct Row_source final : Label_data_source<two_dimensions> {
     struct Row {
         std::string text;
         Vertices points;
         bool has_ink = true;
         Vertices second_part{};
+        double width = 4; // of the symbol, in pixels
     };
 
     void set_query(const Label_class&, const Extent& extent, const std::vector<Feature_id>& ids,
@@ -90,7 +91,7 @@ struct Row_source final : Label_data_source<two_dimensions> {
         record.clear();
         record.set_id(found.back());
         record.set_text(row.text);
-        record.set_width_pixel(4);
+        record.set_width_pixel(row.width);
         record.set_has_ink(row.has_ink);
         found.pop_back();
         if (!row.second_part.empty())
@@ -437,16 +438,64 @@ TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_
 }
 
 // On its other sides the edge of the view would cut it.
-TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_a_large_area) {
+TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_an_area_of_like_letters) {
     const auto towns = std::make_shared<Row_source>();
     const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
-    add_class(block_class(polygon_always_horizontal));
+    const auto lands = block_class(polygon_always_horizontal);
+    add_class(lands);
     source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}}};
     towns->rows = {{1, {"Port", {{-30, -9}}}}};
     engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
                                     towns_id);
     show({-32, -10, 968, 990});
     EXPECT_THAT(shown(), ElementsAre("Port@-30"));
+    lands->set_label_symbol(std::make_shared<Block_symbol>(Block_symbol::Alignment::center, 15));
+    engine.schedule_update_label_class(lands->get_id(), lands);
+    EXPECT_THAT(shown(), ElementsAre("Land@0"));
+}
+
+TEST_F(Label_engine_test, a_long_river_has_its_name_if_others_come_closer_or_move_aside) {
+    const auto river = block_class(line_center_along);
+    river->set_num_label_buffer_pixels(10);
+    add_class(river);
+    source->rows = {{1, {"Long", {{-100, 0}, {100, 0}}}}};
+    const auto towns = std::make_shared<Row_source>();
+    const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
+    engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
+                                    towns_id);
+    for (const double y : {-10.0, 5.0}) { // whose names lie above them
+        for (int i = 0; i < 5; ++i)
+            towns->rows[i] = {"Town", {{60.0 * i - 140, y}}};
+        engine.schedule_update_all_features(towns_id);
+        show(whole_view, 1 + y / 1000);
+        EXPECT_EQ(shown().size(), 6u) << y;
+    }
+
+    edit(1, "");
+    show(whole_view, 1);
+    engine.schedule_set_view_moving(true);
+    show({-490, -500, 510, 500}, 1);
+    edit(1, "Long", {{-100, 0}, {100, 0}});
+    EXPECT_EQ(shown().size(), 5u) << "while it moves, names stay";
+    engine.schedule_set_view_moving(false);
+    EXPECT_EQ(shown().size(), 6u);
+}
+
+TEST_F(Label_engine_test, a_large_city_has_its_name_among_the_symbols_of_its_suburbs) {
+    add_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"));
+    for (const char* suburb : {"Suburb", ""}) {
+        for (int i = 0; i < 8; ++i) {
+            const double angle = i * std::numbers::pi / 4;
+            source->rows[i] = {suburb, {{16 * std::cos(angle), 13 * std::sin(angle)}}};
+        }
+        for (const double width : {4, 8}) {
+            source->rows[9] = {"City", {{0, 0}}, true, {}, width};
+            engine.schedule_update_all_features(source_id);
+            EXPECT_EQ(shown().contains("City@0"), width > 4) << suburb;
+            show(whole_view, 1 + width / 100);
+            EXPECT_EQ(shown().contains("City@0"), width > 4) << suburb;
+        }
+    }
 }
 
 TEST_F(Label_engine_test, the_name_of_an_area_does_not_rest_in_a_corner_of_what_can_be_seen) {

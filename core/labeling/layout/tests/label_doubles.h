@@ -8,12 +8,14 @@
 
 namespace Vorl_runtimecore::Labeling {
 
-// This symbol writes each byte as a block of 10 by 10 pixels, of which 2 hang below the baseline.
+// This symbol writes each byte as a block of 10 by 10 pixels, of which 2 hang below the baseline,
+// whatever size it claims.
 class Block_symbol final : public Label_symbol_interface {
 public:
     using Alignment = Cim_rasterizer::Text_info::Horizontal_alignment;
 
-    explicit Block_symbol(Alignment alignment = Alignment::center) : alignment_(alignment) {}
+    explicit Block_symbol(Alignment alignment = Alignment::center, float size = 10)
+        : alignment_(alignment), size_(size) {}
 
     static inline std::function<void()> on_layout; // of a text along a line
 
@@ -23,7 +25,7 @@ public:
     bool equal(const std::shared_ptr<const Label_symbol_interface>&) const override { return true; }
     void init_from_JSON(Common::JSON_parser&) override {}
     bool is_valid() const override { return true; }
-    float get_text_size() const override { return 10; }
+    float get_text_size() const override { return size_; }
     std::string get_font_name() const override { return "Blocks"; }
     Alignment get_horizontal_alignment() const override { return alignment_; }
     float get_line_spacing() const override { return 10; }
@@ -48,6 +50,7 @@ public:
 
 private:
     Alignment alignment_;
+    float size_;
 };
 
 inline std::shared_ptr<Label_class> block_class(Label_position position) {
