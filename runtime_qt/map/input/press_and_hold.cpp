@@ -18,7 +18,7 @@ constexpr int catch_up_ms = 100;
 } // namespace
 
 Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
-    constexpr float enlargement = 2;
+    constexpr float enlargement = 2; // of the map; the magnifier is as large as its frame
 
     timer_.setSingleShot(true);
     timer_.setTimerType(Qt::PreciseTimer);
