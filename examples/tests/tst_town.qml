@@ -677,6 +677,30 @@ TestCase {
         compare(courses, drive.map(row => row[3]))
     }
 
+    function test_aMapThatFollowedGoesOnAfterEachAddress() {
+        start({ width: 360, height: 640 })
+        stand("33.4937")
+        tryVerify(() => map.isLocated, patience)
+        const display = map.positionDisplay
+        display.mode = Enums.AutoPanModeDefault
+        lookUp("Marienkirche", "Konzertkirche")
+        compare(display.mode, Enums.AutoPanModeOff) // or one would not see the place
+        click("close")
+        tryCompare(display, "mode", Enums.AutoPanModeDefault)
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        compare(display.mode, Enums.AutoPanModeOff) // and the whole way shows
+        stand("33.5945", "15.6710", 27)
+        tryCompare(display, "mode", Enums.AutoPanModeDefault, patience)
+        stand("33.5955", "15.6710", 27)
+        tryVerify(() => map.mapScale < 6100, patience) // so close that one sees the next turn
+        display.mode = Enums.AutoPanModeOff // as a drag does
+        click("close")
+        wait(100)
+        compare(display.mode, Enums.AutoPanModeOff)
+    }
+
     function test_aStoredPhotoCanBeRemoved() {
         const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
         start({ width: 1000, height: 700 })

@@ -34,6 +34,9 @@ Map {
     property Point subject
     property bool isStill: false
     property int laterMode: Enums.AutoPanModeOff
+    // How the map followed the position before it was sent to a place. It goes on with that when nothing is shown there any
+    // more, or when one drives off on the way there.
+    property int pausedMode: Enums.AutoPanModeOff
     property alias isRouteShown: routeLayer.visible
     // Whether the view keeps to the route when the map's height changes.
     property bool fitsRoute: false
@@ -83,8 +86,16 @@ Map {
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry, symbol })
         routeBox = route.route.geometry.queryEnvelope()
-        if (positionDisplay.mode === Enums.AutoPanModeOff || !isAnew && isNaN(course))
+        const follows = positionDisplay.mode !== Enums.AutoPanModeOff || pausedMode !== Enums.AutoPanModeOff
+        if (follows && (isAnew || !isNaN(course)))
+            goOn()
+        else
             fit(routeBox)
+    }
+
+    function goOn() {
+        if (pausedMode !== Enums.AutoPanModeOff)
+            positionDisplay.mode = pausedMode
     }
 
     // On a phone a sheet takes half of the room.
@@ -116,7 +127,9 @@ Map {
     // Shows the envelope in the free part.
     function fit(envelope, finest = 1) {
         const unitsPerPixel = Math.max(finest, envelope.width / free.width, envelope.height / free.height)
+        const lastMode = positionDisplay.mode || pausedMode
         positionDisplay.mode = Enums.AutoPanModeOff
+        pausedMode = lastMode
         const centre = envelope.center
         centre.x += (width / 2 - free.x - free.width / 2) * unitsPerPixel
         centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
@@ -234,10 +247,15 @@ Map {
         if (follows && !isFollowing)
             positionDisplay.zoomScale = isRouteShown ? 6000 : 0
         isFollowing = follows
+        pausedMode = Enums.AutoPanModeOff
     }
+    onSubjectChanged: Qt.callLater(() => { if (!subject) goOn() }) // as another sheet may come
     onLocated: {
         positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
+        const wasDriving = !isNaN(course)
         course = courseOf(walker.position)
+        if (!wasDriving && !isNaN(course) && fitsRoute)
+            goOn()
     }
     positionDisplay.showPing: false // it would keep the screen busy
     positionDisplay.positionSource: PositionSource {
@@ -305,7 +323,7 @@ Map {
     onIsStillChanged: {
         const { mode } = positionDisplay
         if (isStill) {
-            laterMode = mode
+            laterMode = mode || pausedMode
             if (mode && mapRotation !== 0) // the map turns to the north when it follows no more
                 way.begin(null, resolution)
         }
