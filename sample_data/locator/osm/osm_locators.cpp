@@ -698,7 +698,8 @@ void add_ranks(Description& description) {
 }
 
 // Joins words to one value, without the blanks in them.
-std::string value_of(const std::vector<std::string>& words) {
+template <class Words>
+std::string value_of(const Words& words) {
     std::string text;
     for (const std::string& word : words) {
         text += text.empty() ? "" : ",";
@@ -707,24 +708,23 @@ std::string value_of(const std::vector<std::string>& words) {
     return text;
 }
 
-std::string words_of_kind(const Kind& kind) {
-    return value_of(kind.words());
-}
-
-// Returns what stands there while one of the words is being typed.
-std::string beginnings_of_kind(const Kind& kind) {
-    std::vector<std::string> beginnings;
-    for (const std::string& word : kind.words())
-        std::ranges::move(beginnings_of(word), std::back_inserter(beginnings));
-    return value_of(beginnings);
+// Returns what people type for one of the words, also with swapped letters, and what stands there
+// meanwhile.
+std::set<std::string> forms_of_kind(const Kind& kind) {
+    std::set<std::string> forms;
+    for (const std::string& word : kind.words()) {
+        std::ranges::move(other_spellings(word, {}), std::inserter(forms, forms.end()));
+        std::ranges::move(beginnings_of(word), std::inserter(forms, forms.end()));
+    }
+    return forms;
 }
 
 // Returns the values of the fields that `add_kinds` adds.
 std::vector<std::string> values_of_kind(const Place& place) {
     const Kind* kind = find_kind(place.type);
-    const std::string words = kind ? words_of_kind(*kind) : "";
-    const std::string beginnings = kind ? beginnings_of_kind(*kind) : "";
-    return {words, count_of_words(words), beginnings, count_of_words(beginnings)};
+    const std::string words = kind ? value_of(kind->words()) : "";
+    const std::string forms = kind ? value_of(forms_of_kind(*kind)) : "";
+    return {words, count_of_words(words), forms, count_of_words(forms)};
 }
 
 // Makes the score of the input against the words of a name, and 0 if the place has none. One letter
@@ -742,33 +742,28 @@ Value score_of_words() {
 
 // Lets places be found by the words for what they are, whatever their names.
 void add_kinds(Description& description) {
-    std::map<std::string, std::set<std::string>> forms;
+    std::map<std::string, std::vector<std::string>> forms;
     for (const Kind& kind : all_kinds()) {
-        std::set<std::string>& all = forms[words_of_kind(kind)];
-        for (const std::string& word : kind.words()) {
-            all.insert(word);
-            std::ranges::move(other_spellings(word, {}), std::inserter(all, all.end()));
-            std::ranges::move(beginnings_of(word), std::inserter(all, all.end()));
-        }
+        const std::set<std::string> others = forms_of_kind(kind);
+        std::vector<std::string>& all = forms[value_of(kind.words())];
+        all = kind.words();
+        all.insert(all.end(), others.begin(), others.end());
     }
     constexpr const char* nearly_one = "0.999"; // as numbers are rounded
     const Value likeness = likeness_of_best_word(bare(input()), "Kind", "CountOfKind");
-    const Value begins_so = is_above(
-        likeness_of_best_word(bare(input()), "Beginnings", "CountOfBeginnings"), nearly_one);
-    const Value score_of_beginning =
-        call("Select", {begins_so, number(c_beginning.score), number("0")});
+    const Value is_form =
+        is_above(likeness_of_best_word(bare(input()), "Forms", "CountOfForms"), nearly_one);
+    const Value score_of_form = call("Select", {is_form, number(c_beginning.score), number("0")});
     description.fields.push_back(
         {.name = "Kind",
          .symbol = "Kind",
          .score = call("Select", {is_above(likeness, nearly_one), number(c_score_of_kind),
-                                  greater_of(likeness, score_of_beginning)}),
+                                  greater_of(likeness, score_of_form)}),
          .standard_forms = [forms](const std::string& words) {
              const auto known = forms.find(words);
-             return known == forms.end()
-                        ? std::vector<std::string>()
-                        : std::vector<std::string>(known->second.begin(), known->second.end());
+             return known == forms.end() ? std::vector<std::string>() : known->second;
          }});
-    for (const char* name : {"CountOfKind", "Beginnings", "CountOfBeginnings"})
+    for (const char* name : {"CountOfKind", "Forms", "CountOfForms"})
         description.fields.push_back({name, Field::Storage::text});
     description.links.push_back({"Kind", "Postcode", "City", "Locality"});
 }
@@ -903,10 +898,10 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_street_and_house(description, "NameAndHouse", symbol("Name").weighs(0.36F),
                          symbol("AnyHouse").weighs(0.64F), c_weight_of_unit_by_missing_house, 65,
                          65);
-    const Element name = symbol("Name").as_word();
+    const Element name = symbol("Name").as_word(), kind = symbol("Kind").as_word();
     std::set<std::string> words_before_names = c_words_before_names;
-    for (const Kind& kind : all_kinds())
-        for (const std::string& word : kind.words())
+    for (const Kind& each : all_kinds())
+        for (const std::string& word : each.words())
             words_before_names.insert(word);
     description.symbols.insert(
         description.symbols.end(),
@@ -923,7 +918,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
                            {{pattern("[^ ,;0-9][^ ,;0-9]").as_word()}},
                            {{symbol("Unit")}}},
           .base_symbol = "WordsBehind"},
-         {"PlacesOfKind", {{{symbol("Kind").as_word()}}}},
+         {"PlacesOfKind",
+          {{{kind}}, {.elements = {kind, symbol("ShortWord").weighs(0.5F)}, .min_score = 95}}},
          {"Kind"},
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
     add_words_behind(description, c_words_by_missing_house.alone,

@@ -216,11 +216,12 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Caspar-David-Friedrich-Ring 12", "Caspar-D.-Friedrich-Ring 12, 17033 Neubrandenburg"},
         {"caspar davi", "Caspar-D.-Friedrich-Ring, Neubrandenburg"},
         {"Treptower / Stargard", "Treptower Straße & Stargarder Straße, Neubrandenburg"},
-        {"Bäcker Burg Stargard", "Bäckerei, Burg Stargard"}, // and not the town
-        {"Rathaus", "Rathaus, Neubrandenburg"},              // and no other office of the town
-        {"marx", "Karl-Marx-Statue, Neubrandenburg"},        // and not "Markt"
-        {"rost", "Rostocker Straße, Neubrandenburg"},        // and not "Alte Post"
-        {"grün", "Grüne Straße, Neubrandenburg"},            // and not "Gr. ..."
+        {"Bäcker Burg Stargard", "Bäckerei, Burg Stargard"},   // and not the town
+        {"Rathaus", "Rathaus, Neubrandenburg"},                // and no other office of the town
+        {"marx", "Karl-Marx-Statue, Neubrandenburg"},          // and not "Markt"
+        {"rost", "Rostocker Straße, Neubrandenburg"},          // and not "Alte Post"
+        {"grün", "Grüne Straße, Neubrandenburg"},              // and not "Gr. ..."
+        {"kinderarzt", "Kinderarzt U. Kragl, Neubrandenburg"}, // and no "Kindergarten"
         {"kita morgenstern", "Kita \"Morgenstern\", Neubrandenburg"},
         {"Kita „Morgenstern“", "Kita \"Morgenstern\", Neubrandenburg"},
         {"awo seniorenpark", "AWO Seniorenpark, Neubrandenburg"}, // which is only a building
@@ -350,6 +351,8 @@ TEST(Town, places_are_found_by_what_they_are) {
                                       {"Polizei", "Bundespolizei"},
                                       {"police", "Polizei"}, // which has no name
                                       {"train station", "Bahnhof Neubrandenburg"},
+                                      {"Bahnhof NB", "Bahnhof Neubrandenburg"},
+                                      {"hosptial", "Dr.-Bonhoeffer-Klinikum"},
                                       {"Parkhaus", "Parkdeck"}}) {
         const Candidates found = find(*town().all, typed);
         std::set<std::string> names;
