@@ -490,12 +490,29 @@ TestCase {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()
-            tryVerify(() => bar.answeredText === typed, patience)
-            compare(texts("candidate").slice(0, first.length), first)
-            const rows = shown("candidate").map(row => [row.text, shown("distance", row)[0].text].join())
+            tryVerify(() => bar.answeredText === typed && texts("candidate").slice(0, first.length).join() === first.join(), patience, typed)
+            const rows = bar.rows.map(row => [row.address, bar.whereaboutsOf(row)].join())
             compare(new Set(rows).size, rows.length, rows.join("\n"))
         }
         look("doors")
+
+        click("search")
+        findChild(app, "search").text = "jahnstr 3"
+        findChild(app, "search").textEdited()
+        tryVerify(() => bar.answeredText === "jahnstr 3" && shown("candidate").length > 1, patience)
+        const second = bar.rows[1]
+        keyClick(Qt.Key_Down)
+        keyClick(Qt.Key_Down)
+        bar.fillList() // as when notes come
+        keyClick(Qt.Key_Return)
+        tryVerify(() => app.sheet && app.sheet.place.distance(second.location) < 1)
+
+        click("search")
+        tryVerify(() => shown("candidate").length > 1, patience)
+        findChild(app, "search").text += ", 17033"
+        findChild(app, "search").textEdited()
+        mouseClick(shown("candidate")[1]) // before the answer comes
+        tryVerify(() => app.sheet.place.distance(second.location) < 1 && !bar.focused, patience)
     }
 
     function test_theGoalLiesBesideTheButtonsOfALowScreen() {
@@ -679,7 +696,7 @@ TestCase {
 
     function test_aMapThatFollowedGoesOnAfterEachAddress() {
         start({ width: 360, height: 640 })
-        stand("33.4937")
+        stand("33.5955")
         tryVerify(() => map.isLocated, patience)
         const display = map.positionDisplay
         display.mode = Enums.AutoPanModeDefault
@@ -691,9 +708,9 @@ TestCase {
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
         compare(display.mode, Enums.AutoPanModeOff) // and the whole way shows
-        stand("33.5945", "15.6710", 27)
+        stand("33.5855", "15.6710", 27) // southwards, as the sentences say
         tryCompare(display, "mode", Enums.AutoPanModeDefault, patience)
-        stand("33.5955", "15.6710", 27)
+        stand("33.5755", "15.6710", 27)
         tryVerify(() => map.mapScale < 6100, patience) // so close that one sees the next turn
         display.mode = Enums.AutoPanModeOff // as a drag does
         click("close")

@@ -191,7 +191,8 @@ Card {
         const [whole, others] = [notes.filter(isWhole), notes.filter(note => !isWhole(note))]
         const more = foundNotes.length > notes.length ? [{ address: qsTr("Older observations"), bringsMore: true }] : []
         rows = others.length > 0 ? whole.concat(candidates, others, more) : whole.concat(more, candidates)
-        const isCurrent = row => !!current && ["table", "id", "address"].every(key => row[key] === current[key])
+        const isThere = row => !row.location || !!row.table || row.location.distance(current.location) < 1 // as two may have one address
+        const isCurrent = row => !!current && ["table", "id", "address"].every(key => row[key] === current[key]) && isThere(row)
         list.currentIndex = current && current.bringsMore ? Math.min(index, rows.length - 1) : rows.findIndex(isCurrent)
     }
 
@@ -228,7 +229,8 @@ Card {
         const keyOf = ({ attributes: { Street, Name, Type, City, Loc_name } }) => (
             Loc_name === "coordinates" ? Loc_name : Street || Type === "street" ? `${Street || Name}, ${City}` : "")
         const isExact = ({ attributes: { House, Loc_name } }) => !!House || Loc_name === "coordinates"
-        return candidates.find(one => isExact(one) && keyOf(one) === keyOf(candidate)) || candidate
+        const successor = candidates.find(one => isExact(one) && keyOf(one) === keyOf(candidate))
+        return successor && successor.address !== candidate.address ? successor : candidate // which may have a twin
     }
 
     function doubtOf(candidate) {
