@@ -359,7 +359,8 @@ void Canvas_draw_helper::draw_text(const std::string& text, const Cim::Font_info
         Raster::Matrix::rotation(placement.angle / radians_per_degree)
             .then(Raster::Matrix::translation(anchor.x + placement.offset_x,
                                               anchor.y - placement.offset_y));
-    if (const auto ground = background_box_of(box, *font, info); !ground.is_empty()) {
+    const Geometry::Envelope_2D letters = letters_box_of(block, box, *font, style);
+    if (const auto ground = background_box_of(letters, *font, info); !ground.is_empty()) {
         Raster::Path path =
             Raster::Path::rectangle({ground.xmin, -ground.ymax, ground.xmax, -ground.ymin});
         path.transform(to_device);

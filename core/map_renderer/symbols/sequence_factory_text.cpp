@@ -123,8 +123,9 @@ private:
             Text_layout::Layout_metrics::angles, symbol_.trim_flags());
         Geometry::Envelope_2D box = aligned_box_of(block, *font_, info_);
         box.move(offset_.x, offset_.y);
-        const Turned_box text_box =
-            is_placed_by_letter_() ? box_around_letters_(block, box) : Turned_box{box};
+        const Turned_box text_box = is_placed_by_letter_()
+                                        ? box_around_letters_(block, box)
+                                        : Turned_box{letters_box_of(block, box, *font_, info_)};
         if (text_box.box.is_empty() && !(halo_size_of(info_) > 0)) { // or the letters may be lost
             constexpr float usual_halo = 1.5;                        // points
             info_.border_line_size = usual_halo;
@@ -165,9 +166,7 @@ private:
                 const Clockwise_turn turn{run.angles[i], {}};
                 const Point_2D start =
                     start_of_(run, box) + Point_2D{run.positions[i].x, -run.positions[i].y};
-                const Geometry::Envelope_2D cell{0, -font_->descent(),
-                                                 run.font->getGlyphAdvance(run.glyphs[i]),
-                                                 font_->ascent()};
+                const Geometry::Envelope_2D cell = cell_of(run, i, *font_);
                 for (int corner = 0; corner < 4; ++corner)
                     letters.merge(to_level(start + turn(cell.query_corner(corner))));
             }

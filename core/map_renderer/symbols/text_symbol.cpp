@@ -87,7 +87,14 @@ Geometry::Envelope_2D Text_symbol::measure_reach_() const {
     Geometry::Envelope_2D box = get_text_box_(1);
     if (info_.vertical_alignment == Text_info::Vertical_alignment::baseline)
         box.ymin -= font->descent() + halo_size_of(info_) * pixels_per_point();
-    box.merge(background_box_of(box, *font, info_));
+    if (!info_.background_color.is_transparent()) {
+        const Text_layout::Glyph_runs block = layout_object()->layout(
+            font, halo_size_of(info_), text_, info_.horizontal_alignment, info_.vertical_alignment,
+            Text_layout::Layout_metrics::positions, trim_flags_);
+        const Geometry::Envelope_2D letters =
+            letters_box_of(block, aligned_box_of(block, *font, info_), *font, info_);
+        box.merge(background_box_of(letters, *font, info_));
+    }
     box.scale(pixels_to_device_points(1));
     Geometry::Transformation_2D placement;
     placement.rotate(-angle() * radians_per_degree);

@@ -196,13 +196,37 @@ Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
     return box;
 }
 
-Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& text_box,
+Geometry::Envelope_2D cell_of(const Text_layout::Glyph_run& run, std::size_t glyph,
+                              const Layout_engine_font& font) {
+    const float rim = font.descriptor().size / 16; // so that no accent touches the edge
+    const auto ink = run.font->glyph_metrics(run.glyphs[glyph]);
+    return {0, std::min(-font.descent(), ink.bearing_y - ink.height - rim), ink.advance,
+            std::max(font.ascent(), ink.bearing_y + rim)};
+}
+
+Geometry::Envelope_2D letters_box_of(const Text_layout::Glyph_runs& block,
+                                     const Geometry::Envelope_2D& box,
+                                     const Layout_engine_font& font,
+                                     const Cim_rasterizer::Text_info& info) {
+    Geometry::Envelope_2D letters = box;
+    const double halo = halo_size_of(info) * pixels_per_point();
+    for (const Text_layout::Glyph_run& run : block.runs)
+        for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+            const Geometry::Envelope_2D cell = cell_of(run, i, font);
+            const double baseline = box.ymax - run.anchor.y - run.positions[i].y;
+            letters.ymin = std::min(letters.ymin, baseline + cell.ymin - halo);
+            letters.ymax = std::max(letters.ymax, baseline + cell.ymax + halo);
+        }
+    return letters;
+}
+
+Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& letters,
                                         const Layout_engine_font& font,
                                         const Cim_rasterizer::Text_info& info) {
-    if (info.background_color.is_transparent() || !(text_box.get_width() > 0))
+    if (info.background_color.is_transparent() || !(letters.get_width() > 0))
         return {};
     const double gap = font.line_spacing() - font.ascent() - font.descent();
-    return text_box.get_inflated(gap, gap);
+    return letters.get_inflated(gap, gap);
 }
 
 void Text_layout::Glyph_run::draw_to(const Layout_engine_font::Glyph_sink& sink,

@@ -120,9 +120,20 @@ Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
                                      const Layout_engine_font& font,
                                      const Cim_rasterizer::Text_info& info);
 
-// The box that is painted behind the text with this box: all around it is larger by the gap that
-// the font leaves between two lines. Empty if nothing is painted there.
-Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& text_box,
+// From the glyph's start on the baseline, y upwards: the height of a line in that font and, as with
+// capitals that have an accent, what reaches beyond it.
+Geometry::Envelope_2D cell_of(const Text_layout::Glyph_run& run, std::size_t glyph,
+                              const Layout_engine_font& font);
+
+// The block's box, and what of its letters reaches above or below it.
+Geometry::Envelope_2D letters_box_of(const Text_layout::Glyph_runs& block,
+                                     const Geometry::Envelope_2D& box,
+                                     const Layout_engine_font& font,
+                                     const Cim_rasterizer::Text_info& info);
+
+// The box that is painted behind letters in that box: all around it is larger by the gap that the
+// font leaves between two lines. Empty if nothing is painted there.
+Geometry::Envelope_2D background_box_of(const Geometry::Envelope_2D& letters,
                                         const Layout_engine_font& font,
                                         const Cim_rasterizer::Text_info& info);
 

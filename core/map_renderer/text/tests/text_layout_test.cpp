@@ -119,6 +119,28 @@ TEST(Text_layout, keeps_borrowed_letters_clear_of_the_line_above) {
                 font->ascent() + font->descent() + font->line_spacing(), 1e-3);
 }
 
+TEST(Text_layout, has_its_background_behind_all_of_its_letters) {
+    const auto font = font_of();
+    const Cim_rasterizer::Text_info info{.background_color = Cim_rasterizer::Color_RGBA::white()};
+    const auto ground_of = [&](std::string_view text) {
+        const auto block = laid_out(text, font);
+        const auto box = aligned_box_of(block, *font, info);
+        const auto ground = background_box_of(letters_box_of(block, box, *font, info), *font, info);
+        for (const auto& run : block.runs)
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                const auto ink = font->glyph_metrics(run.glyphs[i]);
+                const double top = box.ymax - run.anchor.y - run.positions[i].y + ink.bearing_y;
+                EXPECT_LE(top, ground.ymax) << text;
+                EXPECT_GE(top - ink.height, ground.ymin) << text;
+            }
+        return ground.get_height();
+    };
+    const double plain = ground_of("Main St");
+    EXPECT_EQ(ground_of("\u00fcber"), plain);
+    EXPECT_GT(ground_of("ЙЁ Ǻ"), plain);
+    EXPECT_GT(ground_of("ที่นี่ กุฏู"), plain);
+}
+
 // The time to shape a million of anything would be minutes.
 TEST(Text_layout, sets_the_first_10000_characters_of_a_text_without_end) {
     const auto repeat = [](std::string_view piece) {
