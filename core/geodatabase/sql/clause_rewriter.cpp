@@ -266,8 +266,8 @@ void match_like(Sqlite_rs::Schema_limits& limits, Sqlite_rs::Arguments arguments
         throw Common::Sqlite_error_exception("ESCAPE expression must be a single character",
                                              this_library);
     const std::string_view text = arguments[0].text(), pattern = arguments[1].text();
-    constexpr std::chrono::duration<double, std::nano> time_of_comparison(10);
-    if (!limits.has_time_for(double(text.size()) * double(pattern.size()) * time_of_comparison))
+    constexpr double comparisons = 5; // as one that ignores letter case takes longer
+    if (!limits.admits_call(comparisons * double(text.size()) * double(pattern.size())))
         Sqlite_rs::check_result(SQLITE_INTERRUPT, nullptr);
     result.set(Common::Unicode::is_like(text, pattern, escaping));
 }

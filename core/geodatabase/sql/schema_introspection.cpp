@@ -38,9 +38,9 @@ Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::s
                                const std::string& column) {
     Sqlite_rs::Connection& connection = connection_of(database);
     const Sqlite_rs::Schema_limits::Glance glance(connection.schema_limits());
-    auto row = connection.prepare("select " + Sqlite_rs::quote_bare_name(column) + " from " +
-                                  quote_name(table) + " limit 1");
     try {
+        auto row = connection.prepare("select " + Sqlite_rs::quote_bare_name(column) + " from " +
+                                      quote_name(table) + " limit 1");
         return row.step() ? get_type(row[0].storage()) : Value_type::null;
     } catch (const Common::Sqlite_interrupt_exception&) {
         return Value_type::null;

@@ -255,17 +255,22 @@ Connection::Compiled Connection::compile_(std::string_view sql, std::string_view
     open_handle_();
     sqlite3_stmt* statement = nullptr;
     const char* tail = nullptr;
-    runs_schema_sql_.reset();
+    computes_.reset();
+    has_view_or_trigger_ = false;
     const bool was_compiling = std::exchange(is_compiling_, true);
-    const int code = sqlite3_prepare_v2(handle_, sql.data(), int(sql.size()), &statement, &tail);
+    const int code = schema_limits_->prepare(sql, statement, tail);
     is_compiling_ = was_compiling;
+    if (code == SQLITE_NOMEM)
+        Schema_limits::check(code);
     check_result(code, handle_);
     rest = sql.substr(tail - sql.data());
     if (!statement)
         return {};
+    const bool is_limited = computes_.value_or(schema_limits_->makes_long_values()) ||
+                            (has_view_or_trigger_ && (schema_limits_->has_costly_views() ||
+                                                      !sqlite3_stmt_readonly(statement)));
     return {std::shared_ptr<sqlite3_stmt>(statement, sqlite3_finalize),
-            runs_schema_sql_.value_or(schema_limits_->makes_long_values()) ? schema_limits_
-                                                                           : nullptr};
+            is_limited ? schema_limits_ : nullptr};
 }
 
 Connection::Compiled Connection::compile_one_(std::string_view sql) {
@@ -358,10 +363,14 @@ int Connection::authorize_(void* self, int action, const char* subject, const ch
     if (action == SQLITE_PRAGMA && Common::Ascii::equals_ignoring_case(subject, "optimize"))
         return SQLITE_DENY;
     auto& connection = *static_cast<Connection*>(self);
-    connection.runs_schema_sql_ = connection.runs_schema_sql_.value_or(false) || view_or_trigger ||
-                                  connection.schema_limits_->computes_in(action, subject);
-    if (action != SQLITE_FUNCTION || !function ||
-        !connection.changing_functions_.contains(function))
+    connection.has_view_or_trigger_ |= view_or_trigger != nullptr;
+    connection.computes_ = connection.computes_.value_or(false) ||
+                           connection.schema_limits_->computes_in(action, subject);
+    if (action != SQLITE_FUNCTION || !function)
+        return SQLITE_OK;
+    if (view_or_trigger && connection.schema_limits_->is_endless(function))
+        return SQLITE_DENY;
+    if (!connection.changing_functions_.contains(function))
         return SQLITE_OK;
     // A table for full text search compiles such a call while it is read.
     const bool is_from_table_option = !connection.is_compiling_ && !view_or_trigger &&

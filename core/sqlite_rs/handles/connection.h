@@ -152,7 +152,9 @@ private:
     std::shared_ptr<Connection> self_; // owns nothing
     std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
     std::shared_ptr<Schema_limits> schema_limits_;
-    std::optional<bool> runs_schema_sql_; // the statement that is being compiled
+    // Of the statement that is being compiled. Without a value, nobody has said.
+    std::optional<bool> computes_;
+    bool has_view_or_trigger_ = false;
     bool is_compiling_ = false;
     std::map<std::string, Compiled, std::less<>> cache_;
     std::map<std::string, Compiled, std::less<>> untrusted_cache_; // compiled in such a scope

@@ -2,16 +2,19 @@
 
 #include <sqlite3.h>
 
-#include <limits>
+#include <algorithm>
+#include <utility>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 
 namespace {
 
-constexpr std::int64_t unlimited = std::numeric_limits<std::int64_t>::max();
+constexpr std::int64_t unlimited = Memory_limit::unlimited;
 
 thread_local std::int64_t memory_left = unlimited;
 thread_local std::int64_t memory_ceiling = unlimited; // for all threads
+thread_local Memory_limit::Must_stop must_stop;
+thread_local unsigned short_pieces = 0;
 sqlite3_mem_methods usual_memory;
 
 void count_memory(std::int64_t bytes) {
@@ -19,8 +22,17 @@ void count_memory(std::int64_t bytes) {
         memory_left -= bytes;
 }
 
+bool is_refused(std::int64_t size) {
+    constexpr std::int64_t long_piece = 10'000;
+    constexpr unsigned short_pieces_per_question = 100;
+    return size > memory_left ||
+           (must_stop.ask &&
+            (size >= long_piece || ++short_pieces % short_pieces_per_question == 0) &&
+            must_stop.ask(must_stop.subject));
+}
+
 void* take_memory(int size) {
-    if (size > memory_left)
+    if (is_refused(size))
         return nullptr;
     void* const memory = usual_memory.xMalloc(size);
     if (memory)
@@ -36,7 +48,7 @@ void return_memory(void* memory) {
 
 void* resize_memory(void* memory, int size) {
     const std::int64_t former = usual_memory.xSize(memory);
-    if (size > former && size - former > memory_left)
+    if (size > former && is_refused(size - former))
         return nullptr;
     void* const resized = usual_memory.xRealloc(memory, size);
     if (resized)
@@ -60,11 +72,12 @@ const bool counts_for_each_thread = count_for_each_thread();
 } // namespace
 
 // What one within another takes counts for both.
-Memory_limit::Memory_limit(std::int64_t bytes)
-    : former_left_(memory_left), former_ceiling_(memory_ceiling), bytes_(bytes) {
+Memory_limit::Memory_limit(std::int64_t bytes, Must_stop stop)
+    : former_left_(memory_left), former_ceiling_(memory_ceiling),
+      former_must_stop_(std::exchange(must_stop, stop)), bytes_(std::min(bytes, memory_left)) {
     if (counts_for_each_thread)
-        memory_left = bytes;
-    else
+        memory_left = bytes_;
+    else if (bytes != unlimited)
         memory_ceiling = sqlite3_memory_used() + bytes;
 }
 
@@ -72,6 +85,7 @@ Memory_limit::~Memory_limit() {
     if (counts_for_each_thread)
         memory_left = former_left_ == unlimited ? unlimited : former_left_ - (bytes_ - memory_left);
     memory_ceiling = former_ceiling_;
+    must_stop = former_must_stop_;
 }
 
 bool Memory_limit::is_exceeded() {

@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/schema_limits.h"
 
 #include "core/common/ascii.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/sqlite_rs/handles/memory_limit.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
@@ -23,6 +24,7 @@ constexpr nanoseconds free_time_of_a_window_to_read = std::chrono::seconds(1);
 constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(3);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
+constexpr std::int64_t free_bytes_to_prepare = 1 << 27;
 constexpr std::int64_t most_comparisons = 500'000'000; // take a second or so
 
 thread_local bool has_window = false;
@@ -120,13 +122,11 @@ const char* file_of(sqlite3* connection) {
     return file && *file ? file : nullptr;
 }
 
-// Whether a table may read a view by itself, as one for full text search does with its `content`,
-// of which FTS5 takes any beginning.
-bool is_over_a_view(std::string_view table) {
-    const std::string sql = Common::Ascii::to_lower(table);
-    return sql.find("virtual") != sql.npos &&
-           (sql.find("content") != sql.npos ||
-            (sql.find("fts5") != sql.npos && sql.find('=') != sql.npos));
+// Such as a spatial index. Nodes of one that name each other keep a search going for ever, before
+// it finds its first row. And a table for full text search may read a view by itself.
+bool is_of_module(std::string_view table) {
+    constexpr std::string_view start = "CREATE VIRTUAL TABLE"; // as SQLite stores it
+    return Common::Ascii::equals_ignoring_case(table.substr(0, start.size()), start);
 }
 
 // As `compress` and `uncompress` do.
@@ -187,19 +187,24 @@ void Schema_limits::read_schema_() {
         costly_functions_.insert(functions.begin(), functions.end());
         makes_long_values_ |= makes_long_values;
         has_functions_as_options_ |= may_name_functions(sql);
+        has_fts5_ |= is_of_module(sql) && Common::Ascii::to_lower(sql).find("fts5") != sql.npos;
         has_views_of_its_own_ |= type == "view" && !is_of_change_tracking(sql);
-        if ((makes_long_values && is_stored) || is_over_a_view(sql))
+        if ((makes_long_values && is_stored) || is_of_module(sql))
             computing_tables_.emplace(text_of(search, 2));
     }
     sqlite3_finalize(search);
     if (code == SQLITE_BUSY) {
         knows_schema_ = false;
-        makes_long_values_ = has_views_of_its_own_ = has_functions_as_options_ = true;
+        makes_long_values_ = has_views_of_its_own_ = has_functions_as_options_ = has_fts5_ = true;
     }
 }
 
 bool Schema_limits::calls(std::string_view function) const {
     return !knows_schema_ || costly_functions_.contains(function);
+}
+
+bool Schema_limits::is_endless(std::string_view function) const {
+    return has_fts5_ && Common::Ascii::equals_ignoring_case(function, "snippet");
 }
 
 bool Schema_limits::computes_in(int action, const char* table) const {
@@ -223,14 +228,13 @@ int Schema_limits::must_stop_(void* self) {
            (limits.is_in_step_ && limits.takes_too_long_());
 }
 
-bool Schema_limits::has_time_for(std::chrono::duration<double, std::nano> call) {
-    constexpr std::chrono::milliseconds too_short_to_matter(1);
-    return !is_in_step_ || call < too_short_to_matter ||
-           !takes_too_long_(
-               duration_cast<nanoseconds>(std::min<decltype(call)>(call, std::chrono::hours(1))));
+bool Schema_limits::admits_call(double comparisons) {
+    return !is_in_step_ || (comparisons <= most_comparisons && !takes_too_long_());
 }
 
-bool Schema_limits::takes_too_long_(nanoseconds ahead) {
+bool Schema_limits::takes_too_long_() {
+    if (is_out_of_time_)
+        return true;
     const auto now = std::chrono::steady_clock::now();
     if (first_look_ == std::chrono::steady_clock::time_point()) {
         first_look_ = now;
@@ -238,9 +242,9 @@ bool Schema_limits::takes_too_long_(nanoseconds ahead) {
         allowed_ = allowed_time_();
     }
     // The processor's time is dear to ask for.
-    const nanoseconds allowed = allowed_ - ahead;
-    if (now - first_look_ < allowed || processor_time() - processor_time_at_first_look_ < allowed)
+    if (now - first_look_ < allowed_ || processor_time() - processor_time_at_first_look_ < allowed_)
         return false;
+    is_out_of_time_ = true;
     if (has_window && !is_glancing_)
         ++(only_reads_ ? reads_that_hung_a_window_ : changes_that_hung_a_window_);
     return true;
@@ -272,22 +276,55 @@ std::int64_t Schema_limits::file_bytes_() {
     return file_size_;
 }
 
+int Schema_limits::within_limits_(std::int64_t bytes, auto call) {
+    const auto takes_too_long = [](void* self) {
+        return static_cast<Schema_limits*>(self)->takes_too_long_();
+    };
+    first_look_ = {};
+    is_out_of_time_ = false;
+    is_in_step_ = true;
+    int code = SQLITE_OK;
+    {
+        const Memory_limit memory(bytes, {takes_too_long, this});
+        code = call();
+    }
+    is_in_step_ = false;
+    return code;
+}
+
+void Schema_limits::check(int code) {
+    if (code == SQLITE_TOOBIG || code == SQLITE_NOMEM || code == SQLITE_INTERRUPT)
+        throw Common::Sqlite_interrupt_exception(
+            "What the file itself computes takes too much time or memory",
+            Common::Library::geodatabase);
+}
+
+int Schema_limits::prepare(std::string_view sql, sqlite3_stmt*& statement, const char*& rest) {
+    const auto prepare = [&] {
+        return sqlite3_prepare_v2(connection_, sql.data(), int(sql.size()), &statement, &rest);
+    };
+    if (!has_file_ || is_in_step_)
+        return prepare();
+    only_reads_ = true;
+    may_take_long_ = false;
+    return within_limits_(free_bytes_to_prepare + 2 * file_bytes_(), prepare);
+}
+
 int Schema_limits::step(sqlite3_stmt* statement, bool may_take_long) {
     // The program itself fills a database without a file. And a statement may call a function that
     // runs another.
     if (!has_file_ || is_in_step_)
         return sqlite3_step(statement);
     only_reads_ = sqlite3_stmt_readonly(statement) != 0;
-    if (only_reads_ && !makes_long_values_ && !has_views_of_its_own_)
-        return sqlite3_step(statement);
     may_take_long_ = may_take_long;
-    first_look_ = {};
-    is_in_step_ = true;
+    const auto step = [=] { return sqlite3_step(statement); };
+    if (only_reads_ && !has_costly_views()) // it searches a spatial index
+        return within_limits_(Memory_limit::unlimited, step);
     const int former_pattern =
         sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, longest_pattern_);
-    const int code = makes_long_values_ ? step_within_memory_(statement) : sqlite3_step(statement);
+    const int code = makes_long_values_ ? step_within_memory_(statement)
+                                        : within_limits_(Memory_limit::unlimited, step);
     sqlite3_limit(connection_, SQLITE_LIMIT_LIKE_PATTERN_LENGTH, former_pattern);
-    is_in_step_ = false;
     return code;
 }
 
@@ -301,13 +338,23 @@ int Schema_limits::step_within_memory_(sqlite3_stmt* statement) {
     const auto longest_value =
         int(std::min<std::int64_t>(free_value_bytes + 2 * brought_bytes, former_length));
     sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, longest_value);
-    int code = SQLITE_OK;
-    {
-        const Memory_limit memory(free_heap_bytes + 2 * std::int64_t{longest_value});
-        code = sqlite3_step(statement);
-    }
+    const int code = within_limits_(free_heap_bytes + 2 * std::int64_t{longest_value},
+                                    [=] { return sqlite3_step(statement); });
     sqlite3_limit(connection_, SQLITE_LIMIT_LENGTH, former_length);
     return code == SQLITE_ROW && bytes_of_row(statement) > longest_value ? SQLITE_TOOBIG : code;
+}
+
+bool Schema_limits::has_files_for_(sqlite3* connection, std::int64_t row_count) {
+    constexpr std::int64_t least_bytes_per_row = 5;
+
+    if (!file_of(connection))
+        return true;
+    std::int64_t bytes = 0;
+    for (int i = 0; const char* const name = sqlite3_db_name(connection, i); ++i) {
+        if (const char* const file = sqlite3_db_filename(connection, name); file && *file)
+            bytes += size_of(file) + size_of(sqlite3_filename_wal(file));
+    }
+    return bytes / least_bytes_per_row >= row_count;
 }
 
 bool Schema_limits::is_thread_of_window() {

@@ -33,8 +33,9 @@ public:
     bool calls(std::string_view function) const;
 
     // For a function that may take long, as no limit is looked at during a call: whether the step
-    // at hand has as much time left.
-    bool has_time_for(std::chrono::duration<double, std::nano> call);
+    // at hand may make one that compares so many characters. That takes two seconds at most for a
+    // slow processor.
+    bool admits_call(double comparisons);
 
     // Whether a statement runs such SQL even if it names no view and fires no trigger. An
     // authorizer is told such an action of it, and the table; for VACUUM it is not called.
@@ -43,12 +44,33 @@ public:
     // Whether it has views beside those of change tracking, which take no longer than their tables.
     bool has_views_of_its_own() const { return has_views_of_its_own_; }
 
+    // Whether a statement that reads its views may take longer than for their tables.
+    bool has_costly_views() const { return makes_long_values_ || has_views_of_its_own_; }
+
+    // Whether it may call a function that never ends and looks at no limit: FTS5's `snippet` reads
+    // the whole text again for each word that it finds there.
+    bool is_endless(std::string_view function) const;
+
     // Whether a table for full text search may name functions that it calls for each text.
     bool has_functions_as_options() const { return has_functions_as_options_; }
 
-    // As sqlite3_step. SQLITE_INTERRUPT, SQLITE_TOOBIG and SQLITE_NOMEM tell of a limit.
-    // One that `may_take_long` has minutes, though it only reads, but no longer for a window.
+    // Throws Sqlite_interrupt_exception if the outcome of one of the next two tells of a limit.
+    static void check(int code);
+
+    // As sqlite3_prepare_v2, within the time and the memory of a step: a few views that each name
+    // the one before several times become a statement without end.
+    int prepare(std::string_view sql, sqlite3_stmt*& statement, const char*& rest);
+
+    // As sqlite3_step. One that `may_take_long` has minutes, though it only reads, but no longer
+    // for a window.
     int step(sqlite3_stmt* statement, bool may_take_long);
+
+    // Whether a result can be so long that has come to its `number`th row. One without end comes
+    // from a view, or from a table whose pages name each other, and whoever gathers it fills the
+    // memory.
+    static bool may_have_row(sqlite3* connection, std::int64_t number) {
+        return number % rows_per_look_ != 0 || has_files_for_(connection, number);
+    }
 
     // For the thread of an app's window, which must not hang. From then on its steps have a second
     // to read, a little more in a larger file, and less after each that took too long; and three to
@@ -72,9 +94,13 @@ public:
     };
 
 private:
+    static constexpr std::int64_t rows_per_look_ = 500'000;
+
+    static bool has_files_for_(sqlite3* connection, std::int64_t row_count);
     void read_schema_();
     static int must_stop_(void* self);
-    bool takes_too_long_(std::chrono::nanoseconds ahead = {});
+    bool takes_too_long_();
+    int within_limits_(std::int64_t bytes, auto call);
     std::chrono::nanoseconds allowed_time_();
     int step_within_memory_(sqlite3_stmt* statement);
     std::int64_t file_bytes_();
@@ -84,6 +110,7 @@ private:
     bool makes_long_values_ = false;
     bool has_views_of_its_own_ = false;
     bool has_functions_as_options_ = false;
+    bool has_fts5_ = false;
     bool knows_schema_ = true;
     std::set<std::string_view> costly_functions_;
     std::set<std::string, Common::Case_independent_less> computing_tables_;
@@ -92,6 +119,7 @@ private:
 
     // Of the step at hand.
     bool is_in_step_ = false;
+    bool is_out_of_time_ = false;
     bool only_reads_ = false;
     bool may_take_long_ = false;
     std::chrono::nanoseconds allowed_{};

@@ -49,17 +49,17 @@ struct Slow_function {
     std::string_view name;
     int arity;
     double (*work)(Arguments);
-    double nanoseconds; // for a unit of that work, at worst
+    double comparisons; // for a unit of that work; many bytes can be compared at once
 };
 
-constexpr Slow_function functions[] = {{"format", -1, repetitions, 4},
-                                       {"instr", 2, product_of_lengths, 0.02},
-                                       {"json_patch", 2, product_of_lengths, 0.04},
-                                       {"ltrim", 2, product_of_lengths, 2},
-                                       {"printf", -1, repetitions, 4},
-                                       {"replace", 3, product_of_lengths, 0.02},
-                                       {"rtrim", 2, product_of_lengths, 2},
-                                       {"trim", 2, product_of_lengths, 2}};
+constexpr Slow_function functions[] = {{"format", -1, repetitions, 2},
+                                       {"instr", 2, product_of_lengths, 0.01},
+                                       {"json_patch", 2, product_of_lengths, 0.02},
+                                       {"ltrim", 2, product_of_lengths, 1},
+                                       {"printf", -1, repetitions, 2},
+                                       {"replace", 3, product_of_lengths, 0.01},
+                                       {"rtrim", 2, product_of_lengths, 1},
+                                       {"trim", 2, product_of_lengths, 1}};
 
 std::string call_of(std::string_view function, int arguments) {
     std::string sql = "SELECT " + std::string(function) + '(';
@@ -80,9 +80,8 @@ void watch_slow_functions(Connection& connection) {
         const auto answer = [&connection, original, &function,
                              usual_call = call_of(function.name, function.arity)](
                                 Arguments arguments, Result result) {
-            const std::chrono::duration<double, std::nano> time(function.work(arguments) *
-                                                                function.nanoseconds);
-            if (!connection.schema_limits().has_time_for(time))
+            if (!connection.schema_limits().admits_call(function.work(arguments) *
+                                                        function.comparisons))
                 check_result(SQLITE_INTERRUPT, nullptr);
             sqlite3_limit(original->handle(), SQLITE_LIMIT_LENGTH,
                           sqlite3_limit(connection.handle(), SQLITE_LIMIT_LENGTH, -1));

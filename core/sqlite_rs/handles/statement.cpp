@@ -24,6 +24,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     insert_run_.swap(old.insert_run_);
     limits_.swap(old.limits_);
     std::swap(may_take_long_, old.may_take_long_);
+    std::swap(row_count_, old.row_count_);
     return *this;
 }
 
@@ -69,15 +70,18 @@ bool Statement::step() {
     if (insert_run_ && !sqlite3_stmt_busy(handle()))
         insert_run_->before_statement();
     const int code = limits_ ? limits_->step(handle(), may_take_long_) : sqlite3_step(handle());
-    if (code == SQLITE_ROW)
+    if (code == SQLITE_ROW) {
+        if (!Schema_limits::may_have_row(sqlite3_db_handle(handle()), ++row_count_)) [[unlikely]] {
+            reset();
+            Schema_limits::check(limits_ ? SQLITE_INTERRUPT : SQLITE_OK);
+            check_(SQLITE_CORRUPT);
+        }
         return true;
-    if (limits_ && (code == SQLITE_TOOBIG || code == SQLITE_NOMEM || code == SQLITE_INTERRUPT)) {
-        sqlite3_reset(handle());
-        throw Common::Sqlite_interrupt_exception(
-            "What the file itself computes takes too much time or memory",
-            Common::Library::geodatabase);
     }
+    row_count_ = 0;
     const int outcome = sqlite3_reset(handle()); // repeats the failure, and keeps its text
+    if (limits_)
+        Schema_limits::check(code);
     check_(code == SQLITE_DONE ? outcome : code);
     return false;
 }
@@ -88,6 +92,7 @@ void Statement::run() {
 }
 
 void Statement::reset() noexcept {
+    row_count_ = 0;
     sqlite3_reset(handle());
 }
 

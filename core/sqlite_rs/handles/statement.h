@@ -88,6 +88,7 @@ private:
     std::shared_ptr<sqlite3_stmt> handle_;  // shared only with the connection's cache
     std::shared_ptr<Insert_run> insert_run_;
     bool may_take_long_ = false;
+    std::int64_t row_count_ = 0; // since the last reset
 };
 
 } // namespace Vorl_runtimecore::Sqlite_rs

@@ -159,6 +159,103 @@ TEST(Handles, no_single_call_of_what_a_file_computes_takes_long) {
     }).join();
 }
 
+// SQLite looks at the clock neither while it compiles a statement nor between two calls in a row.
+TEST(Handles, much_that_is_short_adds_up_to_no_halt) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    std::string doubling = "CREATE TABLE t (a); CREATE VIEW v0 AS SELECT a FROM t;";
+    for (int view = 1; view <= 40; ++view)
+        doubling += "CREATE VIEW v" + std::to_string(view) + " AS SELECT a + a AS a FROM v" +
+                    std::to_string(view - 1) + ';';
+    const auto row_of = [](const std::string& call) {
+        std::string view = "CREATE VIEW v40 AS SELECT 1";
+        for (int column = 1; column < 1500; ++column) {
+            view += ", 0";
+            for (int i = 0; i < 10; ++i)
+                view += " + " + call;
+        }
+        return view + " FROM (SELECT hex(randomblob(300000)) AS a LIMIT 1)";
+    };
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        for (const std::string& schema : {doubling, row_of("length(upper(a))"),
+                                          row_of("length(trim(a, '0123456789ABCDEF'))")}) {
+            std::filesystem::remove(file);
+            Connection(file, Access::create).execute(schema);
+            Connection opened(file, Access::read_only);
+            sqlite3_memory_highwater(true);
+            const std::clock_t began = std::clock();
+            EXPECT_THROW(opened.query("SELECT * FROM v40").step(),
+                         Common::Sqlite_interrupt_exception);
+            EXPECT_LT(std::clock() - began, 4 * CLOCKS_PER_SEC) << schema.substr(0, 99);
+            EXPECT_LT(sqlite3_memory_highwater(false), 600'000'000) << schema.substr(0, 99);
+        }
+    }).join();
+}
+
+TEST(Handles, a_view_has_no_part_of_a_long_text_sought) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    const std::string search = "SELECT snippet(f, 0, '<', '>', '', 64) FROM f WHERE f MATCH 'a'";
+    Connection(file, Access::create)
+        .execute("CREATE VIRTUAL TABLE f USING fts5(t); INSERT INTO f VALUES ('a b');"
+                 "CREATE VIEW v AS " +
+                 search);
+    Connection opened(file, Access::read_only);
+    EXPECT_THROW(opened.query("SELECT * FROM v"), Common::Sqlite_exception);
+    auto row = opened.query(search);
+    ASSERT_TRUE(row.step());
+    EXPECT_EQ(row[0].text(), "<a> b");
+}
+
+// Each node of this index names the next one in all of its entries, and the last has none in the
+// box.
+TEST(Handles, an_endless_spatial_index_ends) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    {
+        Connection site(file, Access::create);
+        site.execute("CREATE VIRTUAL TABLE i USING rtree(id, minx, maxx, miny, maxy);"
+                     "INSERT INTO i VALUES (1, 0, 1, 0, 1); DELETE FROM i_node");
+        constexpr int depth = 30, entries = 51;
+        for (int node = 1; node <= depth + 1; ++node) {
+            std::string bytes{'\0', char(node == 1 ? depth : 0), '\0', char(entries)};
+            for (int entry = 0; entry < entries; ++entry) {
+                const std::string one = "\x3F\x80", none(2, '\0'), low = none + none,
+                                  high = one + none, far = node > depth ? high : low;
+                bytes += std::string(7, '\0') + char(node + 1) + far + high + far + high;
+            }
+            site.run("INSERT INTO i_node VALUES (?, ?)", node, std::as_bytes(std::span(bytes)));
+        }
+    }
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        Connection opened(file, Access::read_only);
+        const std::clock_t began = std::clock();
+        EXPECT_THROW(opened.query("SELECT id FROM i WHERE maxx > 0 AND minx < 0.5").step(),
+                     Common::Sqlite_interrupt_exception);
+        EXPECT_LT(std::clock() - began, 4 * CLOCKS_PER_SEC);
+    }).join();
+}
+
+// Or whoever gathers them would fill the memory.
+TEST(Handles, rows_that_a_file_has_no_room_for_come_to_an_end) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    const auto numbers = [](const std::string& last) {
+        return "WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT " + last +
+               ") SELECT i FROM n";
+    };
+    Connection(file, Access::create)
+        .execute("CREATE VIEW endless AS " + numbers("-1") + "; CREATE VIEW grid AS " +
+                 numbers("400000") + "; CREATE TABLE small (a); INSERT INTO small " +
+                 numbers("1100000"));
+    Connection opened(file, Access::read_only);
+    EXPECT_THROW(opened.run("SELECT * FROM endless"), Common::Sqlite_interrupt_exception);
+    EXPECT_NO_THROW(opened.run("SELECT * FROM grid"));
+    EXPECT_NO_THROW(opened.run("SELECT a FROM small"));
+}
+
 TEST(Handles, functions_that_may_take_long_answer_as_ever) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.gpkg");
