@@ -10,8 +10,10 @@
 #include <QImageWriter>
 #include <QSaveFile>
 
+#include <condition_variable>
 #include <cstring>
 #include <limits>
+#include <mutex>
 
 namespace Vorl_runtimecore::Raster {
 
@@ -31,6 +33,41 @@ constexpr Codec known_codecs[] = {{"\x89PNG", "png", Image_format::png},
 
 constexpr qint64 most_examined_bytes = 1 << 28; // more of them may well take their time
 
+// Decoding takes some 12 bytes for each pixel, and a server can send hundreds of large pictures at
+// once in a few bytes each. So these wait for one another; common tiles don't.
+class Decoding_turn {
+public:
+    explicit Decoding_turn(std::int64_t pixels)
+        : pixels_(pixels <= most_without_waiting ? 0 : std::min(pixels, most_at_once)) {
+        if (pixels_ == 0)
+            return;
+        std::unique_lock lock(mutex_);
+        ended_.wait(lock, [&] { return pixels_at_once_ + pixels_ <= most_at_once; });
+        pixels_at_once_ += pixels_;
+    }
+    Decoding_turn(const Decoding_turn&) = delete;
+    Decoding_turn& operator=(const Decoding_turn&) = delete;
+    ~Decoding_turn() {
+        if (pixels_ == 0)
+            return;
+        {
+            const std::lock_guard lock(mutex_);
+            pixels_at_once_ -= pixels_;
+        }
+        ended_.notify_all();
+    }
+
+private:
+    static constexpr std::int64_t most_without_waiting = 1024 * 1024;
+    static constexpr std::int64_t most_at_once = 12 * most_without_waiting;
+
+    static inline std::mutex mutex_;
+    static inline std::condition_variable ended_;
+    static inline std::int64_t pixels_at_once_ = 0;
+
+    const std::int64_t pixels_;
+};
+
 std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
                                     std::int64_t most_pixels) {
     QImageReader reader(&input, codec.name);
@@ -40,6 +77,7 @@ std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
         std::int64_t{size.width()} * size.height() > most_pixels)
         return nullptr;
 
+    const Decoding_turn turn(std::int64_t{size.width()} * size.height());
     QImage image = reader.read();
     if (image.format() != QImage::Format_RGB32) // whose words are opaque pixels already
         image.convertTo(QImage::Format_ARGB32_Premultiplied);

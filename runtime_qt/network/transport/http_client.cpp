@@ -416,6 +416,7 @@ void Http_transfer::leave_() {
 
 void Http_transfer::finished_() {
     ServerPause::learnFrom(*reply_);
+    gathered_.squeeze(); // Qt reads the shortest into 32 KB, and thousands of tiles may wait
     Http_result result = result_of_reply(*reply_, std::exchange(gathered_, {}));
     memory_.clear();
     if (result.complete && !result.body.isEmpty() &&
