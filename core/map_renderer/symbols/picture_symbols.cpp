@@ -144,7 +144,7 @@ void Picture_marker_symbol::read_JSON_(Common::JSON_parser& parser) {
         if (name == "url") {
             set_url(parser.current_string());
         } else if (name == "imageData") {
-            image = HAL::Image_ARGB_32::create(parser.current_string_view());
+            image = read_image_(parser.current_string_view());
             if (!has_pixels(image))
                 Common::report(
                     "Picture_marker_symbol: Error creating Image_ARGB_32 from JSON string!");
@@ -249,7 +249,7 @@ void Picture_fill_symbol::read_JSON_(Common::JSON_parser& parser) {
         if (name == "url") {
             set_url(parser.current_string());
         } else if (name == "imageData") {
-            Image_ptr image = HAL::Image_ARGB_32::create(parser.current_string_view());
+            Image_ptr image = read_image_(parser.current_string_view());
             if (!has_pixels(image))
                 Rest_json::refuse("Invalid JSON. picturefillSymbol failed to create image");
             set_image(std::move(image), true);

@@ -71,6 +71,16 @@ TEST(Symbol_JSON, passes_over_what_it_does_not_know) {
         EXPECT_FALSE(Symbol_2D::create(text)) << text;
 }
 
+TEST(Symbol_JSON, has_a_picture_as_it_was_given_until_there_is_another) {
+    const std::string of_one_bit = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABAQAAAAA3bvkkAAAA"
+                                   "CklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg==";
+    const auto symbol = read_symbol_as<Picture_marker_symbol>(R"({"type":"vorlPMS","imageData":")" +
+                                                              of_one_bit + "\"}");
+    EXPECT_THAT(symbol->to_JSON(), testing::HasSubstr(of_one_bit));
+    symbol->set_image(HAL::Image_ARGB_32::create(4, 2), false);
+    EXPECT_THAT(symbol->to_JSON(), testing::Not(testing::HasSubstr(of_one_bit)));
+}
+
 TEST(Symbol_JSON, refuses_what_is_wrong) {
     for (const char* text :
          {R"({"type":"vorlSMS","style":"star"})", R"({"type":"vorlSLS","style":"wavy"})",
