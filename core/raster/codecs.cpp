@@ -59,7 +59,7 @@ public:
 
 private:
     static constexpr std::int64_t most_without_waiting = 1024 * 1024;
-    static constexpr std::int64_t most_at_once = 12 * most_without_waiting;
+    static constexpr std::int64_t most_at_once = 24 * most_without_waiting;
 
     static inline std::mutex mutex_;
     static inline std::condition_variable ended_;
