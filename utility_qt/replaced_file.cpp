@@ -1,5 +1,6 @@
 #include "utility_qt/replaced_file.h"
 
+#include "core/sqlite_files/safe_files.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
 #include "utility_qt/file_utility.h"
 
@@ -7,6 +8,8 @@
 #include <filesystem>
 #include <utility>
 #include <vector>
+
+using Vorl_runtimecore::Sqlite_files::write_journals_back;
 
 namespace {
 
@@ -45,16 +48,19 @@ bool keepFile(const QString& path, const QString& kept) {
 
 } // namespace
 
+// The journals can go only one by one, and before the new file comes. So all is kept under other
+// names first, and then the former database is made whole without them: whenever this ends, its
+// last edits are in what lies at `path`.
 bool replaceFile(const QString& path, const std::function<bool()>& replace) {
     std::vector<std::pair<QString, QString>> aside;
-    bool succeeded = true;
+    bool succeeded = true, isWritable = QFile::exists(path);
     for (const QString& journal : {path + "-journal", path + "-wal", path + "-shm"}) {
-        if (databaseOfJournal(journal).isNull())
+        if (databaseOfJournal(journal).isNull()) {
+            isWritable = isWritable && QFileInfo(journal).size() == 0; // SQLite would remove it
             continue;
-        const QString kept = nameAside(journal);
-        succeeded = succeeded && renameOver(journal, kept);
-        if (succeeded)
-            aside.emplace_back(journal, kept);
+        }
+        aside.emplace_back(journal, nameAside(journal));
+        succeeded = succeeded && keepFile(journal, aside.back().second);
     }
     QString former; // the file that is replaced
     for (const auto& [journal, kept] : aside) {
@@ -65,13 +71,24 @@ bool replaceFile(const QString& path, const std::function<bool()>& replace) {
         if (!keepFile(path, former))
             qWarning("%s cannot be kept as %s.", qUtf8Printable(path), qUtf8Printable(former));
     }
+    if (succeeded && !aside.empty() && isWritable)
+        write_journals_back(QFile::encodeName(QFileInfo(path).absoluteFilePath()).toStdString());
+    QStringList moved; // the journals that SQLite has not removed
+    for (const auto& [journal, kept] : aside) {
+        if (!succeeded || !isTaken(journal))
+            continue;
+        QFile::remove(kept); // or it is the same file, and stays under both names
+        succeeded = renameOver(journal, kept);
+        if (succeeded)
+            moved.append(journal);
+    }
     succeeded = succeeded && replace();
     if (!succeeded && !former.isEmpty())
         QFile::remove(former);
     for (const auto& [journal, kept] : aside) {
-        if (!succeeded)
+        if (!succeeded && moved.contains(journal))
             renameOver(kept, journal);
-        else if (journal.endsWith("-shm")) // only the index of the log
+        else if (!succeeded || journal.endsWith("-shm")) // only the index of the log
             QFile::remove(kept);
         else
             qWarning("%s has replaced another file. The last edits of that are not in it, but kept "

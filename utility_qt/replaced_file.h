@@ -9,8 +9,9 @@
 // file comes by `replaceFile`, which puts the journals of the former one aside under other names.
 // With a log of edits it keeps the former file itself, since the log is of no use without it.
 
-// Has `replace` put a new file at `path`, and returns what that returns. If it fails, the journals
-// are as they were. Those that cannot be renamed keep the new file away.
+// Has `replace` put a new file at `path`, and returns what that returns. Until then the former
+// database is there with its last edits, whether in its journals or in itself, and so it is if this
+// fails. Journals that cannot be renamed keep the new file away.
 bool replaceFile(const QString& path, const std::function<bool()>& replace);
 
 // The database that a journal belongs to by its name; null for any other file.

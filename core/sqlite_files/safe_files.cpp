@@ -32,6 +32,35 @@ int open_if_safe(sqlite3_vfs* vfs, const char* name, sqlite3_file* file, int fla
                                         : SQLITE_CANTOPEN;
 }
 
+constexpr char guarded_files[] = "kartix_guarded";
+
+// There may be one of another plugin's copy of this code.
+void register_guarded_files() {
+    sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+    if (!system || sqlite3_vfs_find(guarded_files))
+        return;
+    // For good: SQLite keeps it in a list.
+    Guarded_vfs& vfs = *new Guarded_vfs{*system, system};
+    vfs.zName = guarded_files;
+    vfs.xOpen = open_if_safe;
+    sqlite3_vfs_register(&vfs, false);
+}
+
+bool exists(const std::string& path) {
+    struct stat status;
+    return ::stat(path.c_str(), &status) == 0;
+}
+
+// Empty if it is no database.
+std::string read_header(sqlite3_file* file) {
+    using namespace std::string_view_literals;
+    std::string header(20, '\0');
+    const bool is_read =
+        file->pMethods &&
+        file->pMethods->xRead(file, header.data(), int(header.size()), 0) == SQLITE_OK;
+    return is_read && header.starts_with("SQLite format 3\0"sv) ? header : std::string();
+}
+
 } // namespace
 
 bool is_safe_to_open(const char* name, int flags) {
@@ -44,15 +73,33 @@ bool is_safe_to_open(const char* name, int flags) {
 }
 
 void guard_default_files() {
-    constexpr char name[] = "kartix_guarded";
-    sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
-    if (!system || sqlite3_vfs_find(name)) // of another plugin's copy of this code
-        return;
-    // For good: SQLite keeps it in a list.
-    Guarded_vfs& vfs = *new Guarded_vfs{*system, system};
-    vfs.zName = name;
-    vfs.xOpen = open_if_safe;
-    sqlite3_vfs_register(&vfs, true);
+    register_guarded_files();
+    if (sqlite3_vfs* const guarded = sqlite3_vfs_find(guarded_files))
+        sqlite3_vfs_register(guarded, true);
+}
+
+void write_journals_back(const std::string& path) {
+    register_guarded_files();
+    sqlite3* database = nullptr;
+    sqlite3_file* file = nullptr;
+    const auto open = [&] {
+        return sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE, guarded_files) ==
+                   SQLITE_OK &&
+               sqlite3_file_control(database, "main", SQLITE_FCNTL_FILE_POINTER, &file) ==
+                   SQLITE_OK;
+    };
+    // Reading anything takes up the journals.
+    if (open() && !read_header(file).empty() &&
+        !(exists(path + "-wal") && says_it_has_no_log(file)) &&
+        sqlite3_busy_timeout(database, 1000) == SQLITE_OK &&
+        sqlite3_exec(database, "PRAGMA schema_version", nullptr, nullptr, nullptr) == SQLITE_OK)
+        sqlite3_wal_checkpoint_v2(database, "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+    sqlite3_close(database);
+}
+
+bool says_it_has_no_log(sqlite3_file* file) {
+    const std::string header = read_header(file);
+    return !header.empty() && header[18] == 1 && header[19] == 1;
 }
 
 } // namespace Vorl_runtimecore::Sqlite_files

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <string>
+
+struct sqlite3_file;
+
 namespace Vorl_runtimecore::Sqlite_files {
 
 // SQLite finds the journals of a database by their names, and trusts what they say. Those that came
@@ -11,5 +15,15 @@ bool is_safe_to_open(const char* name, int flags);
 // Makes this the rule for whatever the process opens from now on by SQLite's default file system,
 // such as Qt's databases. Starts SQLite, which takes no settings from then on.
 void guard_default_files();
+
+// Writes what a database's journals hold into its own file, as far as nobody else is reading older
+// rows. From then on it is whole without them. Leaves a log alone that belongs to another file, and
+// whatever is no database.
+void write_journals_back(const std::string& path);
+
+// Whether the open file says that it has no write-ahead log. Nothing but a database says so. SQLite
+// has a file say that it has a log before it makes one, and removes the log before it takes that
+// back.
+bool says_it_has_no_log(sqlite3_file* file);
 
 } // namespace Vorl_runtimecore::Sqlite_files

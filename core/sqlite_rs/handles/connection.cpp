@@ -2,6 +2,7 @@
 
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
+#include "core/sqlite_files/safe_files.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/names.h"
@@ -217,7 +218,7 @@ bool Connection::is_overwritten_() const {
     return handle_ && ask(SQLITE_FCNTL_LOCKSTATE, &lock) && lock == SQLITE_LOCK_SHARED &&
            ask(SQLITE_FCNTL_JOURNAL_POINTER, &log) && log && log->pMethods &&
            ask(SQLITE_FCNTL_FILE_POINTER, &file) && file && file->pMethods &&
-           says_it_has_no_log(file);
+           Sqlite_files::says_it_has_no_log(file);
 }
 
 void Connection::set_busy_timeout(std::chrono::milliseconds timeout) {

@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/foreign_log.h"
 
 #include "core/common/report.h"
+#include "core/sqlite_files/safe_files.h"
 
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -22,14 +23,6 @@ bool is_name_taken(const std::string& path) {
 
 } // namespace
 
-bool says_it_has_no_log(sqlite3_file* file) {
-    using namespace std::string_view_literals;
-    char header[20] = {};
-    return file->pMethods->xRead(file, header, sizeof(header), 0) == SQLITE_OK &&
-           std::string_view(header, 16) == "SQLite format 3\0"sv && header[18] == 1 &&
-           header[19] == 1;
-}
-
 int put_foreign_log_aside(const char* path, sqlite3_file* file) {
     struct stat status {};
     if (stat((std::string(path) + "-wal").c_str(), &status) != 0)
@@ -38,7 +31,7 @@ int put_foreign_log_aside(const char* path, sqlite3_file* file) {
     // without a log.
     if (file->pMethods->xLock(file, SQLITE_LOCK_SHARED) != SQLITE_OK)
         return SQLITE_OK;
-    const int code = says_it_has_no_log(file) ? rename_foreign_log(path) : SQLITE_OK;
+    const int code = Sqlite_files::says_it_has_no_log(file) ? rename_foreign_log(path) : SQLITE_OK;
     file->pMethods->xUnlock(file, SQLITE_LOCK_NONE);
     return code;
 }

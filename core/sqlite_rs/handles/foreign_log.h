@@ -7,10 +7,8 @@ struct sqlite3_file;
 namespace Vorl_runtimecore::Sqlite_rs {
 
 // A database's write-ahead log lies beside it and is found by its name alone. If the database was
-// replaced while a log was there, SQLite would write that into the new file and damage it.
-//
-// SQLite has a file say that it has a log before it makes one, and removes the log before it takes
-// that back. So a log beside a file that says it has none belongs to another file.
+// replaced while a log was there, SQLite would write that into the new file and damage it. A log
+// beside a file that says it has none (core/sqlite_files) belongs to another file.
 
 // The name under which such a log is put aside: the first that `is_taken` denies. Each may hold
 // other edits, so none takes the place of another.
@@ -30,9 +28,6 @@ inline std::string name_of_replaced_file(std::string kept_log) {
     return position == std::string::npos ? std::string()
                                          : kept_log.erase(position, sizeof("-wal") - 1);
 }
-
-// Whether the open file says that it has no log. Nothing but a database says so.
-bool says_it_has_no_log(sqlite3_file* file);
 
 // For a database that was just opened as `path`. A log of another file is kept under another name,
 // and the app's log tells which. Returns a code of SQLite, which is an error if that log has to
