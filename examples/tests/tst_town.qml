@@ -356,6 +356,35 @@ TestCase {
         verify(!map.observations.checkFeatureExists(2))
     }
 
+    function test_photosWaitUntilTheirTableCanBeOpened() {
+        const size = { width: 1000, height: 700 }
+        const path = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation) + "/swan.png"
+        TestFiles.writeBytes(path, TestTiles.png("#8fae6b"))
+        start(size)
+        const id = joinTeam().addFeature({ attributes: { Note: "Swan" } })
+        app.settings.setValue("saving", JSON.stringify({ isForTheTeam: true, id, photos: ["file://" + path] }))
+        const folder = app.userFolder
+        const move = (from, to) => ["", "-wal", "-shm"].forEach(end => folder.fileExists(from + end) &&
+                                                                       folder.renameFile(from + end, to + end))
+        app.destroy()
+        app = null
+        wait(0)
+        move("team.geodatabase", "away")
+        start(size)
+        verify(!map.teamLayer)
+        click("observe")
+        type("note", "Mine")
+        click("save")
+        app.destroy()
+        app = null
+        wait(0)
+        move("away", "team.geodatabase")
+        start(size)
+        tryVerify(() => !app.settings.value("saving"), patience)
+        app.showFeature(map.teamLayer, id)
+        tryVerify(() => shown("photo").length === 1, patience)
+    }
+
     function test_whatLiesOverTheMapTakesEveryButton() {
         start({ width: 1000, height: 700 })
         click("observe")

@@ -371,6 +371,7 @@ Sheet {
         }
         saving = null
         saved(isNew || app.sheet ? "" : id, message, isForTheTeam) // what was opened meanwhile stays
+        goOnWithTheRest()
     }
 
     function missPhoto() {
@@ -395,11 +396,20 @@ Sheet {
         Qt.callLater(goOn)
     }
 
-    // What is still to be done is in the settings, in case the app ends.
+    // What is still to be done is in the settings, in case the app ends. The other table may wait for its photos,
+    // too, until it can be opened.
     function keepSaving() {
-        const { id, photos, removed, isForTheTeam } = saving
-        app.settings.setValue("saving", photos.length + removed.length > 0
-                              ? JSON.stringify({ isForTheTeam, id, photos, removed }) : "")
+        const { table, id, photos, removed, isForTheTeam } = saving
+        const rest = photos.length + removed.length > 0 ? [{ isForTheTeam, id, key: keyOf(table, id), photos, removed }] : []
+        keepUnsaved(unsaved().filter(other => !!other.isForTheTeam !== isForTheTeam).concat(rest))
+    }
+
+    function unsaved() {
+        return [].concat(JSON.parse(app.settings.value("saving", "") || "[]"))
+    }
+
+    function keepUnsaved(all) {
+        app.settings.setValue("saving", all.length > 0 ? JSON.stringify(all) : "")
         app.settings.synchronize()
     }
 
@@ -407,8 +417,7 @@ Sheet {
     function leaveTeam() {
         if (saving && saving.isForTheTeam)
             saving = null
-        if (JSON.parse(app.settings.value("saving", "{}")).isForTheTeam)
-            app.settings.remove("saving")
+        keepUnsaved(unsaved().filter(({ isForTheTeam }) => !isForTheTeam))
         // The next copy may have other photos under these ids.
         const all = drafts()
         for (const key of Object.keys(all).filter(key => key !== "new" && keyOf(ownTable, all[key].id) !== key))
@@ -418,15 +427,24 @@ Sheet {
             removed = []
     }
 
-    // Stores and removes the photos that the app had no time for when it ended.
     function resume() {
         const needed = app.settings.value("drafts", "") + app.settings.value("saving", "")
         copyFolder.folderNames().filter(name => !needed.includes(name)).forEach(name => copyFolder.removeFolder(name, true))
+        goOnWithTheRest()
+    }
 
-        const { isForTheTeam, id, photos, removed = [] } = JSON.parse(app.settings.value("saving", "{}"))
-        const table = isForTheTeam ? teamTable : ownTable
-        if (!id || !table || !table.checkFeatureExists(id))
+    // Stores and removes the photos that the app had no time for when it ended, once their table is open. Another
+    // copy of the team's observations may have another one under the id.
+    function goOnWithTheRest() {
+        const tableOf = ({ isForTheTeam }) => isForTheTeam ? teamTable : ownTable
+        const next = saving ? null : unsaved().find(rest => {
+            const table = tableOf(rest)
+            return !!table && table.checkFeatureExists(rest.id) && (!rest.key || rest.key === keyOf(table, rest.id))
+        })
+        if (!next)
             return
+        const { id, photos, removed = [], isForTheTeam } = next
+        const table = tableOf(next)
         saving = { table, id, photos, removed, isNew: true, isForTheTeam, message: qsTr("Saved"), isUnsure: true }
         table.queryAttachmentInfos(id)
     }
@@ -468,7 +486,10 @@ Sheet {
             warn("", [])
         Qt.callLater(keep)
     }
-    onTeamTableChanged: findOrphans()
+    onTeamTableChanged: {
+        findOrphans()
+        goOnWithTheRest()
+    }
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
     RowLayout {

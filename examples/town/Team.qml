@@ -247,7 +247,8 @@ Item {
         onGenerateStatusChanged: {
             if (generateStatus === Enums.GenerateStatusCompleted) {
                 team.wantsSignIn = false
-                team.settings.remove("refusals") // of an earlier copy
+                for (const key of ["refusals", "doomed"]) // of an earlier copy that could not be opened
+                    team.settings.remove(key)
                 team.reopen()
                 team.outcome = qsTr("The team's observations are on the map.")
             } else if (generateStatus === Enums.GenerateStatusErrored)
