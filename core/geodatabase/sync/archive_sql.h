@@ -41,6 +41,11 @@ inline double acknowledged_upload(Database& database, const std::string& table) 
         .to_julian_date();
 }
 
+inline bool has_unanswered_upload(Database& database, const Table_definition& table) {
+    return database.get_last_upload_time_(table.get_name(), Difference_from::last_upload)
+               .to_julian_date() > acknowledged_upload(database, table.get_name());
+}
+
 // The moment at which the service's edits of the table are dated, as a Julian day.
 inline double moment_of_download(Database& database, const std::string& table) {
     return time_of_download(

@@ -49,11 +49,6 @@ std::string is_same_file(const Table_definition& attachments) {
     return condition + ')';
 }
 
-bool has_unanswered_upload(Database& database, const Table_definition& table) {
-    return database.get_last_upload_time_(table.get_name(), Difference_from::last_upload)
-               .to_julian_date() > acknowledged_upload(database, table.get_name());
-}
-
 // The rows that the latest upload has with changes since the moment, if it has had no answer.
 std::vector<std::int64_t> rows_without_answer(Database& database, const Table_definition& table,
                                               double moment, std::optional<std::int64_t> row) {
@@ -408,6 +403,13 @@ bool end_undone_edits(Database& database, bool with_unanswered_tables) {
     }
     transaction->commit();
     return any;
+}
+
+void keep_deletions(Database& database, const std::string& name,
+                    const std::set<std::int64_t>& rows) {
+    const Table_definition table = database.describe<Table>(name);
+    for (const std::int64_t row : rows)
+        backdate_insert(database, table, row, moment_of_download(database, name));
 }
 
 void keep_deletions_since_upload(Database& database, std::int64_t generation) {

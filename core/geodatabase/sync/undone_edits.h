@@ -62,6 +62,10 @@ void forget_refused_values(Database& database, const Table_definition& table, st
 // that cannot have arrived; or else for the other tables.
 bool end_undone_edits(Database& database, bool with_unanswered_tables = true);
 
+// The service certainly has these rows, which were deleted here since an upload has added them.
+void keep_deletions(Database& database, const std::string& table,
+                    const std::set<std::int64_t>& rows);
+
 // The upload of this generation had no answer, so the service may have what it added. The deletion
 // of such a row is an edit from now on.
 void keep_deletions_since_upload(Database& database, std::int64_t generation);

@@ -26,6 +26,7 @@ struct Sent_row {
     Difference_type change{};
     std::vector<Sent_value> values{}; // of an updated row that was not edited since
     bool is_missing = true;
+    bool is_undeleted = false;
     bool is_disputed = false;
 };
 
@@ -79,6 +80,7 @@ bool note_arrival(Sent_row& row, const Cursor& listed, bool is_deleted) {
         // A new row that is to be deleted may have been refused, as for want of what it belongs to.
         const bool is_new = row.change == Difference_type::inserted;
         row.is_missing = is_new == is_deleted;
+        row.is_undeleted = !is_new && !is_deleted;
         return is_new && !is_deleted;
     }
     if (is_deleted)
@@ -139,6 +141,8 @@ Upload_trace trace_upload(const std::shared_ptr<Database>& database,
         for (const auto& [id, row] : rows) {
             if (row.is_missing)
                 trace.missing[table].insert(row.id);
+            if (row.is_undeleted)
+                trace.undeleted[table].insert(row.id);
             if (row.is_disputed)
                 trace.disputed[table].insert(row.id);
         }

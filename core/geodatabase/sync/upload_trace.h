@@ -15,6 +15,9 @@ struct Upload_trace {
     // The rows that the service lacks, if it has the upload.
     Rows_by_table missing{};
 
+    // The rows that it still has, though they were deleted here.
+    Rows_by_table undeleted{};
+
     // Updated rows with none of the values that were sent, nor of those before. If the service has
     // the upload, somebody has corrected them.
     Rows_by_table disputed{};

@@ -376,6 +376,8 @@ bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 gener
     const Core_gdb::Upload_trace trace = Core_gdb::trace_upload(database, delta);
     if (trace.has_arrived) {
         Core_gdb::restore_overtaken_edits(database, open_deltas(earlier), delta);
+        for (const auto& [name, rows] : trace.undeleted)
+            Core_gdb::keep_deletions(*database, name, rows);
         acknowledge(*database, request, generation, {}, trace.missing);
     } else if (is_given_up) {
         Core_gdb::Held_edits held(*database);
