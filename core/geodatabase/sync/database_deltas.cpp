@@ -160,6 +160,7 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
         Held_edits(*local).return_new_parts();
         returning.remove();
         Held_edits(*local).pass_over_edits_of_returned_rows();
+        Held_edits(*local).forget_discarded_rows();
         Held_edits(*local).drop_deleted_rows(true);
         replica.last_sync_date = now;
     });

@@ -3,9 +3,11 @@
 #include "core/geodatabase/sync/arriving_rows.h"
 #include "core/geodatabase/sync/dataset_download.h"
 #include "core/geodatabase/sync/former_rows.h"
+#include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/sync_failures.h"
 #include "core/geodatabase/sync/table_relationships.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/unseen_work.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -44,19 +46,37 @@ void note_arriving_rows(Arriving_rows& arriving, Database& local,
     }
 }
 
-void return_rows_with_unseen_work(const std::shared_ptr<Database>& local,
-                                  Sync_replica_definition& replica, Database& delta,
-                                  const Catalog_delta_dataset& catalog) {
-    std::optional<Unseen_work> work;
+// What fails for the delta's sake fails again when its datasets are applied, and is reported then.
+bool can_read_delta(const std::function<void()>& read) {
     try {
-        restore_former_rows(*local, delta, catalog);
-        work.emplace(local).read(delta, catalog, replica);
+        read();
+        return true;
     } catch (const Common::Exception& error) {
         if (is_storage_failure(error))
             throw;
-        return; // any other failure is reported when the dataset is applied
+        return false;
     }
+}
+
+// Rows that others have worked on, or have brought back, after they were deleted here or there.
+void return_rows_of_others(const std::shared_ptr<Database>& local, Sync_replica_definition& replica,
+                           Database& delta, const Catalog_delta_dataset& catalog) {
+    std::optional<Unseen_work> work;
+    std::set<Guid> restored;
+    const bool is_read = can_read_delta([&] {
+        const Rows_by_table given_up = rows_given_up_in(*local, delta, catalog);
+        if (given_up.empty())
+            Held_edits(*local).forget_discarded_rows();
+        restored = restore_former_rows(*local, delta, catalog);
+        work.emplace(local).read(delta, catalog, replica);
+        work->add_returned(given_up);
+    });
+    if (!is_read)
+        return;
     work->return_rows(replica);
+    if (!restored.empty()) // many of them were only kept
+        end_undone_edits(*local, false);
+    can_read_delta([&] { drop_parts_left_out(local, restored, delta); });
 }
 
 } // namespace
@@ -91,7 +111,7 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 
     const std::vector<Changed_dataset> datasets =
         sort_datasets(*local, catalog.get_changed_datasets());
-    return_rows_with_unseen_work(local, replica, delta, catalog);
+    return_rows_of_others(local, replica, delta, catalog);
     Arriving_rows arriving(*local);
     note_arriving_rows(arriving, *local, replica, delta, catalog, datasets);
     std::set<std::int64_t> failed_layers;

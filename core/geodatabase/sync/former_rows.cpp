@@ -33,10 +33,36 @@ std::map<Guid, std::int64_t> remembered_rows(Database& database, const Table_def
     return rows;
 }
 
-void restore(Database& database, const Table_definition& table, std::int64_t row) {
+// Visits those of the remembered rows that the delta lists.
+void for_each_listed_row(
+    Database& database, Database& delta, const Catalog_delta_dataset& catalog,
+    const std::function<void(const Table_definition&, const Guid&, std::int64_t)>& visit) {
+    if (!sql_of(database).table_exists(former_rows_table))
+        return;
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        if (!database.exists_(Item_type::table, dataset.name))
+            continue;
+        const Table_definition table = database.describe<Table>(dataset.name);
+        const std::map<Guid, std::int64_t> remembered = remembered_rows(database, table);
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            if (remembered.empty() || !lists_present_rows(type))
+                continue;
+            const std::shared_ptr<Table> sent = delta.open<Table>(name);
+            const std::string id = sent->describe().get_field_name(Value_type::global_id);
+            for (Cursor listed = sent->query({quote_name(id), ""}); listed.next();) {
+                const auto row = remembered.find(listed.get_global_id());
+                if (row != remembered.end())
+                    visit(table, row->first, row->second);
+            }
+        }
+    }
+}
+
+// Returns whether the service has not had the row again before.
+bool restore(Database& database, const Table_definition& table, std::int64_t row) {
     const double moment = moment_of_download(database, table.get_name());
     if (find_version(database, table, row, moment))
-        return; // the service has had it again since
+        return false;
     backdate_insert(database, table, row, moment);
     if (const auto version = find_version(database, table, row, moment)) {
         Sqlite_rs::Connection& sql = sql_of(database);
@@ -53,12 +79,13 @@ void restore(Database& database, const Table_definition& table, std::int64_t row
                     table.get_name(), row, field, *version);
     }
     forget_former_row(database, table, row);
+    return true;
 }
 
 } // namespace
 
 // A file that nobody has edited here is still in the present version, and need not be there twice.
-// One that was deleted here is not to be kept at all.
+// One that was deleted here is not to be kept at all. The date tells since when the row was here.
 void remember_former_row(Database& database, const Table_definition& table, std::int64_t row) {
     const auto version =
         find_version(database, table, row, acknowledged_upload(database, table.get_name()));
@@ -68,14 +95,17 @@ void remember_former_row(Database& database, const Table_definition& table, std:
     Sqlite_rs::Connection& sql = sql_of(database);
     sql.execute(former_rows_schema);
     forget_former_row(database, table, row);
+    std::vector<std::string> fields{Change_tracking::GDB_FROM_DATE};
     for (const Field_definition& field : table.get_fields()) {
         if (is_entered_field(table, field) &&
             (version != present || !table.is_attachment_table_() ||
              field.get_type() != Value_type::blob))
-            sql.run("insert into GDB_FormerRows select ?, ?, ?, " + quote_name(field.get_name()) +
-                        " from " + quote_name(table.get_name()) + " where gdb_archive_oid = ?",
-                    table.get_name(), row, field.get_name(), *version);
+            fields.push_back(field.get_name());
     }
+    for (const std::string& field : fields)
+        sql.run("insert into GDB_FormerRows select ?, ?, ?, " + quote_name(field) + " from " +
+                    quote_name(table.get_name()) + " where gdb_archive_oid = ?",
+                table.get_name(), row, field, *version);
 }
 
 void forget_former_row(Database& database, const Table_definition& table, std::int64_t row) {
@@ -84,27 +114,43 @@ void forget_former_row(Database& database, const Table_definition& table, std::i
                              table.get_name(), row);
 }
 
-void restore_former_rows(Database& database, Database& delta,
-                         const Catalog_delta_dataset& catalog) {
-    if (!sql_of(database).table_exists(former_rows_table))
-        return;
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        if (!database.exists_(Item_type::table, dataset.name))
-            continue;
-        const Table_definition table = database.describe<Table>(dataset.name);
-        const std::map<Guid, std::int64_t> remembered = remembered_rows(database, table);
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (remembered.empty() || !lists_present_rows(type))
-                continue;
-            const std::shared_ptr<Table> sent = delta.open<Table>(name);
-            const std::string id = sent->describe().get_field_name(Value_type::global_id);
-            for (Cursor listed = sent->query({quote_name(id), ""}); listed.next();) {
-                if (const auto row = remembered.find(listed.get_global_id());
-                    row != remembered.end())
-                    restore(database, table, row->second);
-            }
-        }
-    }
+std::set<Guid> restore_former_rows(Database& database, Database& delta,
+                                   const Catalog_delta_dataset& catalog) {
+    std::set<Guid> restored;
+    for_each_listed_row(database, delta, catalog,
+                        [&](const Table_definition& table, const Guid& id, std::int64_t row) {
+                            if (restore(database, table, row))
+                                restored.insert(id);
+                        });
+    return restored;
+}
+
+Rows_by_table rows_given_up_in(Database& database, Database& delta,
+                               const Catalog_delta_dataset& catalog) {
+    Rows_by_table given_up, listed;
+    for (const Table_definition& table : tracked_tables(database))
+        given_up[table.get_name()] = Held_edits(database).rows_given_up(table);
+    for_each_listed_row(database, delta, catalog,
+                        [&](const Table_definition& table, const Guid&, std::int64_t row) {
+                            if (given_up[table.get_name()].contains(row))
+                                listed[table.get_name()].insert(row);
+                        });
+    return listed;
+}
+
+double here_since(Database& database, const Table_definition& table, std::int64_t row) {
+    Sqlite_rs::Connection& sql = sql_of(database);
+    Sqlite_rs::Statement first =
+        sql.query("select min(gdb_from_date) from " + quote_name(table.get_name()) + " where " +
+                      oid_column(table) + " = ?",
+                  row);
+    double since = first.step() ? first[0].real() : 0;
+    if (!sql.table_exists(former_rows_table))
+        return since;
+    Sqlite_rs::Statement remembered = sql.query(
+        "select Value from GDB_FormerRows where TableName = ? and ObjectId = ? and Field = ?",
+        table.get_name(), row, std::string(Change_tracking::GDB_FROM_DATE));
+    return remembered.step() ? std::min(since, remembered[0].real()) : since;
 }
 
 // The others are known to the service again, or gone.

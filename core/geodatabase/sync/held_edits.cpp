@@ -26,7 +26,8 @@ constexpr char held_edits_table[] = "GDB_HeldEdits";
 // nobody has been told, and `returned` for one whose deletion was taken back. `ParentVersion` is
 // that of the feature without whose edits a file was refused, or of the returned row itself, and
 // `UploadGen` the last upload that left the edit out. Of the rows of features, only disputed and
-// returned ones have a change type.
+// returned ones have a change type. A part that is only kept with its feature has a
+// `ParentVersion`, but no code.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
@@ -409,6 +410,57 @@ void Held_edits::free_files_of(const Table_definition& table, std::int64_t row) 
         set_parent_version_(table, row, 0);
 }
 
+std::set<std::int64_t> Held_edits::rows_given_up(const Table_definition& table) {
+    if (!is_stored_ || table.is_attachment_table_())
+        return {};
+    std::set<std::int64_t> rows = discarded_rows_(table);
+    std::erase_if(rows, [&](std::int64_t row) { return has_returned_owner(table, row); });
+    return rows;
+}
+
+// New rows that were held, or once were, and are deleted.
+std::set<std::int64_t> Held_edits::discarded_rows_(const Table_definition& table) {
+    const std::string versions = " (select 1 from " + quote_name(table.get_name()) + " v where v." +
+                                 oid_column(table) + " = GDB_HeldEdits.ObjectId";
+    return ids_in(sql_of(database_).query(
+        "select ObjectId from GDB_HeldEdits where TableName = ? and Version >= 0 and exists" +
+            versions + ") and not exists" + versions + " and (v.gdb_to_date = " + infinite_date +
+            " or v.gdb_from_date <= ?))",
+        table.get_name(), acknowledged_upload(database_, table.get_name())));
+}
+
+bool Held_edits::has_rows_given_up() {
+    return is_stored_ &&
+           std::ranges::any_of(tracked_tables(database_), [&](const Table_definition& table) {
+               return !rows_given_up(table).empty();
+           });
+}
+
+void Held_edits::drop_kept_parts(const Table_definition& table, const std::set<Guid>& parts) {
+    if (!is_stored_ || parts.empty())
+        return;
+    const std::string name = quote_name(table.get_name());
+    for (const std::int64_t row : ids_in(sql_of(database_).query(
+             "select h.ObjectId from GDB_HeldEdits h join " + name +
+                 " v on v.gdb_archive_oid = h.Version where h.TableName = ? and h.Code is null and"
+                 " h.ParentVersion is not null and v.gdb_to_date = " +
+                 infinite_date + " and " +
+                 qualify("v", table.get_field_name(Value_type::global_id)) +
+                 " in (select value from json_each(?))",
+             table.get_name(), json_list(parts)))) {
+        drop_parts_of_(table, row);
+        drop_part_(table, row);
+    }
+}
+
+void Held_edits::drop_part_(const Table_definition& table, std::int64_t row) {
+    sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?",
+                          table.get_name(), row);
+    sql_of(database_).run("delete from " + quote_name(table.get_name()) + " where " +
+                              oid_column(table) + " = ?",
+                          row);
+}
+
 void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t row,
                                      std::int64_t version) {
     const auto& manager = database_.open<Table>(table.get_name())->get_attachment_manager_();
@@ -417,7 +469,7 @@ void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t
     const Table_definition files = database_.describe<Table>(manager->get_attachment_table_name());
     sql_of(database_)
         .cached("update GDB_HeldEdits set ParentVersion = ?1, UploadGen = max(UploadGen, 1) where"
-                " TableName = ?2 and ObjectId in (select " +
+                " Version <> -1 and TableName = ?2 and ObjectId in (select " +
                 oid_column(files) + " from " + quote_name(files.get_name()) + " where " +
                 quote_name(manager->get_foreign_key()) + " in (select " +
                 quote_name(manager->get_primary_key()) + " from " + quote_name(table.get_name()) +
@@ -499,9 +551,11 @@ void Held_edits::note_new_parts(const Table_definition& table, const Table::Ids&
         // An upload without an answer may have left it out, and is still to be asked for that.
         sql_of(database_)
             .cached("insert into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, -1) on"
-                    " conflict do update set Version = -1, ParentVersion = null, Code = null,"
-                    " Description = null, ChangeType = null")
-            .bind_all(table.get_name(), row)
+                    " conflict do update set Version = -1, ParentVersion = iif(Code is null and"
+                    " Version = ?, ParentVersion, null), Code = null, Description = null,"
+                    " ChangeType = null")
+            .bind_all(table.get_name(), row,
+                      find_version(database_, table, row, latest_moment).value_or(0))
             .run();
     }
 }
@@ -546,8 +600,11 @@ void Held_edits::return_new_parts() {
             undo_deletion(database_, table, row);
             if (!find_version(database_, table, row, acknowledged_upload(database_, name)))
                 make_new_(table, row);
-            sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?",
+            sql_of(database_).run("update GDB_HeldEdits set Version = ?, UploadGen = 1 where"
+                                  " TableName = ? and ObjectId = ? and ParentVersion is not null",
+                                  find_version(database_, table, row, latest_moment).value_or(0),
                                   name, row);
+            forget_new_part(table, row);
             any = true;
         }
     }
@@ -701,8 +758,7 @@ void Held_edits::drop_parts_of_(const Table_definition& owner, std::int64_t row)
             sql.run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?", name,
                     part); // first, as chains of parts may be circular
             drop_parts_of_(table, part);
-            sql.run("delete from " + quote_name(name) + " where " + oid_column(table) + " = ?",
-                    part);
+            drop_part_(table, part);
         }
     }
 }
@@ -720,7 +776,6 @@ bool Held_edits::drop_deleted_rows(bool is_delta_applied) {
     bool any = false;
     for (const std::string& name : tables) {
         const std::shared_ptr<Table> table = database_.open<Table>(name);
-        forget_discarded_rows_(table->describe());
         if (table->describe().is_attachment_table_()) {
             any |= drop_lost_files_(table->describe());
             continue;
@@ -752,6 +807,32 @@ bool Held_edits::drop_deleted_rows(bool is_delta_applied) {
     return any;
 }
 
+// New parts that were deleted with owners of which nothing is left here. These can come back only
+// as others have them.
+void Held_edits::forget_lost_parts_() {
+    for (bool any = true; any;) { // each may have parts of its own
+        any = false;
+        for (const Table_definition& table : tracked_tables(database_)) {
+            std::string has_no_owner;
+            for (const auto& relationship : owning_classes_of(database_, table.get_name()))
+                has_no_owner += " and not exists (select 1 from " +
+                                quote_name(relationship.get_origin_table()) + " o where " +
+                                qualify("o", relationship.get_origin_primary_key()) + " = " +
+                                qualify("p", relationship.get_origin_foreign_key()) + ')';
+            if (has_no_owner.empty())
+                continue;
+            const std::set<std::int64_t> lost = ids_in(sql_of(database_).query(
+                "select h.ObjectId from GDB_HeldEdits h join " + quote_name(table.get_name()) +
+                    " p on p." + oid_column(table) +
+                    " = h.ObjectId where h.TableName = ? and h.Version = -1" + has_no_owner,
+                table.get_name()));
+            for (const std::int64_t part : lost)
+                drop_part_(table, part);
+            any |= !lost.empty();
+        }
+    }
+}
+
 // Neither side has their features, so nobody could do anything about them.
 bool Held_edits::drop_lost_files_(const Table_definition& attachments) {
     bool any = false;
@@ -768,21 +849,24 @@ bool Held_edits::drop_lost_files_(const Table_definition& attachments) {
     return any;
 }
 
-// The service may get them again from somebody else. They must not pass for deletions then.
-void Held_edits::forget_discarded_rows_(const Table_definition& table) {
-    const std::string name = quote_name(table.get_name()), oid = oid_column(table);
-    const std::string versions = "select 1 from " + name + " v where v." + oid + " = ";
-    sql_of(database_).run(
-        "delete from " + name + " where " + oid +
-            " in (select ObjectId from GDB_HeldEdits where TableName = ?1 and Version >= 0) and not"
-            " exists (" +
-            versions + name + '.' + oid + " and (v.gdb_to_date = " + infinite_date +
-            " or v.gdb_from_date <= ?2))",
-        table.get_name(), acknowledged_upload(database_, table.get_name()));
-    sql_of(database_).run("delete from GDB_HeldEdits where TableName = ?1 and (not exists (" +
-                              versions + "GDB_HeldEdits.ObjectId) or (Version = " + any_version +
-                              " and not " + is_still_held(table, 2) + "))",
-                          table.get_name(), acknowledged_upload(database_, table.get_name()));
+// Otherwise they would pass for deletions if the service got them again from somebody else.
+void Held_edits::forget_discarded_rows() {
+    if (!is_stored_)
+        return;
+    const auto transaction = database_.start_transaction();
+    for (const Table_definition& table : tracked_tables(database_)) {
+        const std::string versions =
+            " from " + quote_name(table.get_name()) + " as v where v." + oid_column(table) + " = ";
+        for (const std::int64_t row : discarded_rows_(table))
+            sql_of(database_).run("delete" + versions + '?', row);
+        sql_of(database_).run("delete from GDB_HeldEdits where TableName = ?1 and (not exists"
+                              " (select 1" +
+                                  versions + "GDB_HeldEdits.ObjectId) or (Version = " +
+                                  any_version + " and not " + is_still_held(table, 2) + "))",
+                              table.get_name(), acknowledged_upload(database_, table.get_name()));
+    }
+    forget_lost_parts_();
+    transaction->commit();
 }
 
 std::vector<Sync_error> Held_edits::list() {

@@ -68,6 +68,14 @@ public:
     // held. If it is deleted here too, nothing of it remains, and the result is false.
     bool note_deletion(const Table_definition& table, std::int64_t row);
 
+    // Rows that the service had deleted, and which were kept here until somebody has deleted them,
+    // too. Those of attachments are not among them.
+    std::set<std::int64_t> rows_given_up(const Table_definition& table);
+    bool has_rows_given_up();
+
+    // Lets go those of these parts that are here only because their features were kept.
+    void drop_kept_parts(const Table_definition& table, const std::set<Guid>& parts);
+
     // The service has this feature anew, and may have refused its files for want of it.
     void free_files_of(const Table_definition& table, std::int64_t row);
 
@@ -119,6 +127,10 @@ public:
     // them.
     bool drop_deleted_rows(bool is_delta_applied = false);
 
+    // Forgets the rows that were given up, with all that has gone with them. To be called when
+    // nobody has brought any of them back, or all that is back is applied.
+    void forget_discarded_rows();
+
     // All that is held, with the service's reasons. Attachments name their features.
     std::vector<Sync_error> list();
 
@@ -127,10 +139,12 @@ private:
     std::vector<std::pair<std::string, std::int64_t>> returned_rows_();
     std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
+    void drop_part_(const Table_definition& table, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);
     void restamp_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
-    void forget_discarded_rows_(const Table_definition& table);
+    std::set<std::int64_t> discarded_rows_(const Table_definition& table);
+    void forget_lost_parts_();
     bool drop_lost_files_(const Table_definition& attachments);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
 

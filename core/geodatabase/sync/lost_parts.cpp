@@ -5,6 +5,8 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/delta_rows.h"
+#include "core/geodatabase/sync/entered_fields.h"
+#include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -125,6 +127,65 @@ std::vector<Lost_part> parts_deleted_in(Database& delta, const std::shared_ptr<D
     return lost;
 }
 
+bool has_parts(const std::shared_ptr<Database>& local, const std::string& table, const Guid& row) {
+    return std::ranges::any_of(
+        classes_of_parts(*local, table), [&](const Relationship_class_definition& relationship) {
+            return !parts_of_rows(local, relationship.get_destination_table(), {row}).empty();
+        });
+}
+
+// Those that somebody has entered anew: the delta adds a row with another id, but the same values
+// and the same owner. Each such row stands for one part.
+std::set<Guid> parts_entered_anew(const std::shared_ptr<Database>& local, const std::string& name,
+                                  const std::vector<Owned_row>& parts, Database& delta) {
+    std::set<Guid> found;
+    const auto classes = owning_classes_of(*local, name);
+    if (parts.empty() || classes.empty())
+        return found;
+    const std::shared_ptr<Table> own = local->open<Table>(name);
+    const std::string key = classes.front().get_origin_foreign_key();
+    const auto part_at = [&](std::int64_t row) {
+        return own->query({"", oid_column(own->describe()) + " = " + std::to_string(row)});
+    };
+    std::multimap<std::string, Owned_row, iless> by_owner;
+    for (const Owned_row& part : parts) {
+        Cursor row = part_at(part.row);
+        if (row.next() && !row[key].is_null() && !has_parts(local, name, part.id))
+            by_owner.emplace(row[key].as<std::string>(), part);
+    }
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta.shared_from_this());
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        for (const auto& [listed, type] : catalog.get_delta_tables(dataset.id)) {
+            if (by_owner.empty() || !same_name(dataset.name, name) ||
+                type != DataChangesDelta_type::inserts)
+                continue;
+            const std::shared_ptr<Table> sent = delta.open<Table>(listed);
+            if (!sent->describe().find_field(key))
+                continue;
+            for (Cursor theirs = query_delta_table(*sent, *own); theirs.next();) {
+                if (theirs[key].is_null())
+                    continue;
+                const auto [first, last] = by_owner.equal_range(theirs[key].as<std::string>());
+                if (first == last || find_row(*local, own->describe(), theirs.get_global_id()))
+                    continue;
+                const Row_values values = entered_values(own->describe(), theirs);
+                const auto same = std::find_if(first, last, [&](const auto& part) {
+                    Cursor row = part_at(part.second.row);
+                    return row.next() && std::ranges::all_of(values, [&](const auto& value) {
+                               return Row_value(row[value.first], {}) == value.second;
+                           });
+                });
+                if (same != last) {
+                    found.insert(same->second.id);
+                    by_owner.erase(same);
+                }
+            }
+        }
+    }
+    return found;
+}
+
 } // namespace
 
 bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
@@ -175,18 +236,40 @@ std::set<Guid> parts_left_out(const std::shared_ptr<Database>& local, const std:
         ids.insert(part.id);
     });
     const std::set<Guid> returned = rows_listed_in(delta, DataChangesDelta_type::inserts, ids);
+    const Table_definition definition = local->describe<Table>(table);
     std::map<Guid, double> latest; // by the feature
     for (const Owned_row& part : parts) {
         if (returned.contains(part.id))
-            latest[part.owner] = std::max(latest[part.owner], part.since);
+            latest[part.owner] =
+                std::max(latest[part.owner], here_since(*local, definition, part.row));
     }
     std::set<Guid> left_out;
+    std::vector<Owned_row> others;
     for (const Owned_row& part : parts) {
         const auto returned_part = latest.find(part.owner);
-        if (returned_part != latest.end() && part.since <= returned_part->second)
+        if (returned_part != latest.end() &&
+            here_since(*local, definition, part.row) <= returned_part->second)
             left_out.insert(part.id);
+        else
+            others.push_back(part);
     }
+    left_out.merge(parts_entered_anew(local, table, others, delta));
     return left_out;
+}
+
+void drop_parts_left_out(const std::shared_ptr<Database>& local, const std::set<Guid>& returned,
+                         Database& delta) {
+    if (returned.empty())
+        return;
+    const std::vector<Table_definition> tables = tracked_tables(*local);
+    const bool is_in_doubt = std::ranges::any_of(tables, [&](const Table_definition& table) {
+        return has_unanswered_upload(*local, table);
+    });
+    for (const Table_definition& table : is_in_doubt ? std::vector<Table_definition>() : tables) {
+        std::set<Guid> left_out = parts_left_out(local, table.get_name(), returned, delta);
+        std::erase_if(left_out, [&](const Guid& part) { return returned.contains(part); });
+        Held_edits(*local).drop_kept_parts(table, left_out);
+    }
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -29,8 +29,14 @@ void hold_parts_of_returned_rows(const std::shared_ptr<Database>& local,
 // The delta lists some of these features as new although they are here: they were deleted, and are
 // back. Their parts are gone unless somebody brings those back, too, and whoever has brought one
 // has also had those that came here no later. So what the service lacks of these was deleted by
-// itself.
+// itself. Nor are those gone that somebody has entered anew, with the same values but another id.
 std::set<Guid> parts_left_out(const std::shared_ptr<Database>& local, const std::string& table,
                               const std::set<Guid>& features, Database& delta);
+
+// Others have brought back these features, which were kept here with their parts. Lets go what they
+// have left out, unless somebody has edited it here. An upload without an answer may have brought
+// the features back itself, and then all stays.
+void drop_parts_left_out(const std::shared_ptr<Database>& local, const std::set<Guid>& returned,
+                         Database& delta);
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -7,7 +7,6 @@
 #include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/delta_rows.h"
 #include "core/geodatabase/sync/entered_fields.h"
-#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/owned_rows.h"
 #include "core/geodatabase/sync/replica_state.h"
 
@@ -73,6 +72,15 @@ void Unseen_work::read(Database& delta, const Catalog_delta_dataset& catalog,
         for (const Row& owner : owners) {
             if (noted_.insert(owner).second)
                 waiting.push_back(owner);
+        }
+    }
+}
+
+void Unseen_work::add_returned(const Rows_by_table& rows) {
+    for (const auto& [table, ids] : rows) {
+        for (const std::int64_t row : ids) {
+            deletions_.erase({table, row});
+            returned_.emplace(table, row);
         }
     }
 }
@@ -181,24 +189,28 @@ void Unseen_work::return_rows(Sync_replica_definition& replica, bool may_be_sent
     Held_edits held(*local_);
     Returning_parts deleted_before(*local_);
     std::map<std::string, std::set<std::int64_t>> returning;
-    for (const std::set<Row>* rows : {&deletions_, &moved_}) {
+    for (const std::set<Row>* rows : {&deletions_, &moved_, &returned_}) {
         for (const auto& [table, row] : *rows)
             returning[table].insert(row);
     }
     Cascade_reversal reversal(*local_, unaccepted);
     for (const auto& [table, rows] : returning)
         reversal.run(table, rows);
-    for (const auto& [name, row] : deletions_) {
-        const Table_definition table = local_->describe<Table>(name);
-        undo_deletion(*local_, table, row);
-        backdate_insert(*local_, table, row, moment_of_download(*local_, name));
-        if (may_be_sent)
-            send_again_if_in_doubt_(replica, table, row);
-        held.note_returned_row(table, row);
+    for (const std::set<Row>* rows : {&deletions_, &returned_}) {
+        for (const auto& [name, row] : *rows) {
+            const Table_definition table = local_->describe<Table>(name);
+            undo_deletion(*local_, table, row);
+            backdate_insert(*local_, table, row, moment_of_download(*local_, name));
+            if (may_be_sent && rows == &deletions_)
+                send_again_if_in_doubt_(replica, table, row);
+            held.note_returned_row(table, row);
+        }
     }
     for (const auto& [name, row] : moved_)
         revert_versions(*local_, local_->describe<Table>(name), moment_of_download(*local_, name),
                         row);
+    if (!returned_.empty())
+        held.return_new_parts();
     deleted_before.remove();
     transaction->commit();
 }

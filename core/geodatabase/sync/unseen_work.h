@@ -5,6 +5,7 @@
 // be gone on all sides, without a word.
 
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/table.h"
 
 #include <boost/uuid/uuid_hash.hpp>
@@ -28,7 +29,11 @@ public:
     void read(Database& delta, const Catalog_delta_dataset& catalog,
               const Sync_replica_definition& replica);
 
-    bool any() const { return !deletions_.empty() || !moved_.empty(); }
+    // Somebody has brought back these rows, which the service had deleted before they were deleted
+    // here. That is work enough.
+    void add_returned(const Rows_by_table& rows);
+
+    bool any() const { return !deletions_.empty() || !moved_.empty() || !returned_.empty(); }
 
     // Takes back the deletions that it concerns, with all that has gone with them, and has people
     // told. To be called before the delta is applied. `may_be_sent` is false if no upload has had
@@ -68,6 +73,7 @@ private:
     std::set<Row> noted_;
     std::set<Row> deletions_; // that people have made
     std::set<Row> moved_;     // deleted with owners that the service has others for
+    std::set<Row> returned_;  // there, and no upload has had their deletions
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -165,6 +165,7 @@ std::optional<Known_values> values_of_changed_rows(Database& database, std::size
         const double moment = moment_of_download(database, name);
         const std::string id = definition.get_field_name(Value_type::global_id);
         if (!former_rows(database, definition).empty() ||
+            !Held_edits(database).rows_given_up(definition).empty() ||
             table->get_deleted_rows_(unanswered, {}, {id}).next())
             return std::nullopt;
         for (Cursor row = table->get_changed_rows(unanswered); row.next();) {

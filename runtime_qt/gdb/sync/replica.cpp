@@ -251,6 +251,7 @@ qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qi
     cache_->get_shared_database().lock()->make_long_change([&](Core_gdb::Database& database) {
         QFile::remove(path); // an edit may have stopped this before, with the file complete
         has_changed = unanswered == 0 && Core_gdb::end_undone_edits(database);
+        Core_gdb::Held_edits(database).forget_discarded_rows();
         has_changed |= Core_gdb::Held_edits(database).drop_deleted_rows();
         generation = write_client_delta(database, request, path);
     });
@@ -269,7 +270,9 @@ void Replica::keep_deletions_since(qint64 generation) const {
 }
 
 bool Replica::may_replace_others_edits() const {
-    return !Core_gdb::rows_to_replace(*cache_->get_database().database()).empty();
+    const auto access = cache_->get_database();
+    return !Core_gdb::rows_to_replace(*access.database()).empty() ||
+           Core_gdb::Held_edits(*access.database()).has_rows_given_up();
 }
 
 std::optional<Row_questions> Replica::questions_for_changed_rows() const {

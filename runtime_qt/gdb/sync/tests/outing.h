@@ -31,11 +31,16 @@ struct Outing {
         task->setLongestIgnorance(longestIgnorance);
         QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,
                          [this] { outcome = "done"; });
-        QObject::connect(task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete,
-                         [this](const auto* errors) {
-                             outcome = "done";
-                             delete errors;
-                         });
+        QObject::connect(
+            task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete, [this](const auto* errors) {
+                outcome = "done";
+                refusedOperations.clear();
+                const auto refused =
+                    errors ? errors->featureEditErrors() : QList<GeodatabaseEditError>();
+                for (const GeodatabaseEditError& error : refused)
+                    refusedOperations.append(error.editOperationToString(error.editOperation()));
+                delete errors;
+            });
         QObject::connect(task.get(), &GeodatabaseSyncTask::geodatabaseError,
                          [this](const ServiceError& error, const QString& text) {
                              outcome = text + error.details();
@@ -131,6 +136,7 @@ struct Outing {
     QTemporaryDir folder;
     UserCredentials credentials;
     std::optional<QString> outcome;
+    QStringList refusedOperations; // with features, of the last sync
     std::unique_ptr<Geodatabase> geodatabase;
     std::unique_ptr<GeodatabaseSyncTask> task;
 };

@@ -34,6 +34,31 @@ QStringList valuesOf(const QList<FeatureService::Row>& rows, const QString& fiel
     return values;
 }
 
+// A geodatabase has a feature with its photos, and others delete that and bring it back.
+struct SharedFeature : Outing {
+    explicit SharedFeature(const QStringList& morePhotos = {}, int row = 0)
+        : feature(service.rows(0)[row]), id(feature["OBJECTID"].toLongLong()) {
+        for (const QString& name : morePhotos)
+            addFile(service, feature, name);
+        photos = service.attachments();
+        QCOMPARE(generate(true), "done");
+    }
+
+    void removeThere() { service.remove(0, feature["GlobalID"].toString()); }
+
+    void bringBack(const QList<FeatureService::Row>& files) {
+        service.edit(0, feature);
+        for (const FeatureService::Row& file : files)
+            service.editAttachment(file);
+    }
+
+    QStringList photosThere() const { return valuesOf(service.attachments(), "ATT_NAME"); }
+
+    FeatureService::Row feature;
+    qint64 id;
+    QList<FeatureService::Row> photos;
+};
+
 } // namespace
 
 class TestSyncTask : public QObject {
@@ -588,16 +613,14 @@ private slots:
 
     // The edits here would bring it back too, and the upload had not arrived before somebody did.
     void whatOthersChangeInAFeatureThatTheyBringBackStays() {
-        Outing outing;
+        SharedFeature outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(), "done");
         QVERIFY(outing.note("mine"));
-        FeatureService::Row theirs = service.rows(0)[0];
-        service.remove(0, theirs["GlobalID"].toString());
+        outing.removeThere();
         service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
         QVERIFY(outing.sync() != "done");
-        theirs["Count"] = 9;
-        service.edit(0, theirs);
+        outing.feature["Count"] = 9;
+        outing.bringBack({});
         QCOMPARE(outing.sync(), "done");
         const FeatureService::Row there = service.rows(0).last();
         QCOMPARE(there["Note"].toString() + there["Count"].toString(), "mine9");
@@ -616,19 +639,17 @@ private slots:
     // photo. The photo may come after it, and again from the next colleague.
     void aDeletedPhotoDoesNotReturnWithItsFeature() {
         QFETCH(bool, isBackAtOnce);
-        Outing outing;
+        SharedFeature outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(true), "done");
-        const FeatureService::Row feature = service.rows(0)[0], photo = service.attachments()[0];
         QVERIFY(outing.observations().deleteAttachment(1, 1).isSuccess());
-        service.remove(0, feature["GlobalID"].toString());
+        outing.removeThere();
         if (isBackAtOnce)
-            service.edit(0, feature);
+            outing.bringBack({});
         QCOMPARE(outing.sync(), "done");
         if (!isBackAtOnce)
-            service.edit(0, feature);
+            outing.bringBack({});
         for (int colleague = 0; colleague < 2; ++colleague) {
-            service.editAttachment(photo);
+            service.editAttachment(outing.photos[0]);
             QCOMPARE(outing.sync(), "done");
             QCOMPARE(service.rows(0).size(), 3);
             QCOMPARE(service.attachments().size(), 0);
@@ -652,28 +673,25 @@ private slots:
     // was taken here may be unknown to those others.
     void aPhotoThatWasDeletedInAReturnedFeatureStaysAway() {
         QFETCH(QStringList, back);
-        Outing outing;
+        SharedFeature outing({"girth.txt", "photo"}, 1);
         FeatureService& service = outing.service;
-        FeatureService::Row feature = service.rows(0)[1];
-        for (const QString name : {"girth.txt", "photo"})
-            addFile(service, feature, name);
-        QCOMPARE(outing.generate(true), "done");
         const GeodatabaseAttachment photo("mine", "mine", "text/plain");
         QVERIFY(outing.observations().addAttachment(2, &photo).isSuccess());
         QCOMPARE(outing.sync(), "done");
-        const QList<FeatureService::Row> files = service.attachments(), visits = service.rows(2);
-        service.remove(0, feature["GlobalID"].toString());
-        service.edit(0, feature);
-        for (const FeatureService::Row& file : files) {
+        const QList<FeatureService::Row> visits = service.rows(2);
+        QList<FeatureService::Row> files;
+        for (const FeatureService::Row& file : service.attachments()) {
             if (back.contains(file["ATT_NAME"].toString()))
-                service.editAttachment(file);
+                files.append(file);
         }
+        outing.removeThere();
+        outing.bringBack(files);
         for (const FeatureService::Row& visit : visits) {
             if (back.contains(visit["Note"].toString()))
                 service.edit(2, visit);
         }
         QCOMPARE(outing.sync(), "done");
-        const QString ofFeature = "REL_GLOBALID = '" + feature["GlobalID"].toString() + '\'';
+        const QString ofFeature = "REL_GLOBALID = '" + outing.feature["GlobalID"].toString() + '\'';
         QStringList left = valuesOf(service.attachments(ofFeature), "ATT_NAME") +
                            valuesOf(service.rows(2), "Note");
         left.sort();
@@ -683,14 +701,13 @@ private slots:
 
     // The upload has brought the feature back, and only this device has its photo.
     void aPhotoReturnsAfterAnUploadThatBringsItsFeatureBack() {
-        Outing outing;
+        SharedFeature outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(true), "done");
         QVERIFY(outing.note("mine"));
         service.chooseTroubles(
             [&, isFirst = true](Request request, const HttpRequest& sent) mutable -> Trouble {
                 if (namesUpload(request, sent) && std::exchange(isFirst, false))
-                    service.remove(0, service.rows(0)[0]["GlobalID"].toString());
+                    outing.removeThere();
                 return {};
             });
         QCOMPARE(outing.sync(SyncDirectionUpload), "done");
@@ -704,40 +721,29 @@ private slots:
     // A colleague, who has replaced one of its photos, brings the feature back. Here another one
     // was replaced, and a third was left alone.
     void filesOfAFeatureThatOthersBringBackAreThereOnce() {
-        Outing outing;
-        FeatureService& service = outing.service;
-        const FeatureService::Row feature = service.rows(0)[0];
-        for (const QString name : {"theirs", "nobody's"})
-            addFile(service, feature, name);
-        QCOMPARE(outing.generate(true), "done");
+        SharedFeature outing({"theirs", "nobody's"});
         outing.replaceAttachment(1, 1, "mine");
-        QList<FeatureService::Row> files = service.attachments();
-        files[1]["ATT_NAME"] = files[1]["DATA"] = "theirs, replaced";
-        service.remove(0, feature["GlobalID"].toString());
+        outing.photos[1]["ATT_NAME"] = outing.photos[1]["DATA"] = "theirs, replaced";
+        outing.removeThere();
         QCOMPARE(outing.sync(), "done");
-        service.edit(0, feature);
-        for (const FeatureService::Row& file : files)
-            service.editAttachment(file);
+        outing.bringBack(outing.photos);
         for (int sync = 0; sync < 2; ++sync)
             QCOMPARE(outing.sync(), "done");
-        QCOMPARE(valuesOf(service.attachments(), "ATT_NAME"),
-                 QStringList({"mine", "nobody's", "theirs, replaced"}));
+        QCOMPARE(outing.photosThere(), QStringList({"mine", "nobody's", "theirs, replaced"}));
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
     // Edits have kept a feature that others had deleted, and it is given up here after an upload
     // that did not arrive. Somebody has brought it back meanwhile, and works on it.
     void aFeatureThatIsGivenUpStaysWithWhoeverBringsItBack() {
-        Outing outing;
+        SharedFeature outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(), "done");
         QVERIFY(outing.note("mine"));
-        FeatureService::Row theirs = service.rows(0)[0];
-        service.remove(0, theirs["GlobalID"].toString());
+        outing.removeThere();
         service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
         QVERIFY(outing.sync() != "done");
-        theirs["Count"] = 9;
-        service.edit(0, theirs);
+        outing.feature["Count"] = 9;
+        outing.bringBack({});
         QVERIFY(outing.observations().deleteFeature(1));
         QCOMPARE(outing.sync(SyncDirectionDownload), "done");
         QCOMPARE(outing.sync(), "done");
@@ -749,9 +755,8 @@ private slots:
     // The service had deleted the first feature, and has it again without its photo from the
     // upload. That also brings a feature whose photo others delete at once.
     void onlyPhotosOfReturnedFeaturesAreSentAgain() {
-        Outing outing;
+        SharedFeature outing;
         FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(true), "done");
         QVERIFY(outing.note("mine"));
         GeodatabaseFeatureTable& table = outing.observations();
         const qint64 added = table.addFeature(table.createNewFeature({{"Note", "new"}}, {}));
@@ -762,7 +767,7 @@ private slots:
                 const QList<FeatureService::Row> unwanted =
                     service.attachments("ATT_NAME = 'unwanted'");
                 if (namesUpload(request, sent) && std::exchange(isFirst, false))
-                    service.remove(0, service.rows(0)[0]["GlobalID"].toString());
+                    outing.removeThere();
                 else if (request == Request::Synchronize && !unwanted.isEmpty())
                     service.removeAttachment(unwanted[0]["GLOBALID"].toString());
                 return {};
@@ -784,21 +789,121 @@ private slots:
     // former file brings both back.
     void aReplacedFileStaysWhenOthersBringTheFormerOneBack() {
         QFETCH(bool, isKept);
-        Outing outing;
-        FeatureService& service = outing.service;
-        QCOMPARE(outing.generate(true), "done");
-        const FeatureService::Row feature = service.rows(0)[0], file = service.attachments()[0];
+        SharedFeature outing;
         outing.replaceAttachment(1, 1, "mine");
         QCOMPARE(outing.sync(), "done");
-        service.remove(0, feature["GlobalID"].toString());
+        outing.removeThere();
         if (isKept) {
             QVERIFY(outing.note("mine"));
             QCOMPARE(outing.sync(SyncDirectionDownload), "done");
         }
-        service.edit(0, feature);
-        service.editAttachment(file);
+        outing.bringBack(outing.photos);
         QCOMPARE(outing.sync(), "done");
-        QCOMPARE(valuesOf(service.attachments(), "ATT_NAME"), QStringList("mine"));
+        QCOMPARE(outing.photosThere(), QStringList("mine"));
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void whatOthersLeaveOutOfAFeatureStaysAwayIfItWasKeptHere_data() {
+        QTest::addColumn<bool>("isGivenUp");
+        QTest::addColumn<bool>("isBackLater");
+        QTest::newRow("until they bring it back") << false << false;
+        QTest::newRow("and was given up then") << true << false;
+        QTest::newRow("and was given up long before") << true << true;
+    }
+
+    // A photo was taken here, for which the feature stays. Others have deleted the second one.
+    void whatOthersLeaveOutOfAFeatureStaysAwayIfItWasKeptHere() {
+        QFETCH(bool, isGivenUp);
+        QFETCH(bool, isBackLater);
+        SharedFeature outing({"second"});
+        const GeodatabaseAttachment photo("mine", "mine", "text/plain");
+        QVERIFY(outing.observations().addAttachment(1, &photo).isSuccess());
+        outing.removeThere();
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.refusedOperations, QStringList("NoType"));
+        if (isGivenUp)
+            QVERIFY(outing.observations().deleteFeature(1));
+        if (isBackLater) {
+            outing.service.edit(2, {{"Note", "theirs"}});
+            QCOMPARE(outing.sync(), "done");
+        }
+        outing.feature["Count"] = 9;
+        outing.bringBack({outing.photos[0]});
+        QCOMPARE(outing.sync(), "done");
+        const bool isTold = isGivenUp && !isBackLater;
+        QCOMPARE(outing.refusedOperations, isTold ? QStringList("Delete") : QStringList());
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.refusedOperations, QStringList());
+        QCOMPARE(outing.photosThere(),
+                 isBackLater ? QStringList("girth.txt") : QStringList({"girth.txt", "mine"}));
+        QCOMPARE(outing.service.rows(0).last()["Count"].toInt(), 9);
+        QCOMPARE(outing.observations().numberOfFeatures(), 3);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void whatIsEnteredAnewWithAReturnedFeatureIsThereOnce_data() {
+        QTest::addColumn<bool>("isKept");
+        QTest::newRow("before the next sync") << false;
+        QTest::newRow("while it is kept here") << true;
+    }
+
+    // They have the same values, but other ids.
+    void whatIsEnteredAnewWithAReturnedFeatureIsThereOnce() {
+        QFETCH(bool, isKept);
+        SharedFeature outing({"photo", "photo"}, 1);
+        FeatureService& service = outing.service;
+        QList<FeatureService::Row> visits = service.rows(2);
+        outing.removeThere();
+        if (isKept) {
+            QVERIFY(outing.note("mine", outing.id));
+            QCOMPARE(outing.sync(SyncDirectionDownload), "done");
+        }
+        outing.photos.removeFirst(); // of another feature
+        for (FeatureService::Row& photo : outing.photos) {
+            photo.remove("ATTACHMENTID");
+            photo.remove("GLOBALID");
+        }
+        outing.bringBack(outing.photos);
+        for (FeatureService::Row& visit : visits) {
+            visit.remove("OBJECTID");
+            visit.remove("GlobalID");
+            service.edit(2, visit);
+        }
+        for (int sync = 0; sync < 2; ++sync)
+            QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.photosThere(), QStringList({"girth.txt", "photo", "photo"}));
+        QCOMPARE(valuesOf(service.rows(2), "Note"), QStringList({"first", "second"}));
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // The upload has added the row, without an answer. Named again, it arrives, but the service
+    // refuses to say so, and the app ends as soon as that is found out.
+    void aDeletionOutlastsAnUploadThatIsFoundAtTheService() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        GeodatabaseFeatureTable& table = outing.observations();
+        const qint64 added = table.addFeature(table.createNewFeature({{"Note", "new"}}, {}));
+        QVERIFY(outing.note("mine"));
+        service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+        QVERIFY(outing.sync() != "done");
+        QVERIFY(table.deleteFeature(added));
+        service.troubleNext(Request::ApplyUpload, {Trouble::Refuse, Trouble::After});
+        std::atomic<bool> isTraced = false, isOver = false;
+        service.chooseTroubles([&](Request request, const HttpRequest&) {
+            isTraced = isTraced || request == Request::Download;
+            isOver = isOver || (isTraced && request == Request::Synchronize);
+            return Trouble{isOver ? Trouble::Stall : Trouble::None};
+        });
+        outing.startSync();
+        QTRY_VERIFY_WITH_TIMEOUT(isOver, 60000);
+        outing.restart();
+        service.chooseTroubles({});
+        QVERIFY(outing.note("mine again"));
+        QCOMPARE(outing.sync(SyncDirectionUpload), "done");
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(service.rows(0).size(), 3);
+        QCOMPARE(table.numberOfFeatures(), 3);
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
