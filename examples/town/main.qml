@@ -257,7 +257,6 @@ App {
             }
             NorthArrow {
                 map: map
-                width: 40
                 visible: map.mapRotation !== 0
                 fader.enabled: false
                 onClicked: {

@@ -394,6 +394,9 @@ void Touch_gestures::release_(const Finger& finger, bool is_long) {
     constexpr double north_snap_degrees = 12.5;
     constexpr double least_fling_speed = 300; // pixels per second
     constexpr int longest_rest_ms = 100;      // a finger at rest sends no events that would tell
+    // How long the map glides on after a fling, and how far: as far as the finger would have come
+    // in the second of these times.
+    constexpr float fling_seconds = 1;
     constexpr double fling_reach_seconds = 0.25;
 
     const bool flings = sequence_.velocity_age.isValid() &&
@@ -420,7 +423,7 @@ void Touch_gestures::release_(const Finger& finger, bool is_long) {
     if (flings) {
         const QPointF reach = sequence_.velocity * fling_reach_seconds * map_.device_pixel_ratio();
         animator.stop_pan_animations();
-        animator.pan(reach.x(), reach.y(), 1, Touch_curve::ease_out_quint);
+        animator.pan(reach.x(), reach.y(), fling_seconds, Touch_curve::ease_out_quint);
     }
 }
 
